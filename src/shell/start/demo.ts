@@ -27,6 +27,14 @@ function demoBar(isPreview: boolean): HTMLElement {
   );
 }
 
+/** Takes the height of the bar, which on a phone has two lines, from what the application has. */
+function leaveRoomFor(bar: HTMLElement): void {
+  new ResizeObserver(() => {
+    const { height } = bar.getBoundingClientRect();
+    document.documentElement.style.setProperty('--app-height', `calc(100dvh - ${height}px)`);
+  }).observe(bar);
+}
+
 /** Runs the application on a sample plan, or on that of a new account. All of it is gone with the page. */
 export function startDemo(): void {
   const start = isNewUserDemo();
@@ -35,7 +43,9 @@ export function startDemo(): void {
   const app = appElement();
   watchSelects();
   document.documentElement.classList.add('is-demo');
-  document.body.append(demoBar(start));
+  const bar = demoBar(start);
+  document.body.append(bar);
+  leaveRoomFor(bar);
   keepOwnCalendarIn(store);
   const shell = new AppShell(store, app, undefined, undefined, { demo: true, start });
   shell.start();
