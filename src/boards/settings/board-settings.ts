@@ -361,7 +361,8 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
     threadPane(which, () => threadAccess(store, 'goal', id), { names: mentionNames(store, 'goal', id) });
 
   return [
-    { id: 'board', label: goal ? 'Goal' : 'List', body: boardRows(settings) },
+    // What makes a goal of it has a pane of its own, named so.
+    { id: 'board', label: goal ? 'General' : 'List', body: boardRows(settings) },
     { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board, redraw) },
     { id: 'scheduling', label: 'Scheduling', body: schedulingRows(store, board, record, redraw) },
     { id: 'layout', label: 'Layout', body: layoutRows(settings) },
