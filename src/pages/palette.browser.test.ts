@@ -57,7 +57,10 @@ test('blocks are found by what they are like, and the search stays until arrangi
   pressKey('Escape');
   open.rerender();
   press('+ Add a block');
-  expect(field('Find a block').value).toBe('quote');
+  const search = field<HTMLInputElement>('Find a block');
+  expect(search.value).toBe('quote');
+  // The next letter typed begins another search.
+  expect([search.selectionStart, search.selectionEnd]).toEqual([0, 5]);
 });
 
 test('Enter in the search takes the first block that it found, and none before anything was typed', () => {

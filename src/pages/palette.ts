@@ -218,6 +218,8 @@ function openPalette(
     ),
     focus: search,
   });
+  // What was sought last is gone with the first letter typed.
+  search.select();
 }
 
 /** The button that offers the kinds of blocks for a page, and hands over the one that was picked. */
