@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
@@ -19,7 +19,8 @@ function show(clock = '14:55') {
       key: `task:${id}:2026-04-16`,
       objectId: id,
       title,
-      body: 'Now',
+      date: '2026-04-16',
+      atMinutes: 15 * 60,
     } as ReminderOccurrence;
     showReminderCard(store, occurrence, open, redraw);
   };
@@ -57,4 +58,24 @@ test('each reminder has one card, the newest last, until it is answered', () => 
   expect([open.mock.calls.length, cards()]).toEqual([1, ['Reminder: Bread']]);
   press('Dismiss');
   expect(document.querySelector('.rc-stack')).toBeNull();
+});
+
+test('a card says how long it is until then, and later when that was', () => {
+  let keepUp = () => {};
+  vi.spyOn(globalThis, 'setInterval').mockImplementation((callback) => {
+    keepUp = callback as () => void;
+    return 0 as never;
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  show();
+  const text = () => document.querySelector('.rc-body')?.textContent;
+  expect(text()).toBe('3 PM — in 5 minutes');
+  const later = ['2026-04-16T14:59', '2026-04-16T15:00', '2026-04-16T15:01', '2026-04-17T08:00'].map(
+    (moment) => {
+      setClock(`${moment}:00Z`);
+      keepUp();
+      return text();
+    },
+  );
+  expect(later).toEqual(['3 PM — in 1 minute', 'Now, 3 PM', 'Today, 3 PM', 'Yesterday, 3 PM']);
 });

@@ -3,9 +3,13 @@ import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, clockText, nowStamp, shiftStamp, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { reminderTextByNow } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+
+const keepUpEveryMs = 15_000;
 
 /** The cards that wait for an answer, in the corner of the page. */
 function cardStack(): HTMLElement {
@@ -26,7 +30,7 @@ export function closeCard(card: HTMLElement): void {
 /** Shows the reminder of a task as a card that stays until it is answered. */
 export function showReminderCard(
   store: PlanStore,
-  { key, objectId, title, body }: ReminderOccurrence,
+  { key, objectId, title, date, atMinutes }: ReminderOccurrence,
   open: () => void,
   redraw: () => void,
 ): void {
@@ -46,6 +50,13 @@ export function showReminderCard(
   const dismiss = makeButton('icon-btn rc-x', close, '×');
   dismiss.title = dismiss.ariaLabel = 'Dismiss';
 
+  const time = makeDiv('rc-body', reminderTextByNow(date, atMinutes));
+  // A card may stand for days.
+  whileShown(time, keepUpEveryMs, () => {
+    const text = reminderTextByNow(date, atMinutes);
+    if (time.textContent !== text) time.textContent = text;
+  });
+
   const card = buildElement(
     'div',
     { class: 'rc-card', role: 'alertdialog', 'aria-label': `Reminder: ${title}`, dataset: { key } },
@@ -58,7 +69,7 @@ export function showReminderCard(
       },
       title,
     ),
-    makeDiv('rc-body', body),
+    time,
     makeDiv(
       'rc-acts',
       makeButton('mini-btn is-main', markDone, 'Mark done'),

@@ -1,5 +1,5 @@
-import type { ClockTime } from '#foundation/basic-types.ts';
-import { clockTextOfHours } from '#foundation/dates.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { clockTextOfHours, relativeDay, stampOf, stampToLocalDate } from '#foundation/dates.ts';
 
 /** The minutes after midnight that a time of day names, or null when it names none. */
 export function parseClockMinutes(text: ClockTime | null | undefined): number | null {
@@ -21,7 +21,15 @@ function minutesFrom(hour: string | undefined, minute: string | undefined): numb
 /** What the reminder of something at a minute of the day says, `lead` minutes before. */
 export function reminderLeadText(minute: number, lead: number): string {
   const clock = clockTextOfHours(minute / 60);
-  return lead > 0 ? `${clock} — in ${lead} minutes` : `Now, ${clock}`;
+  return lead > 0 ? `${clock} — in ${lead} ${lead === 1 ? 'minute' : 'minutes'}` : `Now, ${clock}`;
+}
+
+/** What the reminder of something at a minute of a day says by now: how long it is until then, or when that was. */
+export function reminderTextByNow(day: DayKey, minute: number): string {
+  const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Date.now()) / 60_000);
+  if (lead >= 0) return reminderLeadText(minute, lead);
+  const when = relativeDay(day);
+  return `${when.charAt(0).toUpperCase()}${when.slice(1)}, ${clockTextOfHours(minute / 60)}`;
 }
 
 const minutesPerDay = 1440;
