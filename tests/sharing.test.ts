@@ -88,4 +88,4 @@ test('two people keep a list together, each seeing what the other does, until on
   await press(ann, 'Sharing');
   await press(ann, 'Remove ben@sharing.example');
   await waitToSee(ben, 'Nothing has been shared with you yet.');
-}, 120_000);
+});

@@ -87,11 +87,11 @@ async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
   const taken: number[] = [];
   for (let round = 0; round < starts; round++) {
     await visitor.page.goto('about:blank');
-    const { spent } = await visitor.workOf(async () => {
+    const start = async () => {
       await visitor.page.goto('/#today');
       await visitor.page.getByRole('heading', { name: 'Sign in' }).waitFor();
-    });
-    taken.push(spent);
+    };
+    taken.push(await visitor.workDuring(start));
   }
   return Math.min(...taken);
 }

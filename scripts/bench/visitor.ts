@@ -157,6 +157,13 @@ export class LargePlanVisitor {
     return { spent: spent - before - asking, longest };
   }
 
+  /** What the page works while something happens, and nothing of what follows. */
+  async workDuring(happening: () => Promise<unknown>): Promise<number> {
+    const { spent } = await this.quiet();
+    await happening();
+    return (await this.#spent()) - spent;
+  }
+
   /** What one `JSON.stringify` of the plan costs in this page: the measure of everything else. */
   async stringify(): Promise<number> {
     const times = 5;
