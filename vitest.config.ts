@@ -41,6 +41,7 @@ export default defineConfig({
           ...patience,
           name: 'screens',
           sequence: { groupOrder: 2 },
+          setupFiles: [...patience.setupFiles, 'tests/kit/fresh-device.ts'],
           include: ['src/**/*.browser.test.ts'],
           browser: {
             enabled: true,

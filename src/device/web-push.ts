@@ -57,6 +57,9 @@ function refused(state: WebPushState, error = refusals[state] ?? ''): WebPushRes
   return { state, error };
 }
 
+/** Before the worker runs, it keeps all files of the page, which takes a while on a slow line. */
+const workerMs = 60_000;
+
 /** Has the account reach the person in this browser. Nothing stays half done: without the account's word the browser ends it. */
 export async function subscribePush(account: PushAccount): Promise<WebPushResult> {
   const before = obstacle(account);
@@ -64,7 +67,7 @@ export async function subscribePush(account: PushAccount): Promise<WebPushResult
   const permission = await askNotificationPermission();
   if (permission === 'denied') return refused('denied');
   if (permission !== 'granted') return refused('off', 'Permission was dismissed.');
-  const worker = await waitForServiceWorker();
+  const worker = await waitForServiceWorker(workerMs);
   if (!worker) {
     return refused('off', 'This browser could not start the background worker, so push cannot be set up.');
   }

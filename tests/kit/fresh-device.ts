@@ -1,0 +1,2 @@
+// Test files follow one another in a browser: each begins on a device that has kept nothing.
+localStorage.clear();
