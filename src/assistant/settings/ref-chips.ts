@@ -1,7 +1,8 @@
 import './assistant-settings.css';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { linkChip } from '#foundation/ui/link-chips.ts';
-import { type RefCandidate, refCandidates, refDisplayName } from '#plan/assistant/assistant-refs.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { refCandidates, refDisplayName } from '#plan/assistant/assistant-refs.ts';
 import type { AssistantRef } from '#plan/document/settings-types.ts';
 import { linkKindLabels } from '#plan/links/object-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -25,37 +26,21 @@ export function renderLinkChips(store: PlanStore, chips: RefChips, redraw: () =>
   const chosen = new Set(refs.map(keyOf));
   const offered = kinds.map((kind) => ({
     label: `${linkKindLabels[kind]}s`,
-    candidates: refCandidates(store.data, kind).filter((ref) => !chosen.has(keyOf(ref)) && isOffered(ref)),
+    refs: refCandidates(store.data, kind).filter((ref) => !chosen.has(keyOf(ref)) && isOffered(ref)),
   }));
-  const byKey = new Map<string, RefCandidate>(
-    offered.flatMap(({ candidates }) => candidates.map((ref) => [keyOf(ref), ref] as const)),
-  );
-  const select = buildElement(
-    'select',
-    {
-      class: 'cmp-input ref-pick',
-      'aria-label': 'Link',
-      disabled: byKey.size === 0,
-      // Two or three entries would become buttons.
-      dataset: { keepSelect: '' },
-      onChange() {
-        const picked = byKey.get(select.value);
-        if (!picked) return;
-        add({ kind: picked.kind, id: picked.id });
-        redraw();
-      },
-    },
-    buildElement('option', { value: '' }, '+ Link'),
-    offered.map(
-      ({ label, candidates }) =>
-        candidates.length > 0 &&
-        buildElement(
-          'optgroup',
-          { label },
-          candidates.map((ref) => buildElement('option', { value: keyOf(ref) }, ref.name)),
-        ),
-    ),
-  );
+  const pick = (key: string) => {
+    const picked = offered.flatMap((group) => group.refs).find((ref) => keyOf(ref) === key);
+    if (!picked) return;
+    add({ kind: picked.kind, id: picked.id });
+    redraw();
+  };
+  const groups = offered.map(({ label, refs }) => ({
+    label,
+    choices: refs.map((ref) => ({ id: keyOf(ref), label: ref.name })),
+  }));
+  const select = selectControl('Link', '', [{ id: '', label: '+ Link' }], pick, groups);
+  select.classList.add('ref-pick');
+  select.disabled = groups.every(({ choices }) => choices.length === 0);
   return makeDiv(
     'link-chips',
     refs.map((ref) => {

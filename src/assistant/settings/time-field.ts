@@ -1,25 +1,15 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
-import { buildElement } from '#foundation/ui/element.ts';
+import { settledField } from '#tasks/settled-field.ts';
 
-/** A field for a time of day. The time is told once the field is left with another one in it; an emptied field keeps it. */
+/** A field for a time of day that there always is: an emptied one keeps what it had. */
 export function timeField(
   name: string,
   time: ClockTime,
   onPick: (time: ClockTime) => void,
 ): HTMLInputElement {
-  let known = time;
-  const field = buildElement('input', {
-    class: 'cmp-input',
-    type: 'time',
-    value: time,
-    'aria-label': name,
-    onBlur() {
-      const picked = field.value || known;
-      field.value = picked;
-      if (picked === known) return;
-      known = picked;
-      onPick(picked);
-    },
+  const field = settledField('time', time, name, (picked) => {
+    if (picked) onPick(picked);
+    else field.value = time;
   });
   return field;
 }

@@ -131,7 +131,7 @@ test('the connection tells when its picture of the calendars may be old, and let
   const shown = () => {
     const bar = calendarBar(store, () => {});
     return [
-      bar.querySelector('.cal-bar-dot')?.className.split('is-')[1],
+      bar.querySelector('.conn-dot')?.className.split('is-')[1],
       ...[...bar.querySelectorAll('.cal-bar-hint, .cal-source')].map(({ textContent }) => textContent),
     ];
   };

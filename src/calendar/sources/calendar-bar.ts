@@ -1,4 +1,5 @@
 import './calendar-bar.css';
+import '#foundation/ui/connection-row.css';
 import { syncCalendars } from '#calendar/events/calendar-sync.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
@@ -21,7 +22,7 @@ function connection(store: PlanStore, rerender: () => void): Child {
   const isConfigured = googleClient().isConfigured();
   const sync = () => void syncCalendars(store, rerender);
   const status = (state: string, ...says: Child[]) =>
-    makeDiv('cal-bar-status', makeSpan(`cal-bar-dot is-${state}`), makeDiv('cal-bar-words', says));
+    makeDiv('cal-bar-status', makeSpan(`conn-dot is-${state}`), makeDiv('cal-bar-words', says));
 
   if (!lastSyncedAt) {
     return [
