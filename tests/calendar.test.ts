@@ -89,7 +89,7 @@ test('a finger that moves on scrolls the day, and one that rests first takes thi
       await tell('touchMove', [{ x: x + 150, y: y + 8 - height * part }]);
     await tell('touchEnd', []);
   };
-  await call.scrollIntoViewIfNeeded();
+  await call.evaluate((task) => task.scrollIntoView({ block: 'center' }));
   const before = await scrolled();
   await draw(false, 80);
   let last = before;

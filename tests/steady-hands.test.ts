@@ -215,6 +215,10 @@ test('a finger scrolls the page wherever it lies, and reaches what stands where 
   await page.getByRole('button', { name: 'Kanban' }).tap();
   await page.getByLabel('Name').press('Enter');
   await page.getByRole('radio', { name: 'Columns' }).tap();
-  await swipe(page, page.locator('.bcol-body').first(), -120);
-  await expect.poll(() => scrolled('.strip-box', 'scrollLeft')).toBeGreaterThan(60);
+  // The columns may still be on their way under the first finger.
+  const swipeColumns = async () => {
+    await swipe(page, page.locator('.bcol-body').first(), -120);
+    return scrolled('.strip-box', 'scrollLeft');
+  };
+  await expect.poll(swipeColumns).toBeGreaterThan(60);
 });

@@ -8,6 +8,9 @@ import { phoneScript } from './phone-bridge.ts';
 let browser: Browser | undefined;
 afterAll(() => browser?.close());
 
+/** So many times slower than it is the visitors’ computer works: what fails only now and then fails sooner on a slow one. */
+const slowdown = Number(process.env.ORVANE_SLOWDOWN ?? 1);
+
 /** What a person brings along to a visit. */
 interface Visitor extends BrowserContextOptions {
   /** What their device has kept from before. */
@@ -38,6 +41,10 @@ export async function visit(
   if (onPhone) await context.addInitScript(phoneScript);
 
   const page = await context.newPage();
+  if (slowdown > 1) {
+    const inside = await context.newCDPSession(page);
+    await inside.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  }
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error.stack)));
   page.on('console', (message) => {
@@ -67,12 +74,22 @@ export async function expectAccessible(page: Page, what?: string): Promise<void>
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe);
   const look = () =>
     page.evaluate(async () => {
-      const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run({
-        rules: { 'target-size': { enabled: true } },
-      });
-      return violations.map(
-        ({ id, help, nodes }) => `${id}: ${help}\n${nodes.map((node) => node.html).join('\n')}`,
-      );
+      const { axe } = window as unknown as { axe: typeof import('axe-core') };
+      const size = 'target-size';
+      const { violations } = await axe.run({ rules: { [size]: { enabled: true } }, elementRef: true });
+      const found: string[] = [];
+      for (const { id, help, nodes } of violations) {
+        for (const { element, html } of nodes) {
+          if (id === size && element) {
+            // A bar or a toast may lie over a part of it, until the page is scrolled.
+            element.scrollIntoView({ block: 'center' });
+            const again = await axe.run(element, { runOnly: [size] });
+            if (again.violations.length === 0) continue;
+          }
+          found.push(`${id}: ${help}\n${html}`);
+        }
+      }
+      return found;
     });
   // It stumbles over what is drawn anew while it looks.
   const found = await look().catch(look);

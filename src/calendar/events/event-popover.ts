@@ -194,9 +194,9 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
   current = opened;
 
   const onScroll = ({ target }: Event) => {
-    if (isPhoneWidth() || (target instanceof Node && popover.contains(target))) return;
+    if (isPhoneWidth() || !(target instanceof Node && target.contains(el))) return;
     const { top, bottom } = el.getBoundingClientRect();
-    if (!el.isConnected || bottom < 0 || top > window.innerHeight) closeFloating();
+    if (bottom < 0 || top > window.innerHeight) closeFloating();
     else place();
   };
   window.addEventListener('scroll', onScroll, { capture: true, signal: listening.signal });

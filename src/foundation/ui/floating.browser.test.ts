@@ -76,6 +76,23 @@ test('a press beside a picker closes that alone, not the sheet behind it, and op
   expect([onCard.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 1]);
 });
 
+test('the next press counts, however soon it follows the one that closed a picker', () => {
+  const onClose = vi.fn();
+  openSheet({ kind: 'test-back', head: 'New task', body: opener('Day'), onClose });
+  document.querySelector<HTMLElement>('.test-back button:not(.key-sheet-x)')?.click();
+  const press = () => {
+    for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+      const init = { bubbles: true, cancelable: true, composed: true, detail: 1 };
+      const event = type.startsWith('pointer') ? new PointerEvent(type, init) : new MouseEvent(type, init);
+      document.querySelector('.test-back')?.dispatchEvent(event);
+    }
+  };
+  press();
+  expect([opens(), onClose.mock.calls.length]).toEqual([[], 0]);
+  press();
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 test('a control in a picker may use Escape for itself first', async () => {
   const field = document.createElement('input');
   takeEscape(field, () => {

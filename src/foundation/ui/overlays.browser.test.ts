@@ -240,6 +240,28 @@ test('a row menu stays in the window, moves by arrow keys, and gives the focus b
   expect(document.querySelector('.row-menu')).toBeNull();
 });
 
+test('a row menu closes when its button scrolls away, and by no other scrolling', () => {
+  const anchor = makeButton('', null, 'More');
+  const scroller = makeDiv('', anchor);
+  const elsewhere = makeDiv('');
+  document.body.append(scroller, elsewhere);
+  const isOpen = () => document.querySelector('.row-menu') !== null;
+  const open = () => openRowMenu({ anchor, items: [{ label: 'One', run: () => {} }] });
+
+  open();
+  scroller.style.marginLeft = '30px';
+  elsewhere.dispatchEvent(new Event('scroll'));
+  expect(isOpen()).toBe(true);
+  scroller.dispatchEvent(new Event('scroll'));
+  expect(isOpen()).toBe(false);
+
+  open();
+  // What it stood on is drawn anew.
+  anchor.remove();
+  elsewhere.dispatchEvent(new Event('scroll'));
+  expect(isOpen()).toBe(true);
+});
+
 const touch = (target: Element, type: string, x: number, y = 0) => {
   const at = new Touch({ identifier: 1, target, clientX: x, clientY: y });
   const event = new TouchEvent(type, {

@@ -7,6 +7,11 @@ function runWaiting(): void {
   for (const action of actions) action();
 }
 
+/** The next press may have begun by now: its end runs them. */
+function runWaitingUnlessPressed(): void {
+  if (!isPointerDown) runWaiting();
+}
+
 function onPress(event: MouseEvent): void {
   // The release of another button may never be told: the system's own menu takes it.
   if (event.button === 0) isPointerDown = true;
@@ -16,7 +21,7 @@ function onRelease(): void {
   if (!isPointerDown) return;
   isPointerDown = false;
   // On the next task: the click that belongs to the press comes first.
-  setTimeout(runWaiting);
+  setTimeout(runWaitingUnlessPressed);
 }
 
 if (typeof document !== 'undefined') {
@@ -48,7 +53,7 @@ export function afterPointerUp(action: () => void): void {
   if (isPointerDown) waiting.add(action);
   else if (isLeavingField()) {
     waiting.add(action);
-    setTimeout(() => isPointerDown || runWaiting());
+    setTimeout(runWaitingUnlessPressed);
   } else action();
 }
 
@@ -85,7 +90,10 @@ export function endPressHere({ target }: Event): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  window.addEventListener('click', keep, { capture: true, signal: isOver.signal });
+  const listening = { capture: true, signal: isOver.signal };
+  window.addEventListener('click', keep, listening);
+  // On a busy page the next press can come before anything that waits.
+  window.addEventListener('pointerdown', () => isOver.abort(), listening);
   afterPointerUp(() => isOver.abort());
 }
 

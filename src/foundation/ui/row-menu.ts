@@ -62,7 +62,8 @@ export function openRowMenu({ anchor, head, items, foot }: RowMenuOptions): void
   });
   const from = anchor.getBoundingClientRect();
   const onScroll = (event: Event) => {
-    if (event.target instanceof Node && menu.contains(event.target)) return;
+    // Something else may scroll, also after a redraw has taken the anchor away.
+    if (!(event.target instanceof Node && event.target.contains(anchor))) return;
     const { left, top } = anchor.getBoundingClientRect();
     if (Math.abs(left - from.left) > 2 || Math.abs(top - from.top) > 2) closeRowMenu();
   };
