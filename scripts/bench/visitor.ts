@@ -1,4 +1,4 @@
-import type { Browser, CDPSession, Page } from 'playwright';
+import type { Browser, BrowserContext, CDPSession, Page } from 'playwright';
 import { signedIn } from '#kit/account.ts';
 import { serveFresh } from '../site.ts';
 import { largePlan } from './large-plan.ts';
@@ -41,6 +41,19 @@ function noteLongTasks(): void {
   }).observe({ type: 'longtask' });
 }
 
+/** A device as every visitor has it: what two of them are compared by is only what they do. */
+async function newDevice(browser: Browser, baseURL: string): Promise<BrowserContext> {
+  const context = await browser.newContext({
+    baseURL,
+    viewport: { width: 1440, height: 900 },
+    // It would fetch the files that it keeps while something is measured.
+    serviceWorkers: 'block',
+  });
+  // The account is out of reach: sending the plan there is not what is measured.
+  await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
+  return context;
+}
+
 /** Somebody with the large plan on their device, and the built application open in a tab. */
 export class LargePlanVisitor {
   readonly page: Page;
@@ -53,12 +66,7 @@ export class LargePlanVisitor {
 
   static async arrive(browser: Browser): Promise<LargePlanVisitor & { leave(): Promise<void> }> {
     const site = await serveFresh();
-    const context = await browser.newContext({
-      baseURL: site.address,
-      viewport: { width: 1440, height: 900 },
-      // It would fetch the files that it keeps while something is measured.
-      serviceWorkers: 'block',
-    });
+    const context = await newDevice(browser, site.address);
     const page = await context.newPage();
     const { 'orvane.data.v1': _, ...kept } = await signedIn('ann@example.org', site.address);
     await page.goto('/terms');
@@ -66,8 +74,6 @@ export class LargePlanVisitor {
       for (const [key, value] of entries) localStorage.setItem(key, value);
     }, Object.entries(kept));
     await page.evaluate(storePlan, JSON.stringify(largePlan()));
-    // The account is out of reach: sending the plan there is not what is measured.
-    await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
     const visitor = await LargePlanVisitor.in(page);
     const leave = async () => {
       await context.close();
@@ -83,11 +89,9 @@ export class LargePlanVisitor {
 
   /** Somebody with a browser of their own that has never seen the application. */
   async newcomer(): Promise<LargePlanVisitor> {
-    const context = await this.page
-      .context()
-      .browser()
-      ?.newContext({ baseURL: new URL(this.page.url()).origin });
-    if (!context) throw new Error('The browser has gone.');
+    const browser = this.page.context().browser();
+    if (!browser) throw new Error('The browser has gone.');
+    const context = await newDevice(browser, new URL(this.page.url()).origin);
     return LargePlanVisitor.in(await context.newPage());
   }
 
