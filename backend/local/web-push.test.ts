@@ -89,6 +89,12 @@ test('phones show announcements as browsers do, and take back what was settled e
   expect((await boss.ask('POST', '/api/push/widgets', { except: phone.token })).body).toEqual({ phones: 0 });
   expect((await boss.ask('POST', '/api/push/widgets', { except: '' })).body).toEqual({ phones: 1 });
   expect([phone.told.at(-1), other.told]).toEqual([{ widgets: true }, []]);
+  // Whoever signs out on a phone is no longer reached there, and nobody else can see to that.
+  const path = `/rest/v1/push_devices?token=eq.${phone.token}`;
+  await ann.ask('DELETE', path);
+  expect((await boss.ask('POST', '/api/push/clear', settled)).body).toEqual({ phones: 1 });
+  await boss.ask('DELETE', path);
+  expect((await boss.ask('POST', '/api/push/clear', settled)).body).toEqual({ phones: 0 });
   expect((await boss.ask('POST', '/api/push/clear', { kind: 'task' })).status).toBe(400);
   expect((await new Visitor(standIn, '').ask('POST', '/api/push/clear', settled)).status).toBe(401);
 });

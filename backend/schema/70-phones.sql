@@ -42,6 +42,12 @@ alter table public.note_edits enable row level security;
 revoke all on public.push_devices, public.press_devices, public.reminder_presses, public.note_edits
   from public, anon, authenticated;
 
+-- Whoever signs out on a phone is no longer reached there.
+grant select, delete on public.push_devices to authenticated;
+drop policy if exists "own phones" on public.push_devices;
+create policy "own phones" on public.push_devices for all to authenticated
+  using (user_id = (select auth.uid()) and (select public.two_step_ok()));
+
 -- A phone belongs to whoever signed in on it last.
 create or replace function public.register_push_device(p_token text, p_platform text) returns void
 language plpgsql security definer set search_path = ''

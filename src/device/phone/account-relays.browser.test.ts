@@ -3,7 +3,12 @@ import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
-import { claimReminderPresses, registerPressRelay, startAccountRelays } from './account-relays.ts';
+import {
+  claimReminderPresses,
+  forgetPushDevice,
+  registerPressRelay,
+  startAccountRelays,
+} from './account-relays.ts';
 import { syncNativeAlarms } from './alarms.ts';
 
 const backend = { url: 'https://backend.example', anonKey: 'public' };
@@ -63,6 +68,8 @@ test('whoever signs out takes along what the phone does for them', async () => {
       p_platform: 'android',
     }),
   );
+  await forgetPushDevice(account.rest);
+  expect(account.rest).toHaveBeenCalledWith('DELETE', 'push_devices?token=eq.push-token');
   account.storedUserId = undefined;
   store.replaceAll(makePlan());
   await vi.waitFor(() => expect([phone.relay, phone.alarms, phone.shown]).toEqual([undefined, [], []]));

@@ -124,6 +124,14 @@ export async function registerPushDevice(account: Account): Promise<void> {
   }
 }
 
+/** Has the server no longer reach this phone for whoever signs out. */
+export async function forgetPushDevice(rest: Account['rest']): Promise<void> {
+  const token = await nativePushToken();
+  // Should the same person come back, they are told of anew.
+  removeStoredKey(pushTokenKey);
+  if (token) await rest('DELETE', `push_devices?token=eq.${encodeURIComponent(token)}`);
+}
+
 let hasStarted = false;
 
 /**

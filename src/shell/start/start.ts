@@ -149,7 +149,10 @@ export async function startApp(): Promise<void> {
   listenForAuthDeepLink();
   void phone?.then(({ followOnPhone }) => followOnPhone(started, follow));
   publishHandle(store, repo);
-  sync.onSignOut = async (rest) => (await import('#device/web-push.ts')).unsubscribePush(rest);
+  sync.onSignOut = async (rest) => {
+    if (phone) await (await import('#device/phone/account-relays.ts')).forgetPushDevice(rest);
+    else await (await import('#device/web-push.ts')).unsubscribePush(rest);
+  };
   await sync.start();
   void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync, follow));
   void import('#device/widget-refresh.ts').then(
