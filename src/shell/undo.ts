@@ -14,6 +14,17 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
 const sayUndone = (label: string | undefined): string =>
   label ? `Undone — ${label.slice(0, 1).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
 
+// The newest change that has a way back of its own.
+let ownUndo: { at: number; takeBack: () => boolean } | undefined;
+
+/**
+ * Notes that something was changed that has a way back of its own, as a text has. While nothing was done since, that is
+ * what Ctrl+Z takes back, also outside of it. The callback tells whether it did.
+ */
+export function noteOwnUndo(takeBack: () => boolean): void {
+  ownUndo = { at: performance.now(), takeBack };
+}
+
 /**
  * Takes back the newest step, be it in the plan or in what others share, and tells what it was. The page of something
  * that was just made goes with it; what was written in that meanwhile can be had back.
@@ -24,7 +35,9 @@ export function undoNewest(
   const { store, current, query, go, follow, toast } = shell;
   const sharing = getShareEngine();
   const shared = sharing?.lastUndo;
-  if (sharing && shared && shared.at > (store.lastUndo?.at ?? 0)) {
+  const stepAt = store.lastUndo?.at ?? 0;
+  if (ownUndo && ownUndo.at > Math.max(stepAt, shared?.at ?? 0) && ownUndo.takeBack()) return;
+  if (sharing && shared && shared.at > stepAt) {
     toast(sayUndone(sharing.undoThis(shared)));
     return;
   }

@@ -59,6 +59,26 @@ beforeEach(() => {
   document.querySelector<HTMLElement>('.rich-body')?.focus();
 });
 
+// The first one: a shell that an earlier test has left would take a step back as well.
+test('after the text was left, a step back is taken there while nothing else was done since', async () => {
+  const undo = () => userEvent.keyboard('{Control>}z{/Control}');
+  const { store } = shell;
+  const leave = () => (document.activeElement as HTMLElement).blur();
+  store.toggleTaskDone('t-book-the-ferry');
+  await userEvent.keyboard('{End}!');
+  leave();
+  await undo();
+  expect(document.activeElement?.textContent).toBe('See');
+  expect(store.data.tasks[0]?.status).toBe('done');
+
+  await userEvent.keyboard('?');
+  leave();
+  store.toggleTaskDone('t-pack');
+  await undo();
+  expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done']);
+  expect(document.querySelector('.rich-body')?.textContent).toBe('See?');
+});
+
 test('the last words are kept when the page is left in the middle of typing', async () => {
   await userEvent.keyboard('{End}!');
   dispatchEvent(new PageTransitionEvent('pagehide'));

@@ -209,6 +209,25 @@ describe('undo', () => {
     expect(stored()).toBe('');
     expect(body().classList).toContain('is-blank');
   });
+
+  test('still leads back after the text was left, unless it was changed elsewhere since', async () => {
+    write();
+    await keys('Milk{Enter}Bread');
+    const html = stored();
+    /** The window with the text is closed, and opened again. */
+    const comeBack = (text: string) => {
+      body().blur();
+      flushRichSave('note:1');
+      document.body.replaceChildren();
+      write(text);
+    };
+    comeBack(html);
+    await keys('{Control>}z{/Control}');
+    expect(stored()).toBe('<p>Milk</p><p><br></p>');
+    comeBack('<p>Eggs</p>');
+    await keys('{Control>}z{/Control}');
+    expect(body().textContent).toBe('Eggs');
+  });
 });
 
 describe('what comes from elsewhere', () => {

@@ -56,3 +56,22 @@ export class TextHistory {
     return moment;
   }
 }
+
+const mostKept = 8;
+
+/** The ways back from the texts that were saved last, by the key of their editor, each with the text it leads from. */
+const keptHistories = new Map<string, { html: string; history: TextHistory }>();
+
+/** Keeps the way back from a text that was saved, for a person who comes back to it. */
+export function keepHistory(key: string, html: string, history: TextHistory): void {
+  keptHistories.delete(key);
+  keptHistories.set(key, { html, history });
+  const [oldest] = keptHistories.keys();
+  if (keptHistories.size > mostKept && oldest !== undefined) keptHistories.delete(oldest);
+}
+
+/** The way back from a text; a new one when it was changed elsewhere since it was saved here. */
+export function historyOf(key: string, html: string): TextHistory {
+  const kept = keptHistories.get(key);
+  return kept?.html === html ? kept.history : new TextHistory();
+}

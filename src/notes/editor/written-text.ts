@@ -3,6 +3,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { htmlToPlainText, sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { mergeMarkup } from '#plan/sync/merge-texts.ts';
+import { noteOwnUndo } from '#shell/undo.ts';
 import { richAutoformat } from './autoformat.ts';
 import { keepSelection, offsetsOf, type Selected, selectedPlaces, setSelectionOffsets } from './caret.ts';
 import {
@@ -18,8 +19,9 @@ import type { RichEditorOptions } from './editor-options.ts';
 import { insertPlainText } from './insert-text.ts';
 import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { joinLists } from './lists.ts';
-import { TextHistory, type TextMoment } from './text-history.ts';
+import { historyOf, keepHistory, type TextHistory, type TextMoment } from './text-history.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
+import { undoFromOutside } from './undo-from-outside.ts';
 
 const blankText = '<p><br></p>';
 
@@ -101,7 +103,7 @@ export class WrittenText implements DraftText {
     this.#show(html);
     this.saved = cleanText(this.body.innerHTML);
     const draft = richDrafts.get(key);
-    this.history = draft?.text.history ?? new TextHistory();
+    this.history = draft?.text.history ?? historyOf(key, this.saved);
     if (draft) this.#takeOver(draft);
     newest.set(key, new WeakRef(this));
     this.#listen();
@@ -112,17 +114,21 @@ export class WrittenText implements DraftText {
    * text to write it into: the page may have been drawn anew meanwhile.
    */
   rememberPlace(): () => WrittenText {
-    const { key } = this.#options;
     // From here the focus comes back when nothing is chosen.
     this.restoreSelection();
     this.#outer.classList.add(awayClass);
     const [start, end] = this.selection();
     return () => {
-      const text = this.body.isConnected ? this : (newest.get(key)?.deref() ?? this);
+      const text = this.#successor();
       text.body.focus({ preventScroll: true });
       setSelectionOffsets(text.body, start, end);
       return text;
     };
+  }
+
+  /** The text as it stands on the page, which may have been drawn anew since. */
+  #successor(): WrittenText {
+    return this.body.isConnected ? this : (newest.get(this.#options.key)?.deref() ?? this);
   }
 
   /** Puts the focus and the selection back where they were in the text. */
@@ -165,8 +171,9 @@ export class WrittenText implements DraftText {
     });
   }
 
-  undo(): void {
-    this.#goTo(this.history.undo(this.#moment()));
+  /** Takes back the newest change; tells whether there was one. */
+  undo(): boolean {
+    return this.#goTo(this.history.undo(this.#moment()));
   }
 
   redo(): void {
@@ -219,11 +226,12 @@ export class WrittenText implements DraftText {
     return { html: this.markup(), start, end };
   }
 
-  #goTo(moment: TextMoment | undefined): void {
-    if (!moment) return;
+  #goTo(moment: TextMoment | undefined): boolean {
+    if (!moment) return false;
     this.#show(moment.html);
     if (moment.start >= 0) setSelectionOffsets(this.body, moment.start, moment.end);
     this.#changed();
+    return true;
   }
 
   /** Goes on with what was written in an earlier element for the same key. */
@@ -261,6 +269,7 @@ export class WrittenText implements DraftText {
     this.#markBlank();
     this.#record();
     saveSoon(this.#options.key, this.#save);
+    noteOwnUndo(() => undoFromOutside(this.#successor()));
     this.onSelect();
   }
 
@@ -273,6 +282,7 @@ export class WrittenText implements DraftText {
     const html = cleanText(draft.text.markup());
     if (html === this.saved) return;
     this.saved = html;
+    keepHistory(key, html, draft.text.history);
     save(html, htmlToPlainText(html));
   };
 
