@@ -53,3 +53,27 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
   await card(phone, 'The roof').click();
   await seePicture(phone, 'tiles.png');
 });
+
+test('the end of a long note is written above the tools, and all of it comes onto paper', async () => {
+  const page = await visit('/?demo#notes');
+  await page.getByLabel('Take a note').fill('Trip');
+  await page.keyboard.press('Enter');
+  await card(page, 'Trip').click();
+  const text = page.getByRole('dialog', { name: 'Trip' }).getByRole('textbox', { name: 'Text' });
+  await text.click();
+  await page.keyboard.insertText('First');
+  for (let line = 0; line < 60; line++) await page.keyboard.press('Enter');
+  await page.keyboard.type('Last');
+  const edge = async (words: string) => {
+    const box = await text.getByText(words, { exact: true }).boundingBox();
+    return box ? [box.y, box.y + box.height] : [];
+  };
+  const tools = await page.getByRole('button', { name: 'Bold' }).boundingBox();
+  expect((await edge('Last'))[1]).toBeLessThanOrEqual(tools?.y ?? 0);
+
+  await page.emulateMedia({ media: 'print' });
+  const [top = -1] = await edge('First');
+  const [, bottom = Number.POSITIVE_INFINITY] = await edge('Last');
+  expect(top).toBeGreaterThanOrEqual(0);
+  expect(bottom).toBeLessThanOrEqual(await page.evaluate(() => document.documentElement.scrollHeight));
+});

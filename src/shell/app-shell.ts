@@ -1,4 +1,5 @@
 import './shell.css';
+import './print.css';
 import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
