@@ -41,11 +41,12 @@ export default defineConfig({
           ...patience,
           name: 'screens',
           sequence: { groupOrder: 2 },
-          setupFiles: [...patience.setupFiles, 'tests/kit/fresh-device.ts'],
+          setupFiles: [...patience.setupFiles, 'tests/kit/fresh-device.ts', 'tests/kit/way-back.ts'],
           include: ['src/**/*.browser.test.ts'],
           browser: {
             enabled: true,
             headless: true,
+            connectTimeout: patience.testTimeout,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium() ?? 'chromium' } }),
             instances: [{ browser: 'chromium' }],
