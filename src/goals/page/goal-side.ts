@@ -44,8 +44,9 @@ function head(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
   );
 }
 
-/** The target date and how the goal keeps up with it; nothing where neither can be told. */
+/** The target date and how the goal keeps up with it; nothing where neither can be told, or nothing is left to do. */
 function pace(goal: Goal): HTMLElement | undefined {
+  if (goalCategory(goal) === 'achieved') return undefined;
   const { targetDate } = goal;
   const { state } = goalPace(goal);
   const label = hasNumberMeasure(goal) && state !== 'none' && paceLabels[state];

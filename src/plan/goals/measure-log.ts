@@ -13,7 +13,8 @@ export function logMeasure(goal: Goal, before: GoalMeasure): void {
   const from = measureCurrent(before);
   const to = measureCurrent(measure);
   if (from === undefined || to === undefined || from === to) return;
-  if (before.kind !== measure.kind || measureStart(before) !== measureStart(measure)) return;
+  const start = measureStart(measure);
+  if (before.kind !== measure.kind || measureStart(before) !== start) return;
 
   const entry = (value: number, at: number): MeasureLogEntry => ({
     at: new Date(at).toISOString(),
@@ -22,8 +23,9 @@ export function logMeasure(goal: Goal, before: GoalMeasure): void {
     ...(measure.kind === 'quantity' && { unit: measure.unit }),
   });
   const now = Date.now();
-  // The first entry shows where the goal stood until now.
-  const log = goal.measureLog?.length ? goal.measureLog : [entry(from, now - 1000)];
+  // The first entry shows where the goal stood until now; one that is only being put at its start stood nowhere.
+  const stood = to === start ? [] : [entry(from, now - 1000)];
+  const log = goal.measureLog?.length ? goal.measureLog : stood;
   goal.measureLog = [...log, entry(to, now)].slice(-logLimit);
 }
 

@@ -188,6 +188,12 @@ export function isHabitDue(plan: PlanDocument, habit: Habit, day: DayKey): boole
   return habitDueState(plan, habit, day) === 'due';
 }
 
+/** Whether a day has a habit: it is due then, or was done then and rests from there on. */
+export function isHabitOfDay(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
+  const state = habitDueState(plan, habit, day);
+  return state === 'due' || (state === 'resting' && habitEntryState(plan, habit.id, day) === 'done');
+}
+
 /** What a day shows for a habit. */
 export function habitDayState(plan: PlanDocument, habit: Habit, day: DayKey): HabitDayState {
   const rule = habitRule(habit);
@@ -213,9 +219,9 @@ export function habitDayResult(plan: PlanDocument, habit: Habit, day: DayKey): '
   return isDoneState(state) ? 'done' : 'open';
 }
 
-/** The tracked habits that are due on a day. */
+/** The tracked habits that a day has, those that were done on it included. */
 export function dueHabits(plan: PlanDocument, day: DayKey = todayKey()): Habit[] {
   return plan.habits
-    .filter((habit) => isHabitTracking(habit) && isHabitDue(plan, habit, day))
+    .filter((habit) => isHabitTracking(habit) && isHabitOfDay(plan, habit, day))
     .sort((a, b) => a.order - b.order);
 }

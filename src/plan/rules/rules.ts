@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FeedItem, taskItem } from '#plan/feeds/feed-item.ts';
-import { isHabitDue, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { isHabitOfDay, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { viewScopeNow } from '#plan/pages/view-scope.ts';
 import { hasTag } from '#plan/tasks/tag-paths.ts';
 import { dateWindow, isWithin } from './rule-dates.ts';
@@ -141,7 +141,7 @@ function valueTest(kind: RuleFieldKind, condition: RuleCondition, day: DayKey): 
 // Long enough for any month; a habit that is due at all falls within it.
 const habitDaysLookedAt = 62;
 
-/** Whether a habit is due on some day of a window; a condition on its day can ask nothing else. */
+/** Whether some day of a window has a habit; a condition on its day can ask nothing else. */
 function habitDueWithin(
   plan: PlanDocument,
   condition: RuleCondition,
@@ -152,7 +152,7 @@ function habitDueWithin(
   const days: DayKey[] = [];
   for (let each = from; each <= to && days.length < habitDaysLookedAt; each = addDays(each, 1))
     days.push(each);
-  return (habit) => isHabitTracking(habit) && days.some((each) => isHabitDue(plan, habit, each));
+  return (habit) => isHabitTracking(habit) && days.some((each) => isHabitOfDay(plan, habit, each));
 }
 
 function compileCondition(plan: PlanDocument, condition: RuleCondition, day: DayKey): RuleTest {

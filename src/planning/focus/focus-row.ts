@@ -49,7 +49,7 @@ function runningRow(context: PlanningContext, session: SavedFocusSession, title:
     'fr is-live',
     makeDiv(
       'fr-text',
-      makeSpan('fr-label', 'FOCUSING'),
+      makeSpan('fr-label', session.resumedAt === null ? 'PAUSED' : 'FOCUSING'),
       buildElement('b', null, title),
       buildElement('span', { class: 'fr-place', [statusMark]: '' }, focusStatusText(clockNow(session))),
     ),

@@ -64,6 +64,7 @@ test('a recap is gone through a section at a time, and is done when it is finish
   press('Finish');
   expect(store.recapRuns[0]).toMatchObject({ note: 'Good day', finishedAt: expect.any(String) });
   expect(store.recaps.map((recap) => recapDueText(recap))).toEqual(['tomorrow']);
+  expect(document.querySelector('.recap-note')?.textContent).toBe('Mar 4 · Daily closeGood day');
   press('Undo');
   expect(heading()).toBe('That is all');
 });

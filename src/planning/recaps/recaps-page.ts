@@ -1,5 +1,7 @@
 import './recaps-page.css';
-import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { dateKeyOf, monthDayOrYear, relativeDay } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
@@ -40,6 +42,37 @@ function recapRow(context: PlanningContext, recap: Recap, isNext: boolean): HTML
   );
 }
 
+/** How many of the notes are shown at first, and more of them with each press. */
+const notesAtOnce = 10;
+const notesShown = new Remembered(notesAtOnce);
+
+/** What was written at the end of recaps, the newest first. */
+function renderNotes({ store, rerender }: PlanningContext): HTMLElement | undefined {
+  const written = store.recapRuns.filter(({ finishedAt, note }) => finishedAt && note.trim());
+  if (!written.length) return undefined;
+  const notes = written.slice(0, notesShown.value).map(({ recapId, finishedAt, startedAt, note }) => {
+    const day = monthDayOrYear(dateKeyOf(finishedAt ?? startedAt));
+    const name = recordById(store.recaps, recapId)?.name;
+    return buildElement(
+      'li',
+      { class: 'recap-note' },
+      makeDiv('recap-when', name ? `${day} · ${name}` : day),
+      buildElement('p', null, note),
+    );
+  });
+  const showMore = () => {
+    notesShown.value += notesAtOnce;
+    rerender();
+  };
+  return buildElement(
+    'section',
+    { class: 'recap-notes' },
+    buildElement('h2', null, 'What you wrote'),
+    buildElement('ul', null, notes),
+    written.length > notes.length && quietButton('Show more', showMore),
+  );
+}
+
 function renderList(context: PlanningContext): Child {
   const recaps = context.store.recaps.filter(({ enabled }) => enabled).toSorted((a, b) => a.order - b.order);
   const next = recaps.find((recap) => isRecapDue(recap));
@@ -53,6 +86,7 @@ function renderList(context: PlanningContext): Child {
         )
       : emptyText('No recaps yet. Add one in Global Settings, under Scheduling.'),
     quietButton('Change the recaps', () => context.go('settings', 'plan')),
+    renderNotes(context),
   ];
 }
 

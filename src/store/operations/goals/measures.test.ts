@@ -39,6 +39,12 @@ test('the log of a goal begins where it stood and notes progress only', () => {
   expect(logged().at(-1)).toBe(-201);
 });
 
+test('a goal that is put at its start has not moved yet', () => {
+  const { store, logged } = runner({ measure: { ...quantity(3200, 15000), current: 0 } });
+  for (const value of [3200, 6200]) store.setGoalCurrent('g-run', value);
+  expect(logged()).toEqual([3200, 6200]);
+});
+
 test.each<[string, Partial<Goal>, value: number | boolean, Goal['status']]>([
   ['a number that goes up', {}, 10, 'achieved'],
   ['a number that goes down', { measure: quantity(100, 80) }, 79, 'achieved'],
