@@ -8,6 +8,7 @@ import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { failureMessage } from './failure-words.ts';
+import { type DaySpan, daysToRead } from './looked-at-days.ts';
 
 const daysBack = 7;
 const daysAhead = 60;
@@ -30,6 +31,12 @@ export async function testIcsAddress(address: string): Promise<string | null> {
   return readFeed(address, today, addDays(today, 1)).then(() => null, failureMessage);
 }
 
+/** The weeks for which subscribed calendars are read, and the days beyond them that somebody looks at. */
+function daysNow(): DaySpan[] {
+  const today = todayKey();
+  return daysToRead({ from: addDays(today, -daysBack), to: addDays(today, daysAhead) });
+}
+
 /** The subscribed calendars that are still to be read. */
 const waiting = new Set<string>();
 let running: Promise<void> | undefined;
@@ -45,22 +52,24 @@ export async function refreshIcsSources(store: PlanStore, redraw: () => void, id
   if (store.revision !== revision) redraw();
 }
 
+/** Reads them for the days that somebody has begun to look at, if these lie beyond the weeks that are read anyway. */
+export async function readLookedAtIcs(store: PlanStore, redraw: () => void): Promise<void> {
+  if (daysNow().length > 1 && navigator.onLine) await refreshIcsSources(store, redraw);
+}
+
 async function readWaiting(store: PlanStore): Promise<void> {
   try {
     while (waiting.size > 0) {
       const ids = [...waiting];
       waiting.clear();
-      await readSources(store, ids);
+      for (const days of daysNow()) await readSources(store, ids, days);
     }
   } finally {
     running = undefined;
   }
 }
 
-async function readSources(store: PlanStore, ids: readonly string[]): Promise<void> {
-  const today = todayKey();
-  const from = addDays(today, -daysBack);
-  const to = addDays(today, daysAhead);
+async function readSources(store: PlanStore, ids: readonly string[], { from, to }: DaySpan): Promise<void> {
   const syncedAt = new Date().toISOString();
   const found = new Map<string, CalendarEvent[]>();
   for (const id of ids) {

@@ -15,7 +15,8 @@ import { renderDayCells } from './day-cells.ts';
 import { renderDayList } from './day-list.ts';
 import { fitViewToWidth } from './fit-view.ts';
 import { inviteToGoogle } from './google-invitation.ts';
-import { columnsOf } from './shown-days.ts';
+import { readShownDays } from './read-shown-days.ts';
+import { columnsOf, monthDaysShown } from './shown-days.ts';
 import { renderTaskPanel } from './task-panel.ts';
 import { renderTimeBar } from './time-bar.ts';
 import { followHeight, pageHeight } from './window-height.ts';
@@ -59,10 +60,13 @@ let shapeBefore: Shape | undefined;
 function renderBody(store: PlanStore, rerender: () => void): HTMLElement {
   const day = calendarCursorDay();
   const shape = shapeShown();
+  const days =
+    shape === 'month' ? monthDaysShown(store.data, day) : columnsOf(store.data, calendarState().view, day);
+  readShownDays(store, days, rerender);
   const draw = () => {
     if (shape === 'list') return renderDayList(store, day, rerender);
     if (shape !== 'hours') return renderDayCells(store, shape, rerender);
-    return renderHours(store, columnsOf(store.data, calendarState().view, day), rerender);
+    return renderHours(store, days, rerender);
   };
   const body = draw();
   if (shapeBefore && shape !== shapeBefore) {

@@ -1,4 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { lookAtDays } from '#cloud/looked-at-days.ts';
+import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { GoogleList } from '#kit/google-tasks.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
@@ -32,7 +34,8 @@ function connected(store: PlanStore, answer: (request: string) => unknown = () =
         { id: 'ann@example.org', summary: 'Ann', accessRole: 'owner', primary: true },
         { id: 'club', summary: 'Club', accessRole: 'reader' },
       ]),
-    listEvents: (id: string) => ask<SavedEvent[]>(id, [{ id: `new-${id}`, summary: 'New', ...day }]),
+    listEvents: (id: string, _from: string, _to: string) =>
+      ask<SavedEvent[]>(id, [{ id: `new-${id}`, summary: 'New', ...day }]),
   };
   const google = new GoogleList();
   const engine = new GoogleSyncEngine(store, () => {}, access, google);
@@ -108,6 +111,38 @@ test('what is written while calendars are read is read once more', async () => {
   const { engine } = connected(store, (request) => requests.push(request));
   await Promise.all([engine.syncCalendar(false), engine.syncCalendar(), engine.syncCalendar()]);
   expect(requests.filter((request) => request === 'calendars')).toHaveLength(2);
+});
+
+test('days far off are read as soon as somebody looks at them, and for as long', async () => {
+  const store = syncedBefore();
+  const { engine, access } = connected(store);
+  const trips = ['2026-01-10', '2026-03-05', '2026-05-20'].map((date) => ({
+    id: date,
+    summary: `Trip ${date}`,
+    start: { date },
+    end: { date: addDays(date, 1) },
+  }));
+  const listEvents = vi.fn(async (id: string, from: string, to: string) =>
+    id === ann.id ? trips.filter(({ start }) => start.date >= from && start.date <= to) : [],
+  );
+  access.listEvents = listEvents;
+  const look = (from: string, to: string) => {
+    lookAtDays({ from, to });
+    return engine.readLookedAt();
+  };
+  onTestFinished(() => void lookAtDays());
+
+  await look('2026-03-02', '2026-03-08');
+  expect(listEvents).not.toHaveBeenCalled();
+  // Somebody leafs on before the first month has been read.
+  await Promise.all([look('2026-03-30', '2026-05-10'), look('2026-04-27', '2026-06-07')]);
+  expect(titles(store)).toEqual(['Trip 2026-03-05', 'Trip 2026-05-20']);
+  await look('2025-12-29', '2026-02-08');
+  expect(titles(store).sort()).toEqual(trips.map(({ summary }) => summary));
+
+  trips.length = 0;
+  await engine.syncCalendar(false);
+  expect(titles(store)).toEqual(['Trip 2026-05-20']);
 });
 
 test('a Google list that is gone is named as such, and left alone until another is chosen', async () => {

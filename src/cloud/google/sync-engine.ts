@@ -1,4 +1,5 @@
 import type { GoogleSync } from '#cloud/engines.ts';
+import { type DaySpan, daysToRead } from '#cloud/looked-at-days.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { googleSourceDefaults, googleSources } from '#plan/calendar/calendar-sources.ts';
@@ -15,6 +16,12 @@ const daysBack = 7;
 const daysAhead = 28;
 const runEveryMs = 60_000;
 const afterChangeMs = 15_000;
+
+/** The weeks for which calendars are read, and the days beyond them that somebody looks at. */
+function daysNow(): DaySpan[] {
+  const today = todayKey();
+  return daysToRead({ from: addDays(today, -daysBack), to: addDays(today, daysAhead) });
+}
 
 /**
  * Keeps the plan in step with Google: its calendars are read for some weeks, and its task lists go both ways.
@@ -106,6 +113,15 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     return this.#readingNext;
   }
 
+  /** Reads the calendars for the days that somebody has begun to look at, if these lie beyond the weeks that are read anyway. */
+  async readLookedAt(): Promise<void> {
+    const isBeyond = () => daysNow().length > 1;
+    if (!isBeyond() || !this.access.isConfigured()) return;
+    // What is being read may have begun with other days.
+    await this.#reading;
+    if (isBeyond() && (await this.access.renewQuietly())) await this.syncCalendar(false);
+  }
+
   async #syncCalendar(interactive: boolean): Promise<boolean> {
     this.#isReading.value = true;
     this.#isOffline.value = false;
@@ -133,22 +149,26 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   async #readCalendars(interactive: boolean): Promise<void> {
     const { store, access } = this;
     const wait = this.waiter();
-    const from = addDays(todayKey(), -daysBack);
-    const to = addDays(todayKey(), daysAhead);
     const found = await wait(access.listCalendars(interactive));
     store.setCalendarSources(found.map(sourceOf));
     const syncedAt = new Date().toISOString();
     const on = () => googleSources(store.data).flatMap(({ id, enabled }) => (enabled ? id : []));
-    const events: CalendarEvent[] = [];
     const read = on();
-    for (const id of read) {
-      const answered = await wait(access.listEvents(id, from, to, interactive));
-      events.push(...answered.flatMap((event) => importGoogleEvent(event, id, syncedAt)));
+    const answers: { readonly days: DaySpan; readonly events: CalendarEvent[] }[] = [];
+    for (const days of daysNow()) {
+      const events: CalendarEvent[] = [];
+      for (const id of read) {
+        const answered = await wait(access.listEvents(id, days.from, days.to, interactive));
+        events.push(...answered.flatMap((event) => importGoogleEvent(event, id, syncedAt)));
+      }
+      answers.push({ days, events });
     }
     // The person may have turned one off meanwhile.
     const still = new Set(on());
-    const wanted = events.filter(({ sourceId }) => still.has(sourceId));
-    store.replaceEventWindow(from, to, wanted, read);
+    for (const { days, events } of answers) {
+      const wanted = events.filter(({ sourceId }) => still.has(sourceId));
+      store.replaceEventWindow(days.from, days.to, wanted, read);
+    }
     store.markSynced(found.find(({ primary }) => primary)?.id ?? null);
   }
 

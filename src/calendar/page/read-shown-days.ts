@@ -1,0 +1,21 @@
+import { googleSync } from '#cloud/google/sync-engine.ts';
+import { readLookedAtIcs } from '#cloud/ics-sources.ts';
+import { lookAtDays } from '#cloud/looked-at-days.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Has the calendars elsewhere read for the days that the page shows, as far as the plan does without them otherwise. */
+export function readShownDays(store: PlanStore, days: readonly DayKey[], rerender: () => void): void {
+  const [from, to] = [days[0], days.at(-1)];
+  if (!from || !to || !lookAtDays({ from, to })) return;
+  queueMicrotask(() => {
+    void googleSync()?.readLookedAt();
+    void readLookedAtIcs(store, rerender);
+  });
+}
+
+onLeavePage(
+  () => void lookAtDays(),
+  (from, to) => from.page !== to.page,
+);
