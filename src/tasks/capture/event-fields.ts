@@ -62,14 +62,14 @@ export function eventFields(view: FieldsView): Child[] {
       changed();
     },
   };
+  const calendarMenu = choiceMenu('Calendar', calendars, event.calendarId, (id) => {
+    event.calendarId = id;
+    changed();
+  });
+  // Many are named by a whole mail address, for which a row of buttons has no room.
+  calendarMenu.dataset.keepSelect = '';
   return [
-    whereRow(
-      'Calendar',
-      choiceMenu('Calendar', calendars, event.calendarId, (id) => {
-        event.calendarId = id;
-        changed();
-      }),
-    ),
+    whereRow('Calendar', calendarMenu),
     fieldRow(
       'Day',
       dayPickBar(day, (picked) => {
