@@ -39,6 +39,7 @@ test('a copy has the columns and open tasks of its list, without their days, pas
       makeTask('Cup', { listId: 'l-kitchen', status: 'done' }),
     ],
   });
+  store.setListShape('l-kitchen', 'list');
   const id = store.duplicateList('l-kitchen', { tasks: true });
   const copy = store.lists[1];
   const [column, band] = copy?.lanes ?? [];
@@ -46,6 +47,7 @@ test('a copy has the columns and open tasks of its list, without their days, pas
   expect([column, band]).toMatchObject([{ name: 'Buy' }, { name: 'Top', slot: 'band' }]);
   expect(column?.id).not.toBe('ln-buy');
   expect(store.data.settings.placeLists?.today?.ids).toEqual(['l-kitchen', id]);
+  expect(store.mainBlockView('list', id ?? '')).toMatchObject({ shape: 'list' });
 
   const copies = store.data.tasks.filter((task) => task.listId === id);
   expect(copies).toHaveLength(1);

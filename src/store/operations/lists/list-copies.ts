@@ -77,6 +77,8 @@ export const listCopyOperations = {
       );
       const copy = this.addList(name, { pillarId, goalId, projectId, folderId, glyph, hue });
       placeLike(this, id, copy.id);
+      const { shape } = this.mainBlockView('list', id);
+      if (typeof shape === 'string') this.setListShape(copy.id, shape);
 
       const copiedLanes = new Map<string | null | undefined, string>();
       copy.lanes = lanesOf(list).map((lane) => {
