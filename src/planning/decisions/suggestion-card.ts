@@ -1,6 +1,6 @@
 import './suggestion-card.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -8,6 +8,7 @@ import { foldByEscape } from '#foundation/ui/floating.ts';
 import { afterChange, kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { pickerDayText } from '#plan/tasks/repeat-choices.ts';
 import { repeatPinsDays } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { shortDayWord } from '#planning/day-words.ts';
@@ -40,7 +41,7 @@ function repeatNote(store: PlanStore, task: Task, rerender: () => void): HTMLEle
   return makeDiv(
     'suggestion-repeat',
     makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
-    next && makeButton('mini-btn', () => doWithUndo(store, skip, rerender), `Skip to ${shortDayLabel(next)}`),
+    next && makeButton('mini-btn', () => doWithUndo(store, skip, rerender), `Skip to ${pickerDayText(next)}`),
   );
 }
 
