@@ -81,6 +81,8 @@ export class DevicePlan {
   #editedSince: IsoTime | undefined;
   /** True while a plan is put in place, which is no edit. */
   #replacing = false;
+  /** The plan as it was last heard of: the store also tells that saving fails, or works again. */
+  #heardOf: number;
   /** How the plan here stands to the account while the device refuses to store it. */
   #unstored: NewStanding | undefined;
   #failures = 0;
@@ -91,6 +93,7 @@ export class DevicePlan {
     // Kept at once, because the device gets its name here.
     writeSyncMeta(meta);
     this.planId = meta.planId;
+    this.#heardOf = store.revision;
     store.standing = () => this.#unstored ?? { isAhead: this.meta.dirty };
   }
 
@@ -111,7 +114,8 @@ export class DevicePlan {
 
   /** Takes note of a change of the store; false when it was no edit. */
   noteEdit(): boolean {
-    if (this.#replacing) return false;
+    if (this.#replacing || this.#heardOf === this.store.revision) return false;
+    this.#heardOf = this.store.revision;
     this.changes++;
     this.#editedSince ??= new Date().toISOString();
     if (this.#unstored) this.#unstored.isAhead = true;
@@ -142,7 +146,9 @@ export class DevicePlan {
     });
     const { storedMark } = this.store;
     const isKnown = state?.mark === storedMark && state?.planId === this.planId;
-    if (state?.origin && isKnown) return state;
+    // The device may have no room for what was done since.
+    const isAhead = state?.isAhead || this.store.saveError !== undefined;
+    if (state?.origin && isKnown) return { ...state, isAhead };
     if (state && !isKnown && storedMark !== undefined && saveOf(storedMark)) {
       throw new Error('another tab is saving');
     }
@@ -241,6 +247,7 @@ export class DevicePlan {
       work();
     } finally {
       this.#replacing = false;
+      this.#heardOf = this.store.revision;
     }
     this.changes++;
     this.replaced++;

@@ -440,6 +440,28 @@ test('a device that could not keep what the account has does not take it for old
   }
 });
 
+test('what the device has no room for reaches the account, and comes together with the edits of others', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  const peeks = vi.spyOn(BackendClient.prototype, 'peekRev');
+  const full = vi.spyOn(DeviceRepository.prototype, 'save').mockRejectedValue(new Error('No room'));
+  add(laptop, 'Milk');
+  await run(laptop);
+  expect([stateOf(laptop), laptop.store.saveError]).toEqual(['synced', 'No room']);
+  expect(peeks.mock.calls.length).toBeLessThan(5);
+  expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
+
+  add(laptop, 'Bread');
+  full.mockRestore();
+  add(phone, 'Tea');
+  await run(phone);
+  await run(laptop);
+  for (const list of [titles(laptop), titlesIn((await rowOf(ann)).doc)]) {
+    expect(list).toEqual(expect.arrayContaining(['Milk', 'Bread', 'Tea']));
+  }
+});
+
 test('a database that does not answer is not taken for one that knows nothing of the account', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);

@@ -65,6 +65,15 @@ test('a redraw keeps the place on the page and the focus; another page begins at
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('notes');
 });
 
+test('whoever leaves while the device keeps nothing is asked first', () => {
+  const { store } = start('week');
+  const isAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(isAsked()).toBe(false);
+  store.saveError = 'No room left';
+  vi.spyOn(store, 'flushSync').mockReturnValue();
+  expect(isAsked()).toBe(true);
+});
+
 test('what a field does when it is left is drawn once, with the field’s change in it', () => {
   const shell = start('week');
   const field = document.querySelector('input');

@@ -131,8 +131,13 @@ export class AppShell extends ShellCore {
       save();
     };
     addEventListener('pagehide', leave);
-    // The person may still stay.
-    addEventListener('beforeunload', save);
+    // The person may still stay, and is asked when the page would take along what neither device nor account has.
+    addEventListener('beforeunload', (event) => {
+      save();
+      const { sync, store } = this;
+      const isInAccount = sync?.facts.connected && !sync.hasUnsynced;
+      if (store.saveError !== undefined && !isInAccount) event.preventDefault();
+    });
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'hidden') leave();
     });

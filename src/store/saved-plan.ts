@@ -405,8 +405,15 @@ export class SavedPlan {
   }
 
   #noteFailure(error: unknown): void {
-    this.saveError = error instanceof Error ? error.message : String(error);
+    this.saveError = failureText(error);
     this.saveErrorAt ??= new Date().toISOString();
     this.tellListeners();
   }
+}
+
+/** What the device says when it keeps nothing, for the person. */
+function failureText(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  // Browsers tell this one in terms of the program.
+  return error.name === 'QuotaExceededError' ? 'No room left' : error.message.replace(/\.$/, '');
 }

@@ -16,6 +16,14 @@ test.each([
   ['a line deleted here, another one added there', 'a\nb', 'b', 'a\nb\nc', 'b\nc'],
   ['the last line changed here, another one added below it there', 'a\nb', 'a\nB', 'a\nb\nc', 'a\nB\nc'],
   ['the only line deleted here, others added around it there', 'b', '', 'a\nb\nc', 'a\nc'],
+  ['lines that follow each other changed here and there', 'a\nb\nc', 'A\nb\nc', 'a\nB\nc\nd', 'A\nB\nc\nd'],
+  [
+    'two lines changed here, one of them there',
+    'Go\nEat',
+    'Go now\nEat',
+    'Go north\nEat up',
+    'Go north\nGo now\nEat up',
+  ],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
 ])('%s', (_, base, one, other, merged) => {
   expect(mergePlainTexts(base, one, other)).toBe(merged);

@@ -44,6 +44,36 @@ function placesIn(text: Pieces, other: Pieces): number[] {
   return places;
 }
 
+/** Pieces of the old text, from one place up to another, and what one side has made of them. */
+interface Edit {
+  from: number;
+  to: number;
+  pieces: Pieces;
+}
+
+function editsOf(base: Pieces, text: Pieces): Edit[] {
+  const places = [...placesIn(base, text), text.length];
+  const edits: Edit[] = [];
+  let [from, at] = [0, 0];
+  for (const [to, place] of places.entries()) {
+    if (place < 0) continue;
+    if (to > from || place > at) edits.push({ from, to, pieces: text.slice(at, place) });
+    [from, at] = [to + 1, place + 1];
+  }
+  return edits;
+}
+
+/** A part of the old text with the edits that fall into it. */
+function withEdits(base: Pieces, from: number, to: number, edits: readonly Edit[]): Pieces {
+  let at = from;
+  const text = edits.flatMap((edit) => {
+    const before = base.slice(at, edit.from);
+    at = edit.to;
+    return [...before, ...edit.pieces];
+  });
+  return [...text, ...base.slice(at, to)];
+}
+
 type Clash = (base: Pieces, one: Pieces, other: Pieces) => Pieces | undefined;
 
 const isSame = (one: Pieces, other: Pieces) =>
@@ -51,47 +81,50 @@ const isSame = (one: Pieces, other: Pieces) =>
 
 /** The pieces of a text that was changed in two places; nothing when `clash` gives nothing for a part of them. */
 function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): string[] | undefined {
-  const [inOne, inOther] = [placesIn(base, one), placesIn(base, other)];
+  const edits = [one, other]
+    .flatMap((text, side) => editsOf(base, text).map((edit) => ({ ...edit, side })))
+    .sort((first, second) => first.from - second.from || first.to - second.to);
   const merged: string[] = [];
-  const from = { base: 0, one: 0, other: 0 };
-  for (let index = 0; index <= base.length; index++) {
-    const isEnd = index === base.length;
-    const to = isEnd ? [one.length, other.length] : [inOne[index] ?? -1, inOther[index] ?? -1];
-    const [toOne = -1, toOther = -1] = to;
-    if (toOne < 0 || toOther < 0) continue;
-    const before = base.slice(from.base, index);
-    const [mine, theirs] = [one.slice(from.one, toOne), other.slice(from.other, toOther)];
-    let part: Pieces | undefined;
-    if (isSame(mine, before) || isSame(mine, theirs)) part = theirs;
-    else part = isSame(theirs, before) ? mine : clash(before, mine, theirs);
-    if (!part) return undefined;
-    merged.push(...part);
-    if (!isEnd) merged.push(base[index] ?? '');
-    Object.assign(from, { base: index + 1, one: toOne + 1, other: toOther + 1 });
+  let done = 0;
+  for (let next = edits.shift(); next; next = edits.shift()) {
+    const { from } = next;
+    let { to } = next;
+    const met = [next];
+    // Two edits meet where they change the same pieces, or both write between the same two.
+    while (edits[0] && (edits[0].from < to || (edits[0].to === from && to === from))) {
+      to = Math.max(to, edits[0].to);
+      met.push(...edits.splice(0, 1));
+    }
+    const [mine = [], theirs = []] = [0, 1].map((side) => {
+      const own = met.filter((edit) => edit.side === side);
+      return withEdits(base, from, to, own);
+    });
+    const before = base.slice(from, to);
+    let both: Pieces | undefined;
+    if (isSame(mine, before) || isSame(mine, theirs)) both = theirs;
+    else both = isSame(theirs, before) ? mine : clash(before, mine, theirs);
+    if (!both) return undefined;
+    merged.push(...base.slice(done, from), ...both);
+    done = to;
   }
-  return merged;
+  return [...merged, ...base.slice(done)];
 }
 
 const wordsOf = (text: string): Pieces => text.match(/<[^>]*>|\s+|[^\s<]+/g) ?? [];
 
-/** What one side has made of some pieces, with what the other has only written beside them; nothing when it did more. */
-function amongAdded(base: Pieces, changed: Pieces, grown: Pieces): Pieces | undefined {
-  const at = grown.findIndex(
-    (piece, index) => piece === base[0] && isSame(grown.slice(index, index + base.length), base),
-  );
-  return at >= 0 ? grown.toSpliced(at, base.length, ...changed) : undefined;
+/** Of a line that both sides changed, the words of both where they do not meet; else both lines. */
+function mergeLine(base: string, one: string, other: string): Pieces {
+  if (one === other || one === base) return [other];
+  if (other === base) return [one];
+  const words = mergePieces(wordsOf(base), wordsOf(one), wordsOf(other), () => undefined);
+  return words ? [words.join('')] : [one, other].sort();
 }
 
-/** Of a line that both sides changed, the words of both where they do not meet; else both lines. */
 const keepBoth: Clash = (base, one, other) => {
-  const [amongOther, amongOne] = [amongAdded(base, one, other), amongAdded(base, other, one)];
-  if (!amongOther !== !amongOne) return amongOther ?? amongOne;
   if (one.length === 0) return other;
   if (other.length === 0) return one;
-  if (base.length === 1 && one.length === 1 && other.length === 1) {
-    const [before = '', mine = '', theirs = ''] = [...base, ...one, ...other];
-    const words = mergePieces(wordsOf(before), wordsOf(mine), wordsOf(theirs), () => undefined);
-    if (words) return [words.join('')];
+  if (base.length === one.length && base.length === other.length) {
+    return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
   }
   return one.join('') < other.join('') ? [...one, ...other] : [...other, ...one];
 };
