@@ -81,18 +81,19 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     }
     const hadFocus = host.contains(document.activeElement);
     const width = Math.ceil(host.firstElementChild?.getBoundingClientRect().width ?? 0);
-    const go = makeButton(
-      'confirm-go',
-      (event) => {
-        // The second click of a double click on the first button lands here.
-        if (event.detail > 1) return;
-        disarm();
-        onConfirm();
-      },
-      confirm,
-    );
+    // The second click of a double click on the first button lands on one of these.
+    const onPress =
+      (act: () => void) =>
+      ({ detail }: MouseEvent) => {
+        if (detail < 2) act();
+      };
+    const goOn = () => {
+      disarm();
+      onConfirm();
+    };
+    const go = makeButton('confirm-go', onPress(goOn), confirm);
     go.style.minWidth = `${width}px`;
-    const keep = makeButton('confirm-no', () => disarm(), 'Keep');
+    const keep = makeButton('confirm-no', onPress(disarm), 'Keep');
     setChildren(host, go, keep);
     host.classList.add('is-armed');
     // On the harmless one: a held Enter key presses again and again.

@@ -93,6 +93,33 @@ test('the next press counts, however soon it follows the one that closed a picke
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test('a double click opens or closes a window, and does nothing to what lies there then', async () => {
+  const under = vi.fn();
+  const done = makeButton('', () => close?.(), 'Done');
+  const field = document.createElement('input');
+  let close: (() => void) | undefined;
+  const open = makeButton(
+    '',
+    () => {
+      close = openSheet({
+        kind: 'test-back',
+        head: 'New task',
+        body: makeDiv('', field, done),
+        focus: field,
+      });
+    },
+    'Open',
+  );
+  const page = makeDiv('', open);
+  page.addEventListener('click', ({ target }) => target === page && under());
+  page.style.cssText = 'position: fixed; inset: 0';
+  document.body.append(page);
+  await userEvent.dblClick(open);
+  expect([document.querySelectorAll('.test-back').length, document.activeElement]).toEqual([1, field]);
+  await userEvent.dblClick(done);
+  expect([document.querySelectorAll('.test-back').length, under.mock.calls.length]).toEqual([0, 0]);
+});
+
 test('a control in a picker may use Escape for itself first', async () => {
   const field = document.createElement('input');
   takeEscape(field, () => {

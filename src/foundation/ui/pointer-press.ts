@@ -123,3 +123,34 @@ export function answerOnce(): void {
   };
   window.addEventListener('keydown', onKey, { capture: true, signal: keys.signal });
 }
+
+/** The page itself, or the window that lies over it. */
+function layerOf(target: EventTarget | null): Element | undefined {
+  const { body } = document;
+  for (let part = target instanceof Element ? target : null; part; part = part.parentElement) {
+    if (part.parentElement === body) return part;
+  }
+  return undefined;
+}
+
+/** Where the clicks that follow each other at one place have begun. */
+let firstClicked: Element | undefined;
+
+/**
+ * Some people click everything twice. What the first click has opened or closed is not pressed by the second, and keeps
+ * the focus; a window that was only drawn anew is pressed.
+ */
+function onPartOfSeries(event: MouseEvent): void {
+  if (event.detail === 1) firstClicked = layerOf(event.target);
+  if (event.detail < 2 || !firstClicked) return;
+  const layer = layerOf(event.target);
+  if (!layer || layer === firstClicked || layer.classList[0] === firstClicked.classList[0]) return;
+  if (event.type === 'mousedown') event.preventDefault();
+  else takeNoNotice(event);
+}
+
+if (typeof document !== 'undefined') {
+  for (const type of ['mousedown', 'click', 'dblclick'] as const) {
+    window.addEventListener(type, onPartOfSeries, true);
+  }
+}
