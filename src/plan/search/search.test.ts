@@ -72,6 +72,14 @@ test('texts are searched too, to their very end', () => {
   expect(found('lantern')).toEqual(['task Pack (done)']);
 });
 
+test('words are found as they look, however their gaps and accents are stored', () => {
+  const table = makeNote('Estates', { body: 'Clergy\t0.5\u00a0%\nU\u0308bersicht' });
+  const titles = (query: string) =>
+    findAnything(makePlan({ notes: [table] }), query, 20).map(({ title }) => title);
+  for (const query of ['clergy 0.5 %', '% übersicht', 'u\u0308bersicht'])
+    expect(titles(query)).toEqual(['Estates']);
+});
+
 test('built-in pages and help are found by their names', () => {
   expect(found('all tasks')).toEqual(['view All tasks ()']);
   expect(found('feed box')[0]).toMatch(/^help Feed Box \(A live list/);

@@ -53,7 +53,13 @@ interface Candidate {
   muted?: boolean;
 }
 
-/** A candidate with its texts in lower case. */
+/**
+ * A text as it is searched: a gap between two words is one blank, be it a tab or the end of a line, and a letter with its
+ * accent is one character, which some devices write as two.
+ */
+const searchForm = (text: string): string => text.toLowerCase().normalize('NFC').replace(/\s+/g, ' ');
+
+/** A candidate with its texts as they are searched. */
 interface Readable extends Candidate {
   lowTitle: string;
   lowBody: string;
@@ -61,8 +67,8 @@ interface Readable extends Candidate {
 
 const readable = (candidate: Candidate): Readable => ({
   ...candidate,
-  lowTitle: candidate.title.toLowerCase(),
-  lowBody: candidate.body?.toLowerCase() ?? '',
+  lowTitle: searchForm(candidate.title),
+  lowBody: searchForm(candidate.body ?? ''),
 });
 
 /** The built-in pages that can be found. */
@@ -110,7 +116,7 @@ function taskCandidate(task: Task): TaskCandidate {
     body: steps?.length ? [note, ...steps.map(({ text }) => text)].join('\n') : note,
     muted: status !== 'open',
   });
-  return { ...candidate, task, lowTags: tags.map((tag) => tag.toLowerCase()) };
+  return { ...candidate, task, lowTags: tags.map(searchForm) };
 }
 
 /** A task that is found by a tag counts a little less. */
@@ -269,7 +275,7 @@ export function findAnything(
   limit = 12,
   { only }: { only?: (task: Task) => boolean } = {},
 ): SearchResult[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchForm(query.trim());
   const found = wanted
     ? bestOf(answersTo(plan, wanted, only), limit)
     : only
