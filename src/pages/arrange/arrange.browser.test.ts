@@ -2,12 +2,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { closeArrange, isArrangeOpen, openArrange, renderArrangeRibbon } from './arrange-mode.ts';
 import '#foundation/theme.css';
+import '#pages/blocks/quotes.ts';
 import '#pages/page-tools.ts';
 
 const text = (name: string, fields = {}) =>
@@ -178,6 +180,16 @@ test('the panel of a block gives it a share of its row, and closes by a press be
   drawn.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   expect(buttonsNamed('Block Settings')).toHaveLength(0);
   expect(tile('A')).toBe(drawn);
+});
+
+test('a block that waits for something is set up by a press on it', () => {
+  arrange(makeLayout([makeRow([[makeBlock('quotes', { id: 'words' })]])]));
+  const settings = () => document.querySelector('.sw')?.textContent ?? '';
+  tile('words').querySelector<HTMLElement>('.arr-name')?.click();
+  expect(settings()).toBe('');
+  tile('words').querySelector<HTMLElement>('.arr-face')?.click();
+  expect(settings()).toContain('Quotes Settings');
+  closeSideWindow();
 });
 
 test('arranging for the phone chooses what it shows and under which name', () => {

@@ -90,16 +90,23 @@ export function renderBlockTile(
 
   const grip = renderGrip(page, block);
   const isUnset = blockKind(block.kind)?.needsSetup?.(block) ?? false;
+  const setUp = () => page.hooks.openSettings(id);
   const bar = makeDiv(
     'arr-bar',
     grip,
     makeSpan('arr-name', arrangedName(block)),
-    isUnset && makeSpan('arr-unset', 'Not set up'),
+    isUnset && makeButton('arr-unset', setUp, 'Not set up'),
     makeSpan('arr-width', widthText(row, column)),
     edit,
   );
   const face = makeDiv('arr-face', bar, renderBody(page, block));
   dragBlock(face, grip, id, page);
+  // What asks for a picture or a place takes none here, but is pressed all the same.
+  if (isUnset) {
+    face.addEventListener('click', ({ target }) => {
+      if (target instanceof Node && !bar.contains(target)) setUp();
+    });
+  }
 
   const tile = makeDiv(isUnset ? 'arr-tile needs-setup' : 'arr-tile', face, isPicked() && panel());
   tile.dataset.arrangeBlock = id;
