@@ -4,6 +4,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { textInput } from './fields.ts';
 import { afterPointerUp } from './pointer-press.ts';
 import { closeRowMenu, openRowMenu } from './row-menu.ts';
+import { closeSheets, openSheet } from './sheet.ts';
 import {
   closeSideWindow,
   isSideWindowOpen,
@@ -50,6 +51,25 @@ test('a toast waits while someone points at it, and then stays a moment longer',
   button('Undo')?.blur();
   vi.advanceTimersByTime(1_600);
   expect([toast.isConnected, done.mock.calls.length]).toEqual([false, 1]);
+});
+
+test('on a phone, a toast leaves a sheet free, whichever came first', () => {
+  const body = makeDiv('', buildElement('input', { style: { height: '300px' } }));
+  const open = () => openSheet({ kind: 'a-sheet', head: buildElement('h2', null, 'Fields'), body });
+  const overlaps = () => {
+    const [toast, sheet] = ['.toast', '.key-sheet'].map((name) =>
+      document.querySelector(name)?.getBoundingClientRect(),
+    );
+    return !toast || !sheet || toast.bottom > sheet.top;
+  };
+  open();
+  showLightToast('Saved');
+  expect(overlaps()).toBe(false);
+  closeSheets();
+  showLightToast('Saved');
+  open();
+  expect(overlaps()).toBe(false);
+  closeSheets();
 });
 
 test('a new toast takes the place of the last, whose end is then nobody’s business', () => {
