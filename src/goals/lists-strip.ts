@@ -31,12 +31,15 @@ export function renderGoalListsStrip(
       makeSpan('chip', 'Someday goal'),
       makeButton('mini-btn is-main', commit, 'Commit'),
     ],
-    makeSpan('goal-lists-name', 'Lists'),
-    lists.length > 0
-      ? lists.map(({ id, name, glyph, route }) =>
-          makeButton('mini-btn', () => go(route, id), glyph && renderGlyph(glyph), name),
-        )
-      : makeSpan('goal-lists-none', 'None yet'),
-    add,
+    makeSpan(
+      'goal-lists-all',
+      makeSpan('goal-lists-name', 'Lists'),
+      lists.length > 0
+        ? lists.map(({ id, name, glyph, route }) =>
+            makeButton('mini-btn', () => go(route, id), glyph && renderGlyph(glyph), name),
+          )
+        : makeSpan('goal-lists-none', 'None yet'),
+      add,
+    ),
   );
 }
