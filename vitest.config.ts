@@ -13,6 +13,8 @@ const patience = {
 
 export default defineConfig({
   test: {
+    // Taken from here alone, whatever a project says.
+    browser: { connectTimeout: 600_000 },
     projects: [
       {
         test: {
