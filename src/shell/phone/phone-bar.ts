@@ -34,14 +34,14 @@ function watchScrollForPhoneBar(): void {
   window.addEventListener('scroll', onScroll, { passive: true });
 }
 
-/** The day behind the name; a small phone leaves out the end of the weekday. */
+/** The day behind the name; a small phone leaves out the end of the weekday, or all of it. */
 function dateAfterName(date: string): HTMLElement {
   const weekdayEnd = date.indexOf(' ');
   return makeSpan(
     'pbar-date',
-    ` - ${date.slice(0, 3)}`,
-    makeSpan('pbar-weekday-rest', date.slice(3, weekdayEnd)),
-    date.slice(weekdayEnd),
+    ' - ',
+    makeSpan('pbar-weekday', date.slice(0, 3), makeSpan('pbar-weekday-rest', date.slice(3, weekdayEnd)), ' '),
+    date.slice(weekdayEnd + 1),
   );
 }
 
