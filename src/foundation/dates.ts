@@ -450,15 +450,24 @@ export function shortDateLabel(day: DayKey): string {
 
 const halfYearDays = 183;
 
+/** Whether a day is clear without its year: it lies in the year of today, or within half a year of it. */
+function isClearWithoutYear(day: DayKey, today: DayKey): boolean {
+  return day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < halfYearDays;
+}
+
 /** Jan 5 in the year of today and for half a year around it, Jan 2030 further away. */
 export function monthDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
-  const isNear = day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < halfYearDays;
-  return isNear ? shortDateLabel(day) : `${shortMonth(day)} ${day.slice(0, 4)}`;
+  return isClearWithoutYear(day, today) ? shortDateLabel(day) : `${shortMonth(day)} ${day.slice(0, 4)}`;
 }
 
 /** Mon Jan 5 */
 export function shortDayLabel(day: DayKey): string {
   return `${dayNameShort(day)} ${shortDateLabel(day)}`;
+}
+
+/** Mon Jan 5 in the year of today and for half a year around it, Sat Jan 5 2030 further away. */
+export function shortDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
+  return shortDayLabel(day) + (isClearWithoutYear(day, today) ? '' : ` ${day.slice(0, 4)}`);
 }
 
 /** 1st, 2nd, 3rd, 11th */

@@ -1,5 +1,5 @@
 import { linkedLookOf } from '#boards/list-look.ts';
-import { addDays, clockText, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { addDays, clockText, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
@@ -38,8 +38,8 @@ function openPage(page: string, query?: string): LinkedItem['open'] {
 /** What a goal asks for next. */
 function nextOfGoal(goal: Goal): string {
   const next = nextMilestone(goal);
-  if (next) return `Next: ${next.title}${next.date ? ` · ${shortDayLabel(next.date)}` : ''}`;
-  if (goal.targetDate) return `By ${shortDayLabel(goal.targetDate)}`;
+  if (next) return `Next: ${next.title}${next.date ? ` · ${shortDayOrYear(next.date)}` : ''}`;
+  if (goal.targetDate) return `By ${shortDayOrYear(goal.targetDate)}`;
   const category = goalCategory(goal);
   return category ? goalCategoryLabels[category] : '';
 }
@@ -94,7 +94,7 @@ function eventItem(store: PlanStore, event: CalendarEvent, rerender: () => void)
     kind: 'event',
     id,
     title: title.trim() || '(no title)',
-    sub: shortDayLabel(date) + time,
+    sub: shortDayOrYear(date) + time,
     colour: colourOf(store.data, { kind: 'calendar', id: sourceId }),
     open: (el) => openScreen('openEventPopover', store, event, { el, rerender }),
   };

@@ -4,7 +4,7 @@ import {
   durationLabel,
   isToday,
   shortDateLabel,
-  shortDayLabel,
+  shortDayOrYear,
   weekStart,
 } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
@@ -147,7 +147,7 @@ function renderActivity(store: PlanStore, redraw: () => void): HTMLElement {
     some.flatMap((entry) => {
       const row = entryRow(store, entry, redraw);
       if (!firstOfDays.has(entry)) return row;
-      const day = isToday(entry.day) ? 'Today' : shortDayLabel(entry.day);
+      const day = isToday(entry.day) ? 'Today' : shortDayOrYear(entry.day);
       return [buildElement('h3', { class: 'balance-group' }, day), row];
     });
   return buildElement(

@@ -1,4 +1,4 @@
-import { shortDayLabel } from '#foundation/dates.ts';
+import { shortDayOrYear } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
@@ -84,7 +84,7 @@ export function renderPillarAudit(store: PlanStore, redraw: () => void): HTMLEle
   const taskRow = ({ id, title, scheduledFor }: Task) => {
     const setPillar = (pillarId: string) => store.setPillars('task', id, [pillarId]);
     const pick = balancePillarPick(store, { setPillar, redraw });
-    return auditRow(`task:${id}`, title, !!scheduledFor && shortDayLabel(scheduledFor), pick);
+    return auditRow(`task:${id}`, title, !!scheduledFor && shortDayOrYear(scheduledFor), pick);
   };
   const group = (title: string, rows: readonly HTMLElement[]) =>
     rows.length > 0 && [

@@ -1,5 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import { shortDayLabel } from '#foundation/dates.ts';
+import { shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
@@ -32,7 +32,7 @@ const capitalised = (value: unknown) => withCapital(text(value));
 
 function day(value: unknown): string {
   const words = text(value);
-  return /^\d{4}-\d\d-\d\d/.test(words) ? shortDayLabel(words.slice(0, 10)) : words;
+  return /^\d{4}-\d\d-\d\d/.test(words) ? shortDayOrYear(words.slice(0, 10)) : words;
 }
 
 // Always on the 12-hour clock: what is written into a history is read by people with other clocks too.

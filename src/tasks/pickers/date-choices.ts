@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockText, shortDayLabel, todayKey, weekStart } from '#foundation/dates.ts';
+import { addDays, clockText, shortDayOrYear, todayKey, weekStart } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { decisionDate } from '#plan/planning/planner-choices.ts';
@@ -59,6 +59,6 @@ export function dayTimeLabel(day: DayKey, time?: ClockTime | null): string {
     [addDays(today, 1), 'Tomorrow'],
     [addDays(today, -1), 'Yesterday'],
   ]);
-  const label = near.get(day) ?? shortDayLabel(day);
+  const label = near.get(day) ?? shortDayOrYear(day);
   return time ? `${label}, ${clockText(time)}` : label;
 }

@@ -4,7 +4,7 @@ import {
   clockTextOfMoment,
   dateKeyOf,
   isToday,
-  shortDayLabel,
+  shortDayOrYear,
   todayKey,
 } from '#foundation/dates.ts';
 import { buildElement, type Child, makeSpan } from '#foundation/ui/element.ts';
@@ -16,7 +16,7 @@ export function threadDayLabel(at: IsoTime): string {
   if (Number.isNaN(Date.parse(at))) return '';
   const day = dateKeyOf(at);
   if (isToday(day)) return 'Today';
-  return day === addDays(todayKey(), -1) ? 'Yesterday' : shortDayLabel(day);
+  return day === addDays(todayKey(), -1) ? 'Yesterday' : shortDayOrYear(day);
 }
 
 /** When something was said or done, as short as the day allows. */
