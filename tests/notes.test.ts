@@ -8,6 +8,8 @@ const dot = Buffer.from(
   'base64',
 );
 
+const phoneSize = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+
 const card = (page: Page, title: string) => page.locator('.note-card', { hasText: title });
 
 /** Waits until a picture is there to be looked at. */
@@ -37,12 +39,7 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
   const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
   await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
 
-  const phone = await visit('/#notes', {
-    stored,
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
-  });
+  const phone = await visit('/#notes', { stored, ...phoneSize });
   await card(phone, 'The roof').waitFor();
   await press(phone, 'Find anything');
   await phone.keyboard.type('tiles');
@@ -54,26 +51,32 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
   await seePicture(phone, 'tiles.png');
 });
 
-test('the end of a long note is written above the tools, and all of it comes onto paper', async () => {
-  const page = await visit('/?demo#notes');
-  await page.getByLabel('Take a note').fill('Trip');
-  await page.keyboard.press('Enter');
-  await card(page, 'Trip').click();
-  const text = page.getByRole('dialog', { name: 'Trip' }).getByRole('textbox', { name: 'Text' });
-  await text.click();
-  await page.keyboard.insertText('First');
-  for (let line = 0; line < 60; line++) await page.keyboard.press('Enter');
-  await page.keyboard.type('Last');
-  const edge = async (words: string) => {
-    const box = await text.getByText(words, { exact: true }).boundingBox();
-    return box ? [box.y, box.y + box.height] : [];
-  };
-  const tools = await page.getByRole('button', { name: 'Bold' }).boundingBox();
-  expect((await edge('Last'))[1]).toBeLessThanOrEqual(tools?.y ?? 0);
+test.each([
+  ['computer', {}],
+  ['phone', phoneSize],
+])(
+  'on a %s the end of a long note is written above the tools, and all of it is printed',
+  async (_, device) => {
+    const page = await visit('/?demo#notes', device);
+    await page.getByLabel('Take a note').fill('Trip');
+    await page.keyboard.press('Enter');
+    await card(page, 'Trip').click();
+    const text = page.getByRole('dialog', { name: 'Trip' }).getByRole('textbox', { name: 'Text' });
+    await text.click();
+    await page.keyboard.insertText('First');
+    for (let line = 0; line < 60; line++) await page.keyboard.press('Enter');
+    await page.keyboard.type('Last');
+    const edge = async (words: string) => {
+      const box = await text.getByText(words, { exact: true }).boundingBox();
+      return box ? [box.y, box.y + box.height] : [];
+    };
+    const tools = await page.getByRole('button', { name: 'Bold' }).boundingBox();
+    expect((await edge('Last'))[1]).toBeLessThanOrEqual(tools?.y ?? 0);
 
-  await page.emulateMedia({ media: 'print' });
-  const [top = -1] = await edge('First');
-  const [, bottom = Number.POSITIVE_INFINITY] = await edge('Last');
-  expect(top).toBeGreaterThanOrEqual(0);
-  expect(bottom).toBeLessThanOrEqual(await page.evaluate(() => document.documentElement.scrollHeight));
-});
+    await page.emulateMedia({ media: 'print' });
+    const [top = -1] = await edge('First');
+    const [, bottom = Number.POSITIVE_INFINITY] = await edge('Last');
+    expect(top).toBeGreaterThanOrEqual(0);
+    expect(bottom).toBeLessThanOrEqual(await page.evaluate(() => document.documentElement.scrollHeight));
+  },
+);
