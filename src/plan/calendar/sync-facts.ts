@@ -105,5 +105,6 @@ export function shouldSyncChannel(
   if (forced) return true;
   if (!facts.connected || facts.needsAuth) return false;
   if (!facts.lastSyncedAt || facts.pendingSince) return true;
-  return now.getTime() - Date.parse(facts.lastSyncedAt) >= syncSpacing[channel];
+  // A time that is still to come was noted by a device whose clock was ahead.
+  return Math.abs(now.getTime() - Date.parse(facts.lastSyncedAt)) >= syncSpacing[channel];
 }

@@ -26,6 +26,7 @@ test.each([
 test.each([
   [false, { lastSyncedAt: ago(59) }],
   [true, { lastSyncedAt: ago(60) }],
+  [true, { lastSyncedAt: ago(-3600) }],
   [true, { pendingSince: ago(1) }],
   [false, { pendingSince: ago(1), needsAuth: true }],
 ])('that a channel is synced now is %s with %j', (due, fields) => {
