@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { refreshIcsSources } from './ics-sources.ts';
+import { readLookedAtIcs, refreshIcsSources } from './ics-sources.ts';
+import { lookAtDays } from './looked-at-days.ts';
 
 beforeEach(() => {
   setClock('2026-03-02T10:00:00.000Z');
@@ -73,4 +74,28 @@ test('a calendar that comes while others are read is read too, and one that went
   answer({ events: [fair] });
   await Promise.all([first, second]);
   expect(titles(store)).toEqual(['2026-03-07 Match', '2026-03-08 Match']);
+});
+
+test('a month far off is read once somebody looks at it', async () => {
+  const store = makeStore();
+  store.addIcsSource('School', 'https://school.example/a.ics');
+  const asked: string[][] = [];
+  vi.stubGlobal('fetch', async (request: string) => {
+    const query = new URL(request, 'http://localhost').searchParams;
+    const [from = '', to = ''] = [query.get('from') ?? '', query.get('to') ?? ''];
+    asked.push([from, to]);
+    const days = ['2026-03-20', '2026-07-20'].filter((day) => day >= from && day <= to);
+    return Response.json({
+      events: days.map((date) => ({ ...fair, id: date, start: { date }, end: { date } })),
+    });
+  });
+  vi.stubGlobal('navigator', { onLine: true });
+  onTestFinished(() => void lookAtDays());
+
+  lookAtDays({ from: '2026-03-30', to: '2026-05-01' });
+  await readLookedAtIcs(store, () => {});
+  expect(asked).toEqual([]);
+  lookAtDays({ from: '2026-06-29', to: '2026-08-09' });
+  await readLookedAtIcs(store, () => {});
+  expect(titles(store)).toEqual(['2026-03-20 Fair', '2026-07-20 Fair']);
 });

@@ -1,4 +1,5 @@
 import './month-planner.css';
+import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -100,6 +101,7 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
   const rerender = afterChange(hooks.rerender);
   const first = monthWindowStart.value ?? weekStart(todayKey());
   const last = addDays(first, windowDays - 1);
+  readShownDays(store, [first, last], rerender);
   // The days show the same tasks as the list beside them.
   const filter: MonthFilter = {
     ...readMonthPlannerPrefs(),

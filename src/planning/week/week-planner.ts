@@ -1,4 +1,5 @@
 import './week-planner.css';
+import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -51,6 +52,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
   const start = plannedWeekStart(state);
   const days = weekDates(start);
   const last = addDays(start, 6);
+  readShownDays(store, days, rerender);
   const layout = weekLayout();
   const goBy = (weeks: number) => {
     setWeekPlanState({ ...state, week: addDays(start, weeks * 7) });

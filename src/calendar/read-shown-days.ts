@@ -5,7 +5,10 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Has the calendars elsewhere read for the days that the page shows, as far as the plan does without them otherwise. */
+/**
+ * Has the calendars elsewhere read for the days that the page shows, of which the first and the last are enough, as far as
+ * the plan does without them otherwise.
+ */
 export function readShownDays(store: PlanStore, days: readonly DayKey[], rerender: () => void): void {
   const [from, to] = [days[0], days.at(-1)];
   if (!from || !to || !lookAtDays({ from, to })) return;
