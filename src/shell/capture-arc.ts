@@ -174,6 +174,7 @@ export function attachCaptureArc(
   button.classList.add('has-capture-arc');
   button.addEventListener('contextmenu', (event) => event.preventDefault());
   button.addEventListener('pointerdown', (event) => {
+    swallowsUntil = 0;
     if (event.button !== 0) return;
     clearTimeout(timer);
     timer = setTimeout(() => open(event.pointerId), holdMs);

@@ -182,7 +182,7 @@ test('a held button offers an arc: slide and let go, or let go and tap; a short 
   choice('New note')?.click();
   expect([picks, onClick.mock.calls.length]).toEqual([['event', 'note'], 0]);
 
-  await new Promise((done) => setTimeout(done, 520));
+  // However soon the next press follows.
   pointer('pointerdown');
   release();
   expect([onClick.mock.calls.length, choice('Choose what to add')]).toEqual([1, null]);

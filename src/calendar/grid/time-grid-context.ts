@@ -1,4 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Which hours a grid shows, and how tall they are drawn. */
@@ -70,7 +71,7 @@ export const gridGesture: {
 /** Notes that a drag has ended: the click that belongs to its release opens nothing. */
 export function endGesture(): void {
   gridGesture.justDragged = true;
-  setTimeout(() => {
+  afterClickOfRelease(() => {
     gridGesture.justDragged = false;
   });
 }

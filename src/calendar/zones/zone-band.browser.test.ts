@@ -65,6 +65,9 @@ test('a zone is dragged by its name, once or every week, and goes back when that
   dragName(-hourHeight / 2);
   press('Every week');
   expect(startsOn(store, monday, nextMonday)).toEqual(['08:30', '08:30']);
+  // However soon it follows, the next press is one.
+  dragName(2);
+  expect(buttonsNamed('Skip this day')).toHaveLength(1);
 });
 
 test('a press on its name leads to filling it, leaving it out and changing it', () => {

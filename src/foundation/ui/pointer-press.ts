@@ -58,6 +58,21 @@ export function afterPointerUp(action: () => void): void {
 }
 
 /**
+ * Runs an action once the click has come that the end of a press brings. On a busy page the next press can come before
+ * anything that waits, and its click is another.
+ */
+export function afterClickOfRelease(action: () => void): void {
+  const isOver = new AbortController();
+  const end = () => {
+    if (isOver.signal.aborted) return;
+    isOver.abort();
+    action();
+  };
+  window.addEventListener('pointerdown', end, { capture: true, signal: isOver.signal });
+  setTimeout(end);
+}
+
+/**
  * Calls back when the person presses beside the window that lies on a scrim. A press that begins in the window, as in
  * marking its text, or ends there, is none.
  */

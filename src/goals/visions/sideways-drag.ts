@@ -1,5 +1,6 @@
 import './sideways-drag.css';
 import { scrollAtEdge } from '#foundation/ui/edge-scroll.ts';
+import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
 
 /** A row whose elements can be put into another order. */
 export interface SidewaysRow {
@@ -29,7 +30,7 @@ function swallowClick(): void {
     event.stopImmediatePropagation();
   };
   window.addEventListener('click', stop, true);
-  setTimeout(() => window.removeEventListener('click', stop, true));
+  afterClickOfRelease(() => window.removeEventListener('click', stop, true));
 }
 
 /** An element on its way along its row, under the pointer. */

@@ -315,13 +315,17 @@ function redraw(html = ''): void {
 }
 
 describe('saving', () => {
-  const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
+  // How long a key takes is no pause of the person.
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+  afterEach(() => void vi.useRealTimers());
+  const pause = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
   test('waits for a pause, and saves nothing that has not changed', async () => {
     write('<p>a</p>');
     await keys('bc');
     expect(saved).not.toHaveBeenCalled();
-    await vi.waitFor(() => expect(saved.mock.calls).toEqual([['<p>abc</p>', 'abc']]));
+    await pause(700);
+    expect(saved.mock.calls).toEqual([['<p>abc</p>', 'abc']]);
     await keys('d{Backspace}');
     await pause(700);
     expect(saved).toHaveBeenCalledTimes(1);
@@ -336,7 +340,8 @@ describe('saving', () => {
     await pause(20);
     expect(saved).not.toHaveBeenCalled();
     await userEvent.click(other);
-    await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab'), 300);
+    await pause(20);
+    expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab');
   });
 
   test('a redraw keeps the words, the caret and the save that is due', async () => {
@@ -348,16 +353,16 @@ describe('saving', () => {
     await pause(20);
     await keys('x');
     expect(body().innerHTML).toBe('<p>one</p><p>x</p><p>two</p>');
-    await vi.waitFor(() =>
-      expect(saved).toHaveBeenLastCalledWith('<p>one</p><p>x</p><p>two</p>', 'one\nx\ntwo'),
-    );
+    await pause(700);
+    expect(saved).toHaveBeenLastCalledWith('<p>one</p><p>x</p><p>two</p>', 'one\nx\ntwo');
   });
 
   test('an editor that is taken away saves, and leaves no old words for the next one', async () => {
     write('<p>a</p>');
     await keys('b');
     document.body.replaceChildren();
-    await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab'), 300);
+    await pause(20);
+    expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab');
     write('<p>from another device</p>');
     expect(body().textContent).toBe('from another device');
   });

@@ -44,8 +44,8 @@ const nextMonth = addDays(todayKey(), 30);
 const says = () => document.body.textContent ?? '';
 const row = (title: string) => button(title).closest('.task') as HTMLElement;
 const column = (name: string) => document.querySelector(`section[aria-label="${name}"]`) as HTMLElement;
-/** The picture of what was dragged is gone, and the page is drawn. */
-const settled = () => new Promise((done) => setTimeout(done, 50));
+/** The picture of what was dragged is gone. */
+const settled = () => new Promise(requestAnimationFrame);
 
 test('whoever may only look can change nothing, and is told why', async () => {
   await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);

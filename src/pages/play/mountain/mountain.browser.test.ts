@@ -34,9 +34,14 @@ test('the climber walks to where the goal has come, and a reached goal is celebr
 
   setTo(100);
   const scene = state();
-  await expect.poll(() => scene.s).toBeGreaterThan(0.98);
-  expect(scene.s).toBeLessThan(1);
+  const way: number[] = [];
+  const follow = () => {
+    way.push(scene.s);
+    if (scene.s < 1) requestAnimationFrame(follow);
+  };
+  follow();
   await expect.poll(() => scene.confetti.length).toBeGreaterThan(0);
+  expect(way.some((place) => place > 0.98 && place < 1)).toBe(true);
   expect(scene.s).toBe(1);
   scene.confetti = [];
   setTo(100);
