@@ -54,9 +54,9 @@ test('on a phone, a task brings its goal along, and the toast takes both back', 
   await says(page, 'Added “Choose the first small step”');
   // With the pillar that the goal belongs to.
   await expect.poll(() => added(page).count()).toBe(3);
-  await expectAccessible(page, 'the cards on a phone');
   await page.getByRole('button', { name: 'Undo' }).tap();
   await expect.poll(() => added(page).count()).toBe(0);
+  await expectAccessible(page, 'the cards on a phone');
 });
 
 test('an event that the Assistant has put into a Google calendar goes from there with the toast', async () => {

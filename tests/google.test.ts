@@ -43,5 +43,5 @@ test('somebody connects Google once, and has their calendars and a list here and
 
   await page.goto('/#list?q=l-errands');
   await page.getByRole('button', { name: 'Mark done' }).first().click();
-  await expect.poll(there, { timeout: 60_000 }).toContainEqual(expect.stringContaining('completed'));
+  await expect.poll(there).toContainEqual(expect.stringContaining('completed'));
 });

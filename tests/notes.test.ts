@@ -16,7 +16,7 @@ const card = (page: Page, title: string) => page.locator('.note-card', { hasText
 async function seePicture(page: Page, name: string): Promise<void> {
   const width = () =>
     page.getByRole('img', { name }).evaluate((image) => (image as HTMLImageElement).naturalWidth);
-  await expect.poll(width, { timeout: 20_000 }).toBe(1);
+  await expect.poll(width).toBe(1);
 }
 
 test('notes of a meeting go into a notebook with a picture, and are found and read on a phone', async () => {
@@ -37,7 +37,7 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
   await press(page, 'Save');
   await card(page, 'The roof').getByText('in Default Notebook').waitFor();
   const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
-  await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
+  await expect.poll(() => page.evaluate(isBehind)).toBe(false);
 
   const phone = await visit('/#notes', { stored, ...phoneSize });
   await card(phone, 'The roof').waitFor();

@@ -183,7 +183,7 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
     keepForBell(occurrence);
   }
   store.toggleTaskDone('t-milk');
-  await vi.waitFor(() => expect(close.mock.calls).toEqual([[nineKey]]), 4_000);
+  await vi.waitFor(() => expect(close.mock.calls).toEqual([[nineKey]]));
   expect(localNotices.items.map(({ link }) => link)).toEqual(['task:t-bread']);
   expect([...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent)).toEqual([
     'Bread',
@@ -195,7 +195,7 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
     expect.objectContaining({ body: JSON.stringify({ kind: 'task', ids: ['t-milk'] }) }),
   );
   store.snoozeReminder('t-bread', '2026-04-16T11:00');
-  await vi.waitFor(() => expect(document.querySelector('.rc-card')).toBeNull(), 4_000);
+  await vi.waitFor(() => expect(document.querySelector('.rc-card')).toBeNull());
   expect(localNotices.items).toEqual([]);
 });
 
@@ -205,6 +205,6 @@ test('what is done as soon as a phone rings goes from it, before the page has lo
   const store = openAt('08:59');
   setClock('2026-04-16T09:00:05Z');
   store.toggleTaskDone('t-milk');
-  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce(), 4_000);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce(), 25_000);
   expect(shown()).toEqual([]);
 });

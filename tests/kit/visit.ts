@@ -104,7 +104,7 @@ export async function type(page: Page, text: string): Promise<void> {
 /** Waits until the account has everything that this device has. */
 export async function waitForAccount(page: Page): Promise<void> {
   const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
-  await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
+  await expect.poll(() => page.evaluate(isBehind)).toBe(false);
 }
 
 /** Walks with the Tab key to the control of that name. */

@@ -374,7 +374,7 @@ test('a large board draws what is in sight, and more as it comes near', async ()
   expect(titlesIn(column('Stage 0'))).toHaveLength(12);
   expect(titlesIn(column('Stage 29'))).toEqual([]);
   column('Stage 29').scrollIntoView();
-  await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(12), { timeout: 20_000 });
+  await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(12));
 });
 
 test('a drop and a range of picked tasks count the rows between that were never drawn', async () => {

@@ -28,12 +28,14 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
   const held = () => phone.alarms.map(({ title }) => title);
   await vi.waitFor(() => expect(held()).toEqual(['Milk']));
 
+  // The phone may end a hidden page at once: nothing there may wait.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   store.addTask('Bread', { remindAt: tomorrow() });
-  // The phone may end a hidden page at once.
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange'));
-  await vi.waitFor(() => expect(held().sort()).toEqual(['Bread', 'Milk']), 1_000);
+  await expect.poll(() => held().sort()).toEqual(['Bread', 'Milk']);
   hidden.mockRestore();
+  vi.useRealTimers();
 
   phone.ring(Date.now() + 2 * 86_400_000);
   phone.press('Milk', 'done');
@@ -45,10 +47,10 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
   // As when another device switches reminders off and on again, and nobody was asked on this one.
   Object.assign(phone, { permission: 'prompt', answer: 'granted', calls: [] });
   store.setReminders({ enabled: false });
-  await vi.waitFor(() => expect(phone.calls).toContain('Reminders.pending'), 5_000);
+  await vi.waitFor(() => expect(phone.calls).toContain('Reminders.pending'));
   store.setReminders({ enabled: true });
   store.addTask('Eggs', { remindAt: tomorrow() });
-  await vi.waitFor(() => expect(held()).toContain('Eggs'), 8_000);
+  await vi.waitFor(() => expect(held()).toContain('Eggs'));
 });
 
 test('whoever wants reminders is asked for notifications once, and then told what keeps them', async () => {

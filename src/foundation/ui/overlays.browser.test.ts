@@ -33,7 +33,7 @@ const pointer = (type: string, target: Element | undefined = document.body) =>
   target.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
 
 test('a toast waits while someone points at it, and then stays a moment longer', () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const toast = makeDiv('toast', makeButton('', null, 'Undo'));
   const done = vi.fn();
   document.body.append(toast);
@@ -70,6 +70,16 @@ test('on a phone, a toast leaves a sheet free, whichever came first', () => {
   open();
   expect(overlaps()).toBe(false);
   closeSheets();
+});
+
+test('a toast outlasts a page that stands still: nobody can press it meanwhile', async () => {
+  const toast = makeDiv('toast');
+  document.body.append(toast);
+  autoDismissToast(toast, undefined, 400);
+  for (const until = performance.now() + 600; performance.now() < until; );
+  await new Promise((done) => setTimeout(done));
+  expect(toast.isConnected).toBe(true);
+  await expect.poll(() => toast.isConnected).toBe(false);
 });
 
 test('a new toast takes the place of the last, whose end is then nobody’s business', () => {

@@ -5,28 +5,37 @@ import type { ControlIdentity } from './standing-for.ts';
 import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
+/** The time that a toast has left is counted in such steps. */
+const stepMs = 250;
 
-/** Takes a toast away after a while; the time stands still while someone points at it or has the focus in it. */
+/**
+ * Takes a toast away after a while. The time stands still while someone points at it or has the focus in it, and while
+ * the page does: nobody can press anything then.
+ */
 export function autoDismissToast(toast: HTMLElement, done?: () => void, ms = toastLifetime): void {
   let left = ms;
-  let startedAt = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isPointedAt = false;
 
   const run = () => {
-    startedAt = performance.now();
+    const step = Math.min(stepMs, left);
     timer = setTimeout(() => {
       timer = undefined;
+      left -= step;
       if (!toast.isConnected) return;
+      if (left > 0) {
+        run();
+        return;
+      }
       toast.remove();
       done?.();
-    }, left);
+    }, step);
   };
   const pause = () => {
     if (timer === undefined) return;
     clearTimeout(timer);
     timer = undefined;
-    left = Math.max(shortestRest, left - (performance.now() - startedAt));
+    left = Math.max(shortestRest, left);
   };
   const resume = () => {
     if (timer !== undefined || !toast.isConnected) return;

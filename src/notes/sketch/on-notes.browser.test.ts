@@ -37,7 +37,7 @@ test('A sketch by itself becomes a note in its notebook, and none when nothing i
   const store = makeStore({ notes: [], notepads: [pad] });
   const done = vi.fn();
   // The editor comes with its first use.
-  const opened = () => vi.waitUntil(() => document.querySelector('.sk-live'), { timeout: 30_000 });
+  const opened = () => vi.waitUntil(() => document.querySelector('.sk-live'));
   newSketchNote(store, done, { notebookId: 'np' });
   await opened();
   press('Save');

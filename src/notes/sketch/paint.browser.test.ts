@@ -118,7 +118,5 @@ test('A picture that has loaded is painted everywhere it is waited for', async (
   const imageId = file && (await saveImage(file));
   const imgs = [{ id: 'ski-1', imageId: imageId ?? '', x: 0, y: 0, w: 100, h: 100 }];
   const both = [painted({ imgs }), painted({ imgs })];
-  await vi.waitFor(() => expect(both.map((at) => (at(50, 50)[1] ?? 255) < 10)).toEqual([true, true]), {
-    timeout: 30_000,
-  });
+  await vi.waitFor(() => expect(both.map((at) => (at(50, 50)[1] ?? 255) < 10)).toEqual([true, true]));
 });

@@ -161,7 +161,7 @@ test('a video takes a link of its kind only, and its frame outlasts redraws but 
     .toEqual(place?.getBoundingClientRect().toJSON());
   expect(frames()).toEqual([frame]);
   block.body()?.remove();
-  await expect.poll(frames, { timeout: 3000 }).toEqual([]);
+  await expect.poll(frames).toEqual([]);
 });
 
 test('a frame is cut where its page scrolls out of sight', async () => {

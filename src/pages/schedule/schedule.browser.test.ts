@@ -124,17 +124,18 @@ test('a month has a cell for each day, which names three things and counts the o
 
 test('the hours of a grid fill the height of their block, and scroll where that is too low for them', async () => {
   const config = { range: 'day', shape: 'grid', startHour: 8, endHour: 18 };
-  const heights = async (height: number) => {
-    const open = openPage(makeLayout([makeRow([[schedule(config, { height })]])]));
-    const tall = () => open.page.querySelector('.tg-hour')?.getBoundingClientRect().height ?? 0;
-    const box = () => open.page.querySelector('.tg-scroll');
-    await new Promise((resolve) => setTimeout(resolve, 200));
-    return { row: tall(), hidden: (box()?.scrollHeight ?? 0) - (box()?.clientHeight ?? 0) };
+  const open = (height: number) => {
+    const { page } = openPage(makeLayout([makeRow([[schedule(config, { height })]])]));
+    const box = () => page.querySelector('.tg-scroll');
+    return {
+      row: () => page.querySelector('.tg-hour')?.getBoundingClientRect().height ?? 0,
+      hidden: () => (box()?.scrollHeight ?? 0) - (box()?.clientHeight ?? 0),
+    };
   };
-  const roomy = await heights(800);
-  expect(roomy.row).toBeGreaterThan(60);
-  expect(roomy.hidden).toBe(0);
-  const low = await heights(300);
-  expect(low.row).toBe(38);
-  expect(low.hidden).toBeGreaterThan(100);
+  const roomy = open(800);
+  await expect.poll(roomy.row).toBeGreaterThan(60);
+  expect(roomy.hidden()).toBe(0);
+  const low = open(300);
+  await expect.poll(low.row).toBe(38);
+  expect(low.hidden()).toBeGreaterThan(100);
 });

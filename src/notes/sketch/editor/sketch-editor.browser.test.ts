@@ -14,7 +14,6 @@ import { openSketchEditor, type SketchEditorOptions } from './sketch-editor.ts';
 import { freshToolMemory, toolMemory } from './tool-memory.ts';
 
 const noteId = 'n-trip';
-const patience = { timeout: 30_000 };
 let store: PlanStore;
 
 beforeEach(() => {
@@ -66,7 +65,7 @@ const lower = middle.map(([x, y]) => [x, y + 60] as const);
 
 /** Where the whole sketch lies on the screen, once it was painted. */
 async function shownSketch(): Promise<DOMRect> {
-  const whole = await vi.waitUntil(() => document.querySelector<HTMLElement>('.is-whole[style]'), patience);
+  const whole = await vi.waitUntil(() => document.querySelector<HTMLElement>('.is-whole[style]'));
   await frame();
   return whole.getBoundingClientRect();
 }
@@ -222,7 +221,7 @@ describe('nothing drawn is lost', () => {
     press('More: fit the page, Clear, Cancel');
     press('Cancel');
     press('Discard');
-    await vi.waitFor(() => expect(isOpen()).toBe(false), patience);
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
     expect(sketches()[0]?.strokes).toEqual([stroke]);
     press('Undo');
     expect(sketches()[0]?.strokes).toHaveLength(2);
@@ -340,7 +339,7 @@ test('A picture from another program is pasted as large as half a page, also whe
   const image = await canvas?.convertToBlob();
   if (image) paste(new File([image], 'roof.png', { type: image.type }));
   press('Save');
-  await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]), patience);
+  await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]));
 });
 
 test('Pages are added, turned only when the drawing fits, and remembered for the next sketch', () => {
@@ -366,5 +365,5 @@ test('The press that closes a menu does not draw', async () => {
   await vi.waitFor(() => {
     drawLine(stage(), 'pen', middle);
     expect(button('Undo (Ctrl+Z)')).toHaveProperty('disabled', false);
-  }, patience);
+  });
 });
