@@ -157,8 +157,11 @@ test('a Google list that is gone is named as such, and left alone until another 
   expect(read).toHaveBeenCalledOnce();
   expect(engine.listMissing('list', 'l-home')).toBe(true);
   expect(engine.saidAbout('list', 'l-home')).toBe('This Google list can no longer be found.');
+  const trouble = () => engine.tasksFacts(new Date(now)).lastError;
+  expect(trouble()).toBe('This Google list can no longer be found.');
   engine.clearMissing('list', 'l-home');
   expect(engine.listMissing('list', 'l-home')).toBe(false);
+  expect(trouble()).toBeNull();
 });
 
 test('tasks that went away without the person leave Google a few at a time', async () => {

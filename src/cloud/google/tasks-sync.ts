@@ -123,6 +123,8 @@ export abstract class GoogleTasksSync {
       const [pendingSince = null] = waiting.flatMap(({ oldest }) => oldest ?? []).sort();
       const [first = null] = boards.map(({ syncedAt }) => syncedAt ?? '').sort();
       const lastSyncedAt = first || null;
+      // It is not asked for again, but its list is out of step for as long as no other is chosen.
+      const left = boards.find(({ kind, id }) => this.listMissing(kind, id));
       return {
         configured: this.access.isConfigured(),
         connected: this.access.isConnected(),
@@ -130,7 +132,7 @@ export abstract class GoogleTasksSync {
         pendingSince,
         pendingCount: waiting.reduce((sum, { count }) => sum + count, 0),
         lastSyncedAt,
-        lastError: this.#error.value,
+        lastError: this.#error.value ?? (left ? this.saidAbout(left.kind, left.id) : null),
         needsAuth: this.lapsed('tasks', lastSyncedAt, now),
         offline: this.#isOffline.value,
       };
