@@ -39,7 +39,9 @@ function picture(
   { width, heightCap }: typeof blockPicture,
   maxHeight: number,
 ): HTMLCanvasElement {
-  const canvas = sketchCanvas(sketch, width, heightCap);
+  // No finer than it is shown: thin lines are lost when a painting is made much smaller.
+  const shownWidth = Math.ceil(((maxHeight * sketch.w) / sketch.h) * devicePixelRatio);
+  const canvas = sketchCanvas(sketch, Math.min(width, shownWidth), heightCap);
   canvas.style.maxHeight = `${maxHeight}px`;
   return canvas;
 }
