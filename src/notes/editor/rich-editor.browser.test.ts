@@ -202,12 +202,23 @@ describe('undo', () => {
     expect(stored()).toBe('<p>Milk</p><ul><li>Bread</li></ul>');
     await keys('{Control>}z{/Control}{Control>}z{/Control}');
     expect(stored()).toBe('<p>Milk</p><p>-&nbsp;</p>');
-    redraw();
+    redraw(stored());
     await keys('{Control>}{Shift>}z{/Shift}{/Control}');
     expect(stored()).toBe('<p>Milk</p><ul><li><br></li></ul>');
     await keys('{Control>}z{/Control}{Control>}z{/Control}{Control>}z{/Control}{Control>}z{/Control}');
     expect(stored()).toBe('');
     expect(body().classList).toContain('is-blank');
+  });
+
+  test('leaves alone what another device has written meanwhile', async () => {
+    write('<p>one</p>');
+    await keys('!');
+    expect(stored()).toBe('<p>one!</p>');
+    await keys('?');
+    redraw('<p>one!</p><p>two</p>');
+    await vi.waitFor(() => expect(document.activeElement).toBe(body()));
+    await keys('{Control>}z{/Control}');
+    expect(body().innerHTML).toBe('<p>one!?</p><p>two</p>');
   });
 
   test('still leads back after the text was left, unless it was changed elsewhere since', async () => {

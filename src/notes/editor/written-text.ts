@@ -103,7 +103,8 @@ export class WrittenText implements DraftText {
     this.#show(html);
     this.saved = cleanText(this.body.innerHTML);
     const draft = richDrafts.get(key);
-    this.history = draft?.text.history ?? historyOf(key, this.saved);
+    // A way back past what came from elsewhere would take that out again.
+    this.history = draft?.text.saved === this.saved ? draft.text.history : historyOf(key, this.saved);
     if (draft) this.#takeOver(draft);
     newest.set(key, new WeakRef(this));
     this.#listen();
