@@ -34,7 +34,7 @@ function watchScrollForPhoneBar(): void {
   window.addEventListener('scroll', onScroll, { passive: true });
 }
 
-/** The day behind the name; a small phone leaves out the end of the weekday, or all of it. */
+/** The day behind the name; a small phone leaves out the end of the weekday, all of it, or the day as well. */
 function dateAfterName(date: string): HTMLElement {
   const weekdayEnd = date.indexOf(' ');
   return makeSpan(
