@@ -54,3 +54,17 @@ test('a note without a title is called by its first line, and is filed in the no
   expect([first?.title, first?.body, first?.notebookId]).toEqual(['North', 'By train', id]);
   expect([last?.title.length, last?.body]).toEqual([80, long]);
 });
+
+test('several lines that are pasted stay lines', async () => {
+  const store = makeStore();
+  open(store);
+  const copied = document.createElement('pre');
+  copied.textContent = 'Apple pie\n4 apples\n200 g flour';
+  document.body.append(copied);
+  getSelection()?.selectAllChildren(copied);
+  await userEvent.copy();
+  field('Take a note').focus();
+  await userEvent.paste();
+  press('Add');
+  expect(written(store)).toEqual(['Apple pie|4 apples\n200 g flour']);
+});

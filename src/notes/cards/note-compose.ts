@@ -117,6 +117,14 @@ export function renderNoteCompose(
     if (event.shiftKey) open();
     else add();
   });
+  // Several lines do not fit into one.
+  title.addEventListener('paste', (event) => {
+    const words = event.clipboardData?.getData('text/plain').trim() ?? '';
+    if (!/[\r\n]/.test(words)) return;
+    event.preventDefault();
+    open();
+    document.execCommand('insertText', false, words);
+  });
   body.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.isComposing) return;
     event.preventDefault();
