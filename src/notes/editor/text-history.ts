@@ -7,6 +7,7 @@ export interface TextMoment {
 
 const mostMoments = 100;
 const pauseMs = 1_000;
+const longestStepMs = 5_000;
 
 /**
  * The way back through what was done to a text. The browser keeps one of its own, but loses it with the element, and
@@ -17,16 +18,20 @@ export class TextHistory {
   #future: TextMoment[] = [];
   #doing = '';
   #at = 0;
+  #begunAt = 0;
 
   /**
-   * Called before each change. Changes of one kind that follow each other without a pause are one step; a change
-   * without a kind is always one of its own.
+   * Called before each change. Changes of one kind that follow each other without a pause are one step, but no more than
+   * a sentence or so; a change without a kind is always one of its own.
    */
   before(kind: string, now: () => TextMoment): void {
-    const goesOn = kind !== '' && kind === this.#doing && performance.now() - this.#at < pauseMs;
+    const at = performance.now();
+    const isSoon = at - this.#at < pauseMs && at - this.#begunAt < longestStepMs;
+    const goesOn = kind !== '' && kind === this.#doing && isSoon;
     this.#doing = kind;
-    this.#at = performance.now();
+    this.#at = at;
     if (goesOn) return;
+    this.#begunAt = at;
     this.#past.push(now());
     if (this.#past.length > mostMoments) this.#past.shift();
     this.#future = [];
