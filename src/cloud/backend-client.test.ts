@@ -43,7 +43,9 @@ test('people come in with a password or a code, and a lost password is replaced 
   });
 
   await client.sendPasswordCode(email);
-  const { userId } = await client.resetPassword(email, await codeFor(email), 'meadow8gate');
+  const code = await codeFor(email);
+  await expect(client.resetPassword(email, code, 'short')).rejects.toThrow(/characters/);
+  const { userId } = await client.resetPassword(email, code, 'meadow8gate');
   expect(userId).toBe(session.userId);
   await client.sendCode(email);
   expect((await client.verifyCode(email, await codeFor(email))).userId).toBe(userId);

@@ -83,6 +83,8 @@ export interface NewTotpFactor {
 /** Speaks to the hosted backend. It keeps no session: whoever calls brings one. */
 export class BackendClient {
   readonly settings: BackendSettings;
+  /** An e-mailed code that was taken while the password to go with it was not: the person tries again with both. */
+  #taken: { name: string; session: Session } | undefined;
 
   constructor(settings: BackendSettings) {
     this.settings = settings;
@@ -154,11 +156,21 @@ export class BackendClient {
 
   /** Confirms a new account with an e-mailed code, and signs in. */
   async confirmSignUp(email: string, code: string, password: string): Promise<Session> {
-    const session = sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'signup' }));
     // A stranger may have signed up with the address before, and the account has the password of the first.
+    return this.#enterByCode({ email, token: code, type: 'signup' }, password);
+  }
+
+  /** Signs in with an e-mailed code, and sees to it that the account has this password. */
+  async #enterByCode(code: Fields, password: string): Promise<Session> {
+    const name = JSON.stringify(code);
+    if (this.#taken?.name !== name) {
+      this.#taken = { name, session: sessionFromAuth(await this.#auth('verify', code)) };
+    }
+    const { session } = this.#taken;
     await this.changePassword(session.accessToken, password).catch((error) => {
       if (!(error instanceof SupabaseError) || error.code !== 'same_password') throw error;
     });
+    this.#taken = undefined;
     return session;
   }
 
@@ -176,9 +188,7 @@ export class BackendClient {
 
   /** Sets a new password with an e-mailed code, and signs in. */
   async resetPassword(email: string, code: string, password: string): Promise<Session> {
-    const session = sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'recovery' }));
-    await this.changePassword(session.accessToken, password);
-    return session;
+    return this.#enterByCode({ email, token: code, type: 'recovery' }, password);
   }
 
   /** Sets a new password; `nonce` is the code by which the backend wants to know who is asking. */

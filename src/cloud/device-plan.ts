@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { isOutOfRoom } from '#foundation/device-storage.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -173,7 +174,8 @@ export class DevicePlan {
 
   /**
    * Does what needs the place on the device where it is kept what the account has. Syncing waits while that fails, but
-   * not for ever: edits that the device can't keep are safer in the account. Gives false when it goes on without.
+   * not for ever, and not for a full disk: edits that the device can't keep are safer in the account. Gives false when it
+   * goes on without.
    */
   async withRoom(work: () => Promise<void>): Promise<boolean> {
     try {
@@ -181,7 +183,7 @@ export class DevicePlan {
       this.#failures = 0;
       return true;
     } catch (error) {
-      if (++this.#failures < patience) throw error;
+      if (!isOutOfRoom(error) && ++this.#failures < patience) throw error;
       return false;
     }
   }

@@ -81,3 +81,7 @@ export function writeSessionJson(key: string, value: unknown): boolean {
 export function removeSessionKey(key: string): void {
   remove('sessionStorage', key);
 }
+
+/** Whether something could not be stored because the device, or the part of it that is left to the page, is full. */
+export const isOutOfRoom = (error: unknown): boolean =>
+  error instanceof Error && error.name === 'QuotaExceededError';

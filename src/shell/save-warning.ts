@@ -4,10 +4,12 @@ import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Tells that the device keeps nothing at the moment; pressed, it tries again. */
-export function saveWarning({ store, rerender }: ShellCore): HTMLElement | undefined {
+export function saveWarning({ store, sync, rerender }: ShellCore): HTMLElement | undefined {
   const { saveError, saveErrorAt } = store;
   if (!saveError) return undefined;
   const since = saveErrorAt ? clockTextOfMoment(saveErrorAt) : 'a moment ago';
+  const isInAccount = sync?.facts.connected && !sync.hasUnsynced;
+  const place = isInAccount ? 'this tab and your account' : 'this tab';
   const retry = async () => {
     await store.flush();
     rerender();
@@ -19,7 +21,7 @@ export function saveWarning({ store, rerender }: ShellCore): HTMLElement | undef
     buildElement(
       'span',
       null,
-      `Changes since ${since} are only in this tab. Storage said: ${saveError}. Tap to try again.`,
+      `Changes since ${since} are only in ${place}. Storage said: ${saveError}. Tap to try again.`,
     ),
   );
   return button;

@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { isOutOfRoom } from '#foundation/device-storage.ts';
 import { isRecording } from '#foundation/reads.ts';
 import { holdPlan, readablePlan } from '#plan/document/derived.ts';
 import { randomId } from '#plan/document/ids.ts';
@@ -415,5 +416,5 @@ export class SavedPlan {
 function failureText(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   // Browsers tell this one in terms of the program.
-  return error.name === 'QuotaExceededError' ? 'No room left' : error.message.replace(/\.$/, '');
+  return isOutOfRoom(error) ? 'No room left' : error.message.replace(/\.$/, '');
 }
