@@ -120,3 +120,13 @@ test('a notebook without a name is made all the same, and opens', async () => {
   expect([made?.name, page.at]).toEqual(['Notebook', `notes?nb:${made?.id}`]);
   expect(button('Notebook')).toBeDefined();
 });
+
+test('on a phone the open page is in sight, however many others there are', async () => {
+  await screen.viewport(390, 844);
+  const store = notebook();
+  for (let number = 1; number <= 30; number++) store.addPage('np', 'ns-plans', `Page ${number}`);
+  openRoomPage(store, 'notepad', 'np');
+  pageButton('Page 20').click();
+  expect(field('Page title').value).toBe('Page 20');
+  expect(field('Page title').getBoundingClientRect().bottom).toBeLessThan(844);
+});

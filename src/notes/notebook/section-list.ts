@@ -1,4 +1,5 @@
 import './section-list.css';
+import './page-list-scroll.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
