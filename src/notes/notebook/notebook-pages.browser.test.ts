@@ -123,9 +123,10 @@ test('a notebook without a name is made all the same, and opens', async () => {
 
 test('on a phone the open page is in sight, however many others there are', async () => {
   await screen.viewport(390, 844);
-  const store = notebook();
-  for (let number = 1; number <= 30; number++) store.addPage('np', 'ns-plans', `Page ${number}`);
-  openRoomPage(store, 'notepad', 'np');
+  const store = makeStore();
+  const { id, sections } = store.addNotepad('Trips');
+  for (let number = 1; number <= 30; number++) store.addPage(id, sections[0]?.id ?? '', `Page ${number}`);
+  openRoomPage(store, 'notepad', id);
   pageButton('Page 20').click();
   expect(field('Page title').value).toBe('Page 20');
   expect(field('Page title').getBoundingClientRect().bottom).toBeLessThan(844);
