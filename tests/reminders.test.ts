@@ -29,6 +29,7 @@ test('of two tabs one shows a reminder, also when both look at the same moment',
   const second = await first.context().newPage();
   await second.goto('/#tasks');
   const tabs = [first, second];
+  for (const tab of tabs) await expect.poll(() => tab.evaluate(() => 'orvane' in globalThis)).toBe(true);
   const cards = () => Promise.all(tabs.map((tab) => tab.locator('.rc-card').count()));
   for (const title of ['Milk', 'Bread', 'Eggs']) {
     await first.evaluate(

@@ -125,7 +125,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     expect((await ask('DELETE', events(`/${third.id}`))).status).toBe(204);
     await ask('PATCH', events(`/${series.id}`), { location: 'Church' });
     const left = await listed('2031-03-01', '2031-06-01');
-    expect(left.map((event) => [event.summary, event.location, event.start.dateTime.slice(8, 10)])).toEqual([
+    expect(left.map((event) => [event.summary, event.location, moment(event.start).slice(8, 10)])).toEqual([
       ['Choir', 'Church', '19'],
       ['Concert', 'Church', '27'],
       ['Choir', 'Church', '16'],

@@ -176,6 +176,16 @@ test('the rest of a monthly series keeps all of its events on another weekday', 
   expect(days).toEqual(['01-12', '02-10', '03-10', '04-14', '05-12', '06-09', '07-14', '08-11']);
 });
 
+test('the rest of a series ends with the same event where its days are others than those of the device', async () => {
+  setDeviceZone('America/Los_Angeles');
+  const times = { start: at('2026-03-05T08:00'), end: at('2026-03-05T09:00') };
+  await ann.addEvent({ ...times, recurrence: ['RRULE:FREQ=DAILY;COUNT=3'] });
+  const [, second] = await client.listEvents(calendarId, '2026-03-01', '2026-03-31');
+  if (!second) throw new Error('There is no series.');
+  await saveFollowing(calendarId, second, { summary: 'Talk' }, {});
+  expect(brief(await shown())).toEqual(['03-04 23:00 23:59', '03-05 23:00 23:59', '03-06 23:00 23:59']);
+});
+
 test('the rest of a series keeps its video meeting, and a calendar is not told of changes that are none', async () => {
   const conferenceSolutionKey = { type: 'hangoutsMeet' };
   const createRequest = { requestId: 'r', conferenceSolutionKey };
@@ -266,6 +276,6 @@ test('what is saved again after the answer was lost is there once', async () => 
   expect((await shown()).map(({ title }) => title)).toEqual(['Late lunch']);
 
   standIn.faults.add({ fault: 'lost-answer', at: 'googleCalendar', method: 'POST', times: 1 });
-  await client.createEvent(calendarId, { title: 'Tea', date: '2026-03-06' });
+  await client.createEvent(calendarId, { title: 'Tea', date: '2026-03-07' });
   expect((await shown()).map(({ title }) => title)).toEqual(['Late lunch', 'Tea']);
 });

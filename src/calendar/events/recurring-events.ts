@@ -169,8 +169,9 @@ export async function saveFollowing(
   }
   Object.assign(body, times);
   // Where a series ends is told by the days of this device.
-  const firstDayHere = seriesStartDate(body);
-  const ahead = daysBetween(firstDay, firstDayHere);
+  const told = { ...occurrence, ...changes };
+  const ahead = daysBetween(seriesStartDate(told, zone), seriesStartDate(told));
+  const firstDayHere = addDays(firstDay, ahead);
   body.recurrence = rule ?? restOfSeries(before, oldDay, move, { ahead, allDay: isAllDay(body) });
   if (!body.colorId) delete body.colorId;
   const options = { notify, withMeet: Boolean(body.conferenceData) };

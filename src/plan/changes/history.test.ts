@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { addHistoryEntries, fieldChanges, historySentence, setPersonNameResolver } from './history.ts';
+
+// Days of another year are told with it.
+beforeEach(() => setClock('2026-03-04T12:00:00Z'));
 
 const plan = makePlan({
   lists: [makeList('Work', { lanes: [{ id: 'ln', name: 'Next', order: 0 }] })],

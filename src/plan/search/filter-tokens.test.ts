@@ -10,7 +10,7 @@ const plan = makePlan({
 });
 const tasks = [
   makeTask('today', { scheduledFor: day, createdAt: '2026-03-09T12:00:00Z' }),
-  makeTask('left', { scheduledFor: '2026-03-01', listId: 'l-errands', createdAt: '2026-02-28T12:00:00Z' }),
+  makeTask('left', { scheduledFor: '2026-03-01', listId: 'l-errands', createdAt: '2026-02-28T09:00:00Z' }),
   makeTask('run', { goalId: 'g-marathon', createdAt: '2026-03-09T12:00:00Z' }),
   makeTask('quiet', {
     kind: 'waiting',
