@@ -30,5 +30,5 @@ test('a focus session is the same in every tab, wherever it is begun, paused and
   await press(other, 'End');
   await focus.getByText('What’s the one thing?').waitFor();
   await press(other, 'Undo');
-  await row.getByText('FOCUSING').waitFor();
+  await row.getByText('PAUSED').waitFor();
 });
