@@ -111,7 +111,7 @@ test('who can’t store a picture is told why', async () => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   expect(await saveImage(picture())).toBeNull();
-  expect(toast()).toBe('Couldn’t save that. Please try again.');
+  expect(toast()).toBe('This device has no room left for that.');
 });
 
 test('a released picture goes a day later, unless something shows it again', async () => {

@@ -1,5 +1,5 @@
 import { formatBytes } from '#foundation/byte-count.ts';
-import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { isOutOfRoom, readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { openTexts } from '#store/plan-database.ts';
 import { downscaleImage } from './downscale-image.ts';
@@ -119,8 +119,11 @@ export async function saveImage(file: Blob): Promise<string | null> {
   const id = newImageId();
   try {
     await keepHere(id, picture);
-  } catch {
-    showPlainToast('Couldn’t save that. Please try again.');
+  } catch (error) {
+    const isFull = isOutOfRoom(error);
+    showPlainToast(
+      isFull ? 'This device has no room left for that.' : 'Couldn’t save that. Please try again.',
+    );
     return null;
   }
   if (!(await isRefused(id, picture))) return id;
