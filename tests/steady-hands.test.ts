@@ -174,6 +174,18 @@ test('on a phone Back closes what lies over the page, and only then leaves it', 
   await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor({ state: 'attached' });
 });
 
+test('after a reload with a window open, Back leads to the page before', async () => {
+  const page = await visit('/?demo#week');
+  await page.getByRole('button', { name: /^All tasks/ }).click();
+  await page.locator('.task .title').first().click();
+  await page.locator('.tw').waitFor();
+  await page.reload();
+  await page.locator('.task .title').first().waitFor();
+  await expect.poll(() => page.evaluate(() => history.state?.__orvaneOverlay)).toBeUndefined();
+  await page.goBack();
+  await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor({ state: 'attached' });
+});
+
 test('a finger scrolls the page wherever it lies, and reaches what stands where the bar was', async () => {
   const page = await visit('/?demo#today', {
     viewport: { width: 390, height: 844 },

@@ -48,6 +48,11 @@ if (typeof window !== 'undefined') {
     },
     true,
   );
+
+  // A reload takes the overlays away and leaves their entries, from which Back would seem to do nothing.
+  const left = openOverlays();
+  for (const token of left) closedBelow.add(token);
+  if (left.length > 0) stepBack();
 }
 
 /**
