@@ -1,4 +1,5 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
@@ -22,6 +23,7 @@ registerPages({
   admin: ({ rerender }) => placeFor(administration, rerender),
   profile: ({ rerender }) => placeFor(account, rerender),
 });
+registerFramePieces({ loadSettings: settings });
 registerOpeners({
   openFeedbackSheet: async (options) => (await feedback()).openFeedbackSheet(options),
   setOpenWidget(widget) {

@@ -80,6 +80,8 @@ export interface FramePieces {
   chosenCalendarDay(): DayKey | undefined;
   /** Whether there is anything to set in a section of Global Settings. */
   hasSettings(plan: PlanDocument, section: string): boolean;
+  /** Has the settings there for whoever looks for one before they were loaded. */
+  loadSettings(): Promise<unknown>;
   /** The settings that answer to what is typed, best first. */
   findSettings(store: PlanStore, query: string): SearchResult[];
   /** The articles of the help, the first being its index. */

@@ -1,10 +1,11 @@
 import '#foundation/theme.css';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { cells } from '#shell/cells.ts';
+import { framePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -72,6 +73,30 @@ test('a typed word finds, and Enter opens the first or the chosen one', async ()
   reopen();
   await userEvent.keyboard('xyz');
   expect([titles(), hint()]).toEqual([[], 'nothing matchesEsc to cancel']);
+});
+
+test('a setting is found as soon as settings are there, also when it was typed before', async () => {
+  const loading = Promise.withResolvers<void>();
+  registerFramePieces({ loadSettings: () => loading.promise });
+  onTestFinished(() => {
+    delete framePieces.loadSettings;
+    delete framePieces.findSettings;
+  });
+  open(makeStore({ tasks: [makeTask('Paint it dark')] }));
+  await userEvent.keyboard('dark{ArrowDown}');
+  expect(titles()).toEqual(['Paint it dark']);
+  const dark = {
+    kind: 'setting',
+    id: 'looks/theme/Dark',
+    title: 'Dark',
+    detail: '',
+    score: 1_000,
+    muted: false,
+  } as const;
+  registerFramePieces({ findSettings: () => [dark] });
+  loading.resolve();
+  await expect.poll(titles).toEqual(['Dark', 'Paint it dark']);
+  expect(document.querySelector('.capture-row.on')?.textContent).toContain('Paint it dark');
 });
 
 test('the text stays for the next time unless it was given up or has led somewhere', async () => {

@@ -112,6 +112,17 @@ class FindPalette {
     this.overlay = makeDiv('overlay', box);
     onPressBeside(this.overlay, closeFindPalette);
     this.refresh();
+    if (!framePieces.findSettings) void this.#awaitSettings();
+  }
+
+  /** Looks again once settings can be found; what was chosen meanwhile stays chosen. */
+  async #awaitSettings(): Promise<void> {
+    // Without a network they may not come.
+    await framePieces.loadSettings?.().catch(() => {});
+    if (!this.overlay.isConnected) return;
+    const chosen = this.#items[this.#highlighted];
+    this.refresh();
+    this.#highlight(this.#items.findIndex(({ kind, id }) => kind === chosen?.kind && id === chosen.id));
   }
 
   focus(): void {
