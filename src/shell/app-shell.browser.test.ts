@@ -11,6 +11,9 @@ import { AppShell } from './app-shell.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
 
+// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
+
 const newItems = vi.fn();
 registerOpeners({ openNew: newItems });
 registerPages(

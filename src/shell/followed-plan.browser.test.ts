@@ -5,7 +5,7 @@ import '#calendar/page/calendar-page.ts';
 import '#calendar/page/calendar-sidebar.ts';
 import '#planning/habit-review/habit-review.ts';
 import '#planning/hub/orvane-home.ts';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { showOnCalendar } from '#calendar/calendar-state.ts';
 import { buildElement } from '#foundation/ui/element.ts';
@@ -14,6 +14,9 @@ import { setClock } from '#kit/clock.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { AppShell } from './app-shell.ts';
+
+// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 afterEach(() => document.body.replaceChildren());
 

@@ -14,6 +14,9 @@ import { flushRichSave } from './drafts.ts';
 import { createRichEditor } from './rich-editor.ts';
 import './task-event-links.ts';
 
+// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+vi.mock(import('#shell/start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
+
 const openTaskWindow = vi.fn();
 registerOpeners({ openTaskWindow });
 registerPages({

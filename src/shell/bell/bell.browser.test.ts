@@ -13,6 +13,9 @@ import { AppShell } from '#shell/app-shell.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 
+// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+vi.mock(import('#shell/start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
+
 const pages = ['today', 'notes', 'calendar', 'settings', 'profile'];
 registerPages(Object.fromEntries(pages.map((id) => [id, () => makeDiv('view')])));
 
