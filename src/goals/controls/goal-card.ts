@@ -85,7 +85,7 @@ function criteriaBlock(
   const isAllMet = areAllMet(criteria);
   return makeDiv(
     'goal-truths',
-    measureQuestion(question),
+    measureQuestion(goal, question),
     criteriaTicks(store, goal, criteria, redraw),
     makeSpan(
       'goal-card-note',
@@ -122,7 +122,7 @@ function progress(store: PlanStore, goal: Goal, colour: string, redraw: () => vo
       ];
     }
     case 'state':
-      return [measureQuestion(measure.question), renderStateScale(store, goal, redraw)];
+      return [measureQuestion(goal, measure.question), renderStateScale(store, goal, redraw)];
     case 'criteria':
       return criteriaBlock(store, goal, measure, redraw);
     case 'binary': {

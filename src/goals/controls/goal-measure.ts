@@ -10,9 +10,10 @@ import { measuredText, measureFigure, renderNowFigure } from './now-figure.ts';
 import { goalBar } from './progress-bar.ts';
 import { noteProgress } from './reach-goal.ts';
 
-/** What the person asks themselves about a goal, in their own words. */
-export function measureQuestion(question: string): HTMLElement | undefined {
-  return question.trim() ? buildElement('p', { class: 'gm-question' }, `“${question}”`) : undefined;
+/** What the person asks themselves about a goal, in their own words; its title stands above already. */
+export function measureQuestion({ title }: Goal, question: string): HTMLElement | undefined {
+  const asked = question.trim();
+  return asked && asked !== title ? buildElement('p', { class: 'gm-question' }, `“${asked}”`) : undefined;
 }
 
 function figures(store: PlanStore, goal: Goal, redraw: () => void) {
@@ -20,7 +21,7 @@ function figures(store: PlanStore, goal: Goal, redraw: () => void) {
   if (measure.kind !== 'quantity' && measure.kind !== 'state') return undefined;
   const arrow = () => buildElement('span', { class: 'gm-arrow', 'aria-hidden': 'true' }, '→');
   return [
-    measure.kind === 'state' && measureQuestion(measure.question),
+    measure.kind === 'state' && measureQuestion(goal, measure.question),
     makeDiv(
       'gm-figures',
       measureFigure('Start', measuredText(measure, measure.start)),
@@ -51,7 +52,7 @@ export function renderGoalMeasure(
     figures(store, goal, rerender),
     isOpen && makeButton('mini-btn', achieve, 'Mark achieved'),
     measure.kind === 'criteria' && [
-      measureQuestion(measure.question),
+      measureQuestion(goal, measure.question),
       makeSpan('gm-met', `${met} of ${criteria.length} met`),
       goalBar(met / (criteria.length || 1)),
       criteria.length > 0 && makeDiv('gm-truths', criteriaTicks(store, goal, criteria, rerender)),
