@@ -30,7 +30,7 @@ beforeAll(async () => {
     p_other: null,
     p_first: { ref: 'news.example/a' },
   });
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 test('whoever runs the service sees how it does', async () => {

@@ -9,7 +9,7 @@ beforeAll(async () => {
   standIn = await startStandIn();
   ann = await Visitor.arrive(standIn, 'ann@example.com');
   ben = await Visitor.arrive(standIn, 'ben@example.com');
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');

@@ -19,7 +19,7 @@ beforeAll(async () => {
   boss = await Visitor.arrive(standIn, 'boss@example.com');
   ann = await Visitor.arrive(standIn, 'ann@example.com');
   ben = await Visitor.arrive(standIn, 'ben@example.com');
-}, 60_000);
+});
 afterAll(async () => {
   await standIn.close();
   await rm(folder, { recursive: true });

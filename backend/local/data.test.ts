@@ -7,7 +7,7 @@ let ann: Visitor;
 beforeAll(async () => {
   standIn = await startStandIn();
   ann = await Visitor.arrive(standIn, 'ann@example.com');
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 const written = { prefer: 'return=representation' };

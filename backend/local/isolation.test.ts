@@ -15,7 +15,7 @@ beforeAll(async () => {
   await ann.ask('POST', '/rest/v1/orvane_store', { rev: 7, doc: { secret }, device: secret });
   await ann.ask('POST', '/rest/v1/terms_acceptance', { terms_version: secret });
   await ann.ask('POST', `/storage/v1/object/photos/${ann.id}/p1`, new TextEncoder().encode(secret));
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 /** Whatever was answered, Ann's data were neither shown nor touched. */

@@ -65,7 +65,7 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
   } finally {
     await again.close();
   }
-}, 60_000);
+});
 
 test('faults befall the requests they name, as often as they say', async () => {
   const standIn: RunningStandIn = await startStandIn();
@@ -98,4 +98,4 @@ test('faults befall the requests they name, as often as they say', async () => {
   } finally {
     await standIn.close();
   }
-}, 60_000);
+});

@@ -53,7 +53,7 @@ beforeAll(async () => {
     ivo: await arrive('ivo'),
     mallory: await arrive('mallory'),
   };
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 beforeEach(async () => {

@@ -5,7 +5,7 @@ import { codeOf, password, Visitor } from './test-visitor.ts';
 let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
-}, 60_000);
+});
 afterAll(() => standIn.close());
 afterEach(() => {
   vi.useRealTimers();

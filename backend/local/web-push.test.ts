@@ -14,7 +14,7 @@ beforeAll(async () => {
   service = await startPushService();
   boss = await Visitor.arrive(standIn, 'boss@example.com');
   ann = await Visitor.arrive(standIn, 'ann@example.com');
-}, 60_000);
+});
 afterAll(async () => {
   await standIn.close();
   await service.close();

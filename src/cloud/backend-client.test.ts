@@ -10,7 +10,7 @@ let client: BackendClient;
 beforeAll(async () => {
   standIn = await startStandIn();
   client = new BackendClient({ url: standIn.url, anonKey: standIn.key });
-}, 60_000);
+});
 afterAll(() => standIn.close());
 afterEach(() => standIn.faults.clear());
 

@@ -17,7 +17,7 @@ let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
   Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
-}, 60_000);
+});
 afterAll(() => standIn.close());
 beforeEach(() => openBrowsers(20));
 afterEach(() => {
@@ -622,4 +622,4 @@ test('a backend that is killed in the middle of writing has lost nothing when it
     await mortal.close();
     await rm(folder, { recursive: true, force: true });
   }
-}, 60_000);
+});

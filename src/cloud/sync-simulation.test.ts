@@ -31,7 +31,7 @@ let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
   Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
-}, 60_000);
+});
 afterAll(() => standIn.close());
 afterEach(() => standIn.faults.clear());
 

@@ -218,7 +218,7 @@ test('a commit writes what a look at every record would, and the saved text is t
     }),
     { numRuns: 1000 },
   );
-}, 60_000);
+});
 
 test('what changed since a picture was taken, written down and done to the plan of then, gives the plan of now', () => {
   fc.assert(
@@ -236,7 +236,7 @@ test('what changed since a picture was taken, written down and done to the plan 
     }),
     { numRuns: 2000 },
   );
-}, 60_000);
+});
 
 test('an undo step holds the difference of two copies of the plan, and taking it back gives the first', () => {
   fc.assert(
@@ -262,4 +262,4 @@ test('an undo step holds the difference of two copies of the plan, and taking it
     }),
     { numRuns: 1000 },
   );
-}, 60_000);
+});

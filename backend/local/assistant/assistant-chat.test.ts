@@ -73,7 +73,7 @@ test('nothing of an answer that means no good can be done but what it says', () 
 let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 test('a conversation is between two, and only its person reads it', async () => {

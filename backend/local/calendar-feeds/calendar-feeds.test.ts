@@ -8,7 +8,7 @@ import { Visitor } from '../test-visitor.ts';
 let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 /** What a calendar program finds at a link: its events, or the status of the answer. */

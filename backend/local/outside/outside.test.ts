@@ -4,7 +4,7 @@ import { type RunningStandIn, startStandIn } from '../start.ts';
 let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 const readFeed = (address: string) =>

@@ -24,7 +24,7 @@ beforeAll(async () => {
   standIn = await startStandIn();
   Object.assign(buildConfig.services, { googleCalendar: `${standIn.url}/outside/googleCalendar` });
   ann = googleAccount(standIn, 'ann@example.com');
-}, 60_000);
+});
 afterAll(async () => {
   Object.assign(buildConfig.services, services);
   await standIn.close();

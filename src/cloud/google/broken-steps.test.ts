@@ -33,7 +33,7 @@ beforeAll(async () => {
     const send = () => fetch(address, init);
     return isOurs ? send() : onRequest(send, init?.method);
   });
-}, 60_000);
+});
 afterAll(() => standIn.close());
 beforeEach(() => {
   onRequest = (send) => send();

@@ -15,7 +15,7 @@ let bob: Sharer;
 
 beforeAll(async () => {
   standIn = await startStandIn();
-}, 60_000);
+});
 afterAll(() => standIn.close());
 afterEach(() => standIn.faults.clear());
 beforeEach(async () => {

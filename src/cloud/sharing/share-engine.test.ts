@@ -22,7 +22,7 @@ const lanes = [
 
 beforeAll(async () => {
   standIn = await startStandIn();
-}, 60_000);
+});
 afterAll(() => standIn.close());
 afterEach(() => standIn.faults.clear());
 

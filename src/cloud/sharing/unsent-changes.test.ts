@@ -7,7 +7,7 @@ import { type RunningStandIn, startStandIn } from '../../../backend/local/start.
 let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
-}, 60_000);
+});
 afterAll(() => standIn.close());
 
 /** A list with one task that Ann shares and Bob manages with her. */
