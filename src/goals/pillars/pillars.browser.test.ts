@@ -1,6 +1,7 @@
 import './pillar-pages.ts';
 import '#tasks/capture/create-sheet.ts';
 import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask, makeVision } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -90,6 +91,7 @@ test('groups are named, put in order and deleted; their pillars are in none unti
 });
 
 test('the page of a pillar takes what the person thinks of it, and links what there is already', () => {
+  setClock('2026-03-04T10:00:00Z');
   const health = makePillar('Health', { satisfaction: 2, desiredSatisfaction: 4, goingWell: 'Sleep' });
   const store = makeStore({
     pillars: [health, makePillar('Home')],
