@@ -6,11 +6,22 @@ import { openNewItem } from './new-items.ts';
 import { canOpen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { soloPages } from './tables/pages.ts';
+import { isField } from './typing.ts';
 
-/** Opens the Assistant's page, ready to type. */
+const lookAgainMs = 80;
+
+/** Opens the Assistant's page, ready to type as soon as it is there, unless the person writes elsewhere by then. */
 function askCoach(shell: ShellCore): void {
   shell.go('chat');
-  setTimeout(() => document.querySelector<HTMLElement>('.coach-input')?.focus(), 80);
+  let looksLeft = 100;
+  const begin = () => {
+    if (shell.current !== 'chat' || isField(document.activeElement)) return;
+    const field = document.querySelector<HTMLElement>('.coach-input');
+    looksLeft -= 1;
+    if (field) field.focus();
+    else if (looksLeft > 0) setTimeout(begin, lookAgainMs);
+  };
+  setTimeout(begin, lookAgainMs);
 }
 
 /** Does what was picked in the arc of a create button. */

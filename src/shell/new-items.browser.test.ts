@@ -4,6 +4,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type ArcPick, attachCaptureArc } from './capture-arc.ts';
+import { addFromArc } from './create-button.ts';
 import { openShortcut } from './find/open-shortcut.ts';
 import { drawLayers } from './layers.ts';
 import { newOrder, openNewItem } from './new-items.ts';
@@ -186,4 +187,16 @@ test('a held button offers an arc: slide and let go, or let go and tap; a short 
   pointer('pointerdown');
   release();
   expect([onClick.mock.calls.length, choice('Choose what to add')]).toEqual([1, null]);
+});
+
+test('who picks the Assistant can type as soon as its page is there, however late that comes', async () => {
+  const shell = makeShell();
+  addFromArc(shell, 'coach');
+  expect(shell.went).toEqual(['chat']);
+  shell.current = 'chat';
+  await new Promise((done) => setTimeout(done, 200));
+  const field = document.createElement('textarea');
+  field.className = 'coach-input';
+  document.body.append(field);
+  await expect.poll(() => document.activeElement).toBe(field);
 });
