@@ -60,7 +60,8 @@ class OwnBrowser {
   async quit(): Promise<void> {
     const gone = new Promise((done) => this.#process.once('exit', done));
     const session = await this.#browser.newBrowserCDPSession();
-    await session.send('Browser.close');
+    // It may be gone before it has answered.
+    await session.send('Browser.close').catch(() => {});
     await gone;
   }
 }

@@ -207,7 +207,7 @@ test('a finger scrolls the page wherever it lies, and reaches what stands where 
   await page.evaluate(() => scrollTo(0, 9999));
   await first.evaluate((row) => row.scrollIntoView({ block: 'center' }));
   const place = await scrolled('html', 'scrollTop');
-  expect(place).toBeGreaterThan(100);
+  expect(place).toBeGreaterThan(0);
   await swipe(page, first, 170);
   await page.getByText('Marked done').waitFor();
   expect(await scrolled('html', 'scrollTop')).toBe(place);

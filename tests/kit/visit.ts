@@ -132,6 +132,21 @@ export async function dragTo(page: Page, source: Locator, target: Locator): Prom
   await page.mouse.up();
 }
 
+/** Waits until nothing goes on scrolling by itself: the next touch would only stop it. */
+async function restAfterSwipe(page: Page): Promise<void> {
+  const places = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('*')].map(({ scrollTop, scrollLeft }) => scrollTop + scrollLeft).join(),
+    );
+  let before: string | undefined;
+  const isAtRest = async () => {
+    const last = before;
+    before = await places();
+    return before === last;
+  };
+  await expect.poll(isAtRest, { interval: 100 }).toBe(true);
+}
+
 /** Moves a finger over something, to the right and down or, by less than nothing, to the left and up. */
 export async function swipe(page: Page, target: Locator, across: number, down = 0): Promise<void> {
   // Clear of the bar and the toasts at the foot of the page.
@@ -147,4 +162,5 @@ export async function swipe(page: Page, target: Locator, across: number, down = 
     await tell('touchMove', [{ x: x + across * part, y: y + down * part }]);
   }
   await tell('touchEnd', []);
+  await restAfterSwipe(page);
 }
