@@ -149,12 +149,18 @@ async function restAfterSwipe(page: Page): Promise<void> {
 
 /** Moves a finger over something, to the right and down or, by less than nothing, to the left and up. */
 export async function swipe(page: Page, target: Locator, across: number, down = 0): Promise<void> {
-  // Clear of the bar and the toasts at the foot of the page.
-  await target.evaluate((element) => element.scrollIntoView({ block: 'center' }));
-  const box = await target.boundingBox();
+  const place = () =>
+    target.evaluate((element) => {
+      // Clear of the bar and the toasts at the foot of the page.
+      element.scrollIntoView({ block: 'center' });
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return { x: x + width / 2, y: y + height / 2, isThere: element.isConnected };
+    });
   const finger = await page.context().newCDPSession(page);
-  const y = (box?.y ?? 0) + (box?.height ?? 0) / 2;
-  const x = (box?.x ?? 0) + (box?.width ?? 0) / 2;
+  let at = await place();
+  // It was drawn anew at that very moment.
+  while (!at.isThere) at = await place();
+  const { x, y } = at;
   const tell = (event: 'touchStart' | 'touchMove' | 'touchEnd', points: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type: event, touchPoints: points });
   await tell('touchStart', [{ x, y }]);
