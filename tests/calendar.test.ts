@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { column, dragTo, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan, makeTask } from './kit/plans.ts';
-import { type, visit } from './kit/visit.ts';
+import { boxOf, type, visit } from './kit/visit.ts';
 
 const wednesday = 'Wednesday Mar 25th';
 const thursday = 'Thursday Mar 26th';
@@ -82,7 +82,7 @@ test('a finger that moves on scrolls the day, and one that rests first takes thi
 
   /** Draws a finger upwards from the task, after it has rested there or at once. */
   const draw = async (rests: boolean, height: number) => {
-    const { x, y } = (await call.boundingBox()) ?? { x: 0, y: 0 };
+    const { x, y } = await boxOf(call);
     await tell('touchStart', [{ x: x + 150, y: y + 8 }]);
     if (rests) await page.locator('.tg-task.is-lifted').waitFor();
     for (const part of [0.25, 0.5, 0.75, 1])

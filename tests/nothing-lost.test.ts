@@ -6,7 +6,7 @@ import { type Browser, chromium, type Page } from 'playwright';
 import { expect, inject, onTestFinished, test } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
 import { signedIn } from './kit/account.ts';
-import { type } from './kit/visit.ts';
+import { boxOf, type } from './kit/visit.ts';
 
 /** A browser on a profile of its own, as a person starts it. */
 class OwnBrowser {
@@ -123,7 +123,7 @@ test('what is being drawn on a note is there after the tab was closed', async ()
   await page.keyboard.press('Enter');
   await page.getByRole('group', { name: 'Garden' }).click();
   await page.getByRole('button', { name: 'Add a sketch' }).click();
-  const { x, y } = (await page.getByRole('img', { name: 'Sketch' }).boundingBox()) ?? { x: 0, y: 0 };
+  const { x, y } = await boxOf(page.getByRole('img', { name: 'Sketch' }));
   await page.mouse.move(x + 300, y + 200);
   await page.mouse.down();
   await page.mouse.move(x + 400, y + 260, { steps: 8 });

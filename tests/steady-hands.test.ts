@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
-import { swipe, type, visit } from './kit/visit.ts';
+import { boxOf, swipe, type, visit } from './kit/visit.ts';
 
 const titles = (page: Page) => page.locator('main .bcol').first().locator('.title').allTextContents();
 const focused = (page: Page) =>
@@ -197,7 +197,7 @@ test('a finger scrolls the page wherever it lies, and reaches what stands where 
     page.evaluate(([found, way]) => document.querySelector(found)?.[way], [selector, side] as const);
   await page.getByRole('tab', { name: 'Schedule' }).tap();
   await page.evaluate(() => scrollTo(0, 0));
-  const { y = 0 } = (await page.locator('.tg-scroll').boundingBox()) ?? {};
+  const { y } = await boxOf(page.locator('.tg-scroll'));
   await swipe(page, page.locator('.tg-scroll'), 0, -120);
   await expect.poll(async () => (await page.locator('.tg-scroll').boundingBox())?.y).toBeLessThan(y - 60);
 

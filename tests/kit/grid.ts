@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { boxOf } from './visit.ts';
 
 /** The hours of a day on the calendar. */
 export const column = (page: Page, day: string) => page.getByRole('group', { name: day, exact: true });
@@ -9,11 +10,8 @@ export const shownOn = (page: Page, day: string) => column(page, day).locator('.
 /** Where a time of a day lies in the window. */
 export async function placeOf(page: Page, day: string, hour: number): Promise<[x: number, y: number]> {
   const row = page.locator('.tg-hour').nth(Math.floor(hour));
-  for (;;) {
-    const [across, along] = await Promise.all([column(page, day).boundingBox(), row.boundingBox()]);
-    // Otherwise it is just being drawn anew.
-    if (across && along) return [across.x + across.width / 2, along.y + along.height * (hour % 1) + 3];
-  }
+  const [across, along] = await Promise.all([boxOf(column(page, day)), boxOf(row)]);
+  return [across.x + across.width / 2, along.y + along.height * (hour % 1) + 3];
 }
 
 /** Takes hold of what the pointer is over, and lets go of it at a time of a day. */

@@ -132,6 +132,15 @@ export async function dragTo(page: Page, source: Locator, target: Locator): Prom
   await page.mouse.up();
 }
 
+/** Where something stands on the screen. What is being drawn anew stands nowhere for a moment. */
+export async function boxOf(
+  target: Locator,
+): Promise<{ x: number; y: number; width: number; height: number }> {
+  let box = await target.boundingBox();
+  while (!box) box = await target.boundingBox();
+  return box;
+}
+
 /** Waits until nothing goes on scrolling by itself: the next touch would only stop it. */
 async function restAfterSwipe(page: Page): Promise<void> {
   const places = () =>
@@ -149,18 +158,11 @@ async function restAfterSwipe(page: Page): Promise<void> {
 
 /** Moves a finger over something, to the right and down or, by less than nothing, to the left and up. */
 export async function swipe(page: Page, target: Locator, across: number, down = 0): Promise<void> {
-  const place = () =>
-    target.evaluate((element) => {
-      // Clear of the bar and the toasts at the foot of the page.
-      element.scrollIntoView({ block: 'center' });
-      const { x, y, width, height } = element.getBoundingClientRect();
-      return { x: x + width / 2, y: y + height / 2, isThere: element.isConnected };
-    });
+  // Clear of the bar and the toasts at the foot of the page.
+  await target.evaluate((element) => element.scrollIntoView({ block: 'center' }));
+  const box = await boxOf(target);
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
   const finger = await page.context().newCDPSession(page);
-  let at = await place();
-  // It was drawn anew at that very moment.
-  while (!at.isThere) at = await place();
-  const { x, y } = at;
   const tell = (event: 'touchStart' | 'touchMove' | 'touchEnd', points: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type: event, touchPoints: points });
   await tell('touchStart', [{ x, y }]);
