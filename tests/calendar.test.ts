@@ -82,6 +82,7 @@ test('a finger that moves on scrolls the day, and one that rests first takes thi
 
   /** Draws a finger upwards from the task, after it has rested there or at once. */
   const draw = async (rests: boolean, height: number) => {
+    await call.evaluate((task) => task.scrollIntoView({ block: 'center' }));
     const { x, y } = await boxOf(call);
     await tell('touchStart', [{ x: x + 150, y: y + 8 }]);
     if (rests) await page.locator('.tg-task.is-lifted').waitFor();
@@ -99,7 +100,7 @@ test('a finger that moves on scrolls the day, and one that rests first takes thi
     return last !== at || last === before;
   };
   await expect.poll(goesOn, { interval: 200 }).toBe(false);
-  expect(await call.innerText()).toContain('2 PM');
+  expect(await call.textContent()).toContain('2 PM');
   await draw(true, 92);
-  await expect.poll(() => call.innerText()).toContain('12 PM');
+  await expect.poll(() => call.textContent()).toContain('12 PM');
 });
