@@ -158,10 +158,22 @@ async function restAfterSwipe(page: Page): Promise<void> {
 
 /** Moves a finger over something, to the right and down or, by less than nothing, to the left and up. */
 export async function swipe(page: Page, target: Locator, across: number, down = 0): Promise<void> {
-  // Clear of the bar and the toasts at the foot of the page.
-  await target.evaluate((element) => element.scrollIntoView({ block: 'center' }));
-  const box = await boxOf(target);
-  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  const put = () =>
+    target.evaluate((element) => {
+      // Clear of the bar and the toasts at the foot of the page.
+      element.scrollIntoView({ block: 'center' });
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return element.isConnected ? [x + width / 2, y + height / 2] : [];
+    });
+  let place: number[] = [];
+  // What comes late to the page moves it, or draws it anew.
+  const isInPlace = async () => {
+    const before = place;
+    place = await put();
+    return place.length > 0 && place.join() === before.join();
+  };
+  await expect.poll(isInPlace, { interval: 100 }).toBe(true);
+  const [x = 0, y = 0] = place;
   const finger = await page.context().newCDPSession(page);
   const tell = (event: 'touchStart' | 'touchMove' | 'touchEnd', points: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type: event, touchPoints: points });
