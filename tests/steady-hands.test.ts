@@ -24,9 +24,9 @@ test('keys and presses go to what they are meant for, also when the page was dra
 
   // What a column can do comes up under the pointer, and moves nothing.
   const add = page.getByTitle('Add a task here').first();
-  const place = await add.boundingBox();
+  const place = await boxOf(add);
   await add.hover();
-  expect(await add.boundingBox()).toEqual(place);
+  expect(await boxOf(add)).toEqual(place);
 
   await type(page, 't');
   const sheet = page.getByRole('dialog', { name: 'New task' });
@@ -58,13 +58,13 @@ test('the settings of a block give the focus back, also when they are the first 
   const page = await visit('/?demo#today', { reducedMotion: 'reduce' });
   const gear = page.getByRole('button', { name: 'Block Settings' }).nth(1);
   await gear.focus();
-  const place = await gear.boundingBox();
+  const place = await boxOf(gear);
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor();
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Block Settings');
-  expect(await page.locator(':focus').boundingBox()).toEqual(place);
+  expect(await boxOf(page.locator(':focus'))).toEqual(place);
 });
 
 test('on a phone all of a window can be reached beside the keyboard, and what was added is in sight', async () => {
