@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { makeDraggable } from './drag.ts';
+import { bindDropTarget } from './drop-targets.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { textInput } from './fields.ts';
 import { afterPointerUp } from './pointer-press.ts';
@@ -133,6 +135,20 @@ test('what would take away a pressed button waits until the press has ended', as
   await vi.waitFor(() => expect(action).toHaveBeenCalledOnce());
   afterPointerUp(action);
   expect(action).toHaveBeenCalledTimes(2);
+});
+
+test('what would take away something that is being dragged waits until it is dropped', async () => {
+  const row = makeDraggable(makeDiv('', 'Row'), 'a');
+  const list = makeDiv('', 'List');
+  document.body.append(row, list);
+  const seen: string[] = [];
+  const redraw = () => seen.push('drawn anew');
+  list.addEventListener('dragover', () => afterPointerUp(redraw));
+  bindDropTarget(list, { kind: 'task', drop: ({ id }) => seen.push(`dropped ${id}`) });
+  await userEvent.dragAndDrop(row, list);
+  await vi.waitFor(() => expect(seen).toEqual(['dropped a', 'drawn anew']));
+  afterPointerUp(redraw);
+  expect(seen).toHaveLength(3);
 });
 
 const pane = (id: string, more: Partial<SidePane> = {}): SidePane => ({

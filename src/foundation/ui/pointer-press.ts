@@ -14,7 +14,9 @@ function runWaitingUnlessPressed(): void {
 
 function onPress(event: MouseEvent): void {
   // The release of another button may never be told: the system's own menu takes it.
-  if (event.button === 0) isPointerDown = true;
+  if (event.button !== 0) return;
+  isPointerDown = true;
+  dragStart = undefined;
 }
 
 function onRelease(): void {
@@ -24,12 +26,40 @@ function onRelease(): void {
   setTimeout(runWaitingUnlessPressed);
 }
 
+let dragStart: DragEvent | undefined;
+
+/**
+ * A press that becomes a drag of the browser's own is told as cancelled, yet goes on until the drop: a redraw would take
+ * away what is being dragged, and where it is to be dropped.
+ */
+function onCancel(): void {
+  if (!dragStart || dragStart.defaultPrevented) {
+    onRelease();
+    return;
+  }
+  const isOver = new AbortController();
+  const end = () => {
+    isOver.abort();
+    onRelease();
+  };
+  // What has left the page is not told that its drag has ended; but the pointer tells nothing during a drag.
+  for (const type of ['drop', 'dragend', 'pointermove', 'pointerdown'] as const) {
+    window.addEventListener(type, end, { capture: true, signal: isOver.signal });
+  }
+}
+
 if (typeof document !== 'undefined') {
   // After a touch has ended the browser tells of it once more as of a mouse, and only then does a field lose the focus.
   for (const type of ['pointerdown', 'mousedown'] as const) document.addEventListener(type, onPress, true);
-  for (const type of ['pointerup', 'pointercancel', 'mouseup'] as const) {
-    document.addEventListener(type, onRelease, true);
-  }
+  for (const type of ['pointerup', 'mouseup'] as const) document.addEventListener(type, onRelease, true);
+  document.addEventListener('pointercancel', onCancel, true);
+  document.addEventListener(
+    'dragstart',
+    (event) => {
+      dragStart = event;
+    },
+    true,
+  );
 }
 
 const typedIn = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"])';
