@@ -34,6 +34,8 @@ export default defineConfig({
           name: 'journeys',
           sequence: { groupOrder: 1 },
           environment: 'node',
+          // Each has a whole browser: more at once take as long, and get in each other's way.
+          maxWorkers: '50%',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/kit/site.ts'],
         },
