@@ -151,6 +151,23 @@ test('what would take away something that is being dragged waits until it is dro
   expect(seen).toHaveLength(3);
 });
 
+test('the second half of a double click presses nothing that the first has opened; a press elsewhere counts', () => {
+  const pressed: string[] = [];
+  const layer = (name: string) => {
+    const control = makeButton('', () => pressed.push(name), name);
+    document.body.append(buildElement('div', { className: name }, control));
+    return (detail: number, clientX: number) =>
+      control.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail, clientX }));
+  };
+  const page = layer('page');
+  const window = layer('window');
+  page(1, 10);
+  window(2, 12);
+  window(2, 200);
+  window(1, 12);
+  expect(pressed).toEqual(['page', 'window', 'window']);
+});
+
 const pane = (id: string, more: Partial<SidePane> = {}): SidePane => ({
   id,
   label: id,

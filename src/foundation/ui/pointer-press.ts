@@ -179,17 +179,23 @@ function layerOf(target: EventTarget | null): Element | undefined {
 }
 
 /** Where the clicks that follow each other at one place have begun. */
-let firstClicked: Element | undefined;
+let firstClick: { layer: Element | undefined; x: number; y: number } | undefined;
+
+/** So far may the clicks of a double click lie apart. */
+const seriesPx = 40;
 
 /**
  * Some people click everything twice. What the first click has opened or closed is not pressed by the second, and keeps
  * the focus; a window that was only drawn anew is pressed.
  */
 function onPartOfSeries(event: MouseEvent): void {
-  if (event.detail === 1) firstClicked = layerOf(event.target);
-  if (event.detail < 2 || !firstClicked) return;
   const layer = layerOf(event.target);
-  if (!layer || layer === firstClicked || layer.classList[0] === firstClicked.classList[0]) return;
+  const { detail, clientX: x, clientY: y } = event;
+  if (detail === 1) firstClick = { layer, x, y };
+  // A first touch that became no click is counted, too: what was clicked before it lay elsewhere.
+  if (detail < 2 || !firstClick || Math.hypot(x - firstClick.x, y - firstClick.y) > seriesPx) return;
+  const first = firstClick.layer;
+  if (!layer || !first || layer === first || layer.classList[0] === first.classList[0]) return;
   if (event.type === 'mousedown') event.preventDefault();
   else takeNoNotice(event);
 }
