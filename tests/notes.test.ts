@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { boxOf, expectAccessible, press, visit } from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -66,17 +66,16 @@ test.each([
     await page.keyboard.insertText('First');
     for (let line = 0; line < 60; line++) await page.keyboard.press('Enter');
     await page.keyboard.type('Last');
-    const edge = async (words: string) => {
-      const box = await text.getByText(words, { exact: true }).boundingBox();
-      return box ? [box.y, box.y + box.height] : [];
+    const edges = async (words: string) => {
+      const { y, height } = await boxOf(text.getByText(words, { exact: true }));
+      return { top: y, bottom: y + height };
     };
-    const tools = await page.getByRole('button', { name: 'Bold' }).boundingBox();
-    expect((await edge('Last'))[1]).toBeLessThanOrEqual(tools?.y ?? 0);
+    const tools = await boxOf(page.getByRole('button', { name: 'Bold' }));
+    await expect.poll(async () => (await edges('Last')).bottom).toBeLessThanOrEqual(tools.y);
 
     await page.emulateMedia({ media: 'print' });
-    const [top = -1] = await edge('First');
-    const [, bottom = Number.POSITIVE_INFINITY] = await edge('Last');
-    expect(top).toBeGreaterThanOrEqual(0);
-    expect(bottom).toBeLessThanOrEqual(await page.evaluate(() => document.documentElement.scrollHeight));
+    expect((await edges('First')).top).toBeGreaterThanOrEqual(0);
+    const end = await page.evaluate(() => document.documentElement.scrollHeight);
+    expect((await edges('Last')).bottom).toBeLessThanOrEqual(end);
   },
 );

@@ -80,8 +80,8 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
     page.evaluate((height) => document.documentElement.style.setProperty('--kb', `${height}px`), keyboard);
   const expectInSight = async (name: string) => {
     const end = async () => {
-      const box = await page.getByRole('button', { name, exact: true }).last().boundingBox();
-      return (box?.y ?? Number.NaN) + (box?.height ?? 0);
+      const { y, height } = await boxOf(page.getByRole('button', { name, exact: true }).last());
+      return y + height;
     };
     // The window may still be on its way up.
     await expect.poll(end, { message: name }).toBeLessThanOrEqual(844 - keyboard);
@@ -199,7 +199,7 @@ test('a finger scrolls the page wherever it lies, and reaches what stands where 
   await page.evaluate(() => scrollTo(0, 0));
   const { y } = await boxOf(page.locator('.tg-scroll'));
   await swipe(page, page.locator('.tg-scroll'), 0, -120);
-  await expect.poll(async () => (await page.locator('.tg-scroll').boundingBox())?.y).toBeLessThan(y - 60);
+  await expect.poll(async () => (await boxOf(page.locator('.tg-scroll'))).y).toBeLessThan(y - 60);
 
   // What is done on the way leaves the page where it is.
   await page.getByRole('tab', { name: 'Tasks' }).tap();
