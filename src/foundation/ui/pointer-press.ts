@@ -1,4 +1,5 @@
 let isPointerDown = false;
+let dragStart: DragEvent | undefined;
 const waiting = new Set<() => void>();
 
 function runWaiting(): void {
@@ -26,7 +27,9 @@ function onRelease(): void {
   setTimeout(runWaitingUnlessPressed);
 }
 
-let dragStart: DragEvent | undefined;
+function onDragStart(event: DragEvent): void {
+  dragStart = event;
+}
 
 /**
  * A press that becomes a drag of the browser's own is told as cancelled, yet goes on until the drop: a redraw would take
@@ -53,13 +56,7 @@ if (typeof document !== 'undefined') {
   for (const type of ['pointerdown', 'mousedown'] as const) document.addEventListener(type, onPress, true);
   for (const type of ['pointerup', 'mouseup'] as const) document.addEventListener(type, onRelease, true);
   document.addEventListener('pointercancel', onCancel, true);
-  document.addEventListener(
-    'dragstart',
-    (event) => {
-      dragStart = event;
-    },
-    true,
-  );
+  document.addEventListener('dragstart', onDragStart, true);
 }
 
 const typedIn = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"])';
