@@ -33,6 +33,8 @@ export interface ColumnContent {
   isEmpty: boolean;
   /** Its tasks in the order in which they are shown. */
   taskIds: string[];
+  /** Its habits and notes. */
+  cardIds: string[];
   draw: () => HTMLElement[];
 }
 
@@ -88,6 +90,7 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
     kind: 'task',
     accepts: ({ id }) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
     drop: ({ id }) => {
+      if (tasks.some((task) => task.id === id)) return;
       store.batch(moveHere, () => {
         store.applyMove(id, move);
         taker?.put(id);
@@ -126,6 +129,7 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
   return {
     isEmpty: column.tasks.length + habits.length + notes.length === 0,
     taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
+    cardIds: [...habits, ...notes].map(({ id }) => id),
     draw: () => {
       const habitCards = habits.map((habit) => renderHabitCard(store, habit, today, rerender));
       const noteCards = notes.map((note) => renderNoteCard(store, note, rerender));

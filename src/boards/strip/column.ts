@@ -8,7 +8,7 @@ import { unassignedLaneHint } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { TaskDrop } from '#plan/tasks/task-move.ts';
 import { groupAdds, laneAdds, pictureMakers } from './adds.ts';
-import { columnContent, type StripColumn } from './column-rows.ts';
+import { type ColumnContent, columnContent, type StripColumn } from './column-rows.ts';
 import type { Strip } from './content.ts';
 import {
   type Band,
@@ -69,13 +69,15 @@ interface ColumnFrame extends StripColumn {
   isEmpty: boolean;
   /** The tasks that it holds by now, in the order in which they are shown. */
   taskIds: () => readonly string[];
+  /** The habits and notes that it holds by now. */
+  cardIds: () => readonly string[];
   /** Why no task can be put there, or what happens to one that is. */
   drop: TaskDrop | undefined;
 }
 
 function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   const { board, slot, rerender } = strip;
-  const { column, band, lane, taker, drop, zone, taskIds } = frame;
+  const { column, band, lane, taker, drop, zone, taskIds, cardIds } = frame;
   const element = renderBoardColumn(
     {
       id: column.id,
@@ -96,12 +98,12 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   if (lane && taker) {
     element.title = laneDropTitle(lane, column.label);
     element.classList.toggle('is-closed', !laneTakesTasks(lane));
-    bindLaneDrops(strip, element, zone, { lane, band, taskIds, taker });
+    bindLaneDrops(strip, element, zone, { lane, band, taskIds, cardIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
     bindImageFileDrop(element, fromFile, rerender);
   } else if (taker) {
     element.title = drop?.move?.label ?? '';
-    bindGroupDrops(strip, element, taker);
+    bindGroupDrops(strip, element, taker, taskIds);
   } else if (column.unassigned) {
     element.classList.add('is-holding');
     element.classList.toggle('is-not-fitting', column.label === "Doesn't fit");
@@ -122,7 +124,7 @@ function factsOf(strip: Strip, { column, band, isEmpty }: ColumnFrame): unknown[
 }
 
 // By the element that holds them: the frame around it outlasts them.
-const heldTasks = new WeakMap<HTMLElement, readonly string[]>();
+const heldThings = new WeakMap<HTMLElement, Pick<ColumnContent, 'taskIds' | 'cardIds'>>();
 
 /**
  * Draws one column of a strip, with everything that can be dropped on it and made in it. Its frame is handed to `bind`
@@ -139,13 +141,14 @@ export function renderStripColumn(
   const lane = laneBehind(strip, column);
   const drop = lane || column.unassigned ? undefined : groupColumnDrop(strip, view.group, column.id);
   const zone = standingDiv('bcol-rows task-rows');
-  const taskIds = () => heldTasks.get(zone) ?? [];
+  const taskIds = () => heldThings.get(zone)?.taskIds ?? [];
+  const cardIds = () => heldThings.get(zone)?.cardIds ?? [];
   const taker = lane
     ? laneTaker(strip, lane, band, taskIds)
     : drop?.move && groupTaker(strip, drop.move, band);
   const drawn: StripColumn = { column, band, lane, taker: taker ?? undefined };
   const content = columnContent(strip, drawn, columnIds);
-  heldTasks.set(zone, content.taskIds);
+  heldThings.set(zone, { taskIds: content.taskIds, cardIds: content.cardIds });
   const hint = content.isEmpty && emptyHint(strip, drawn);
   placeChildren(zone, [...content.draw(), ...(hint ? [makeDiv('bcol-hint', hint)] : [])]);
 
@@ -153,7 +156,7 @@ export function renderStripColumn(
   const open = String(column.tasks.filter(({ status }) => status === 'open').length);
   if (count.textContent !== open) count.textContent = open;
 
-  const frame: ColumnFrame = { ...drawn, drop, zone, count, taskIds, isEmpty: content.isEmpty };
+  const frame: ColumnFrame = { ...drawn, drop, zone, count, taskIds, cardIds, isEmpty: content.isEmpty };
   return settledPart('frame', [factsOf(strip, frame), columnIds], () => {
     const element = drawAroundRows(zone, () => renderFrame(strip, frame));
     bind(element);

@@ -134,12 +134,15 @@ export function bindLaneDrops(
     lane,
     band,
     taskIds,
+    cardIds,
     taker,
   }: {
     lane: Lane;
     band: Band | undefined;
     /** The tasks of the column by now, in the order in which they are shown. */
     taskIds: () => readonly string[];
+    /** Its habits and notes by now. */
+    cardIds: () => readonly string[];
     taker: ColumnTaker;
   },
 ): void {
@@ -150,7 +153,7 @@ export function bindLaneDrops(
     const from = kind === 'task' ? held.indexOf(id) : -1;
     const to = dropIndex(from, gap, from >= 0);
     // Dropped where it stands. A lane that was only implied is not stored for that.
-    if (from >= 0 && from === to) return;
+    if ((from >= 0 && from === to) || cardIds().includes(id)) return;
     store.batch(moveHere, () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
@@ -183,9 +186,15 @@ export function bindLaneDrops(
   });
 }
 
-/** Lets tasks be dropped on a column of a grouping. */
-export function bindGroupDrops({ store, follow }: Strip, column: HTMLElement, { put }: ColumnTaker): void {
+/** Lets tasks be dropped on a column of a grouping; `taskIds` are those that it has by now. */
+export function bindGroupDrops(
+  { store, follow }: Strip,
+  column: HTMLElement,
+  { put }: ColumnTaker,
+  taskIds: () => readonly string[],
+): void {
   const take = (id: string) => {
+    if (taskIds().includes(id)) return;
     store.batch('Moved', () => put(id));
     follow();
   };

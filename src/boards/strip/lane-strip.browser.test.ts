@@ -4,7 +4,7 @@ import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
-import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -265,6 +265,25 @@ test('grouped by date, columns take what a day can be set for, and say why other
   pressKey('ArrowRight', { altKey: true });
   expect(labels()).toEqual(['Today', 'This week', 'Overdue', 'Later', 'No date']);
   expect(document.activeElement?.textContent).toBe('Overdue');
+});
+
+test('a drop where something stands already leaves it as it is, whatever the columns stand for', () => {
+  const store = makeStore({
+    goals: [makeGoal('Run', { lanes: [lane('Ideas')] })],
+    tasks: [makeTask('Paint', { goalId: 'g-run', scheduledFor: '2026-03-04', scheduledStart: '10:30' })],
+    notes: [makeNote('Plans', { attachedToType: 'goal', attachedToId: 'g-run', laneId: 'ideas' })],
+    habits: [makeHabit('Stretch', { goalId: 'g-run' })],
+  });
+  const goal = { kind: 'goal', id: 'g-run' } as const;
+  show(store, { ...goal, config: { group: 'time' } });
+  drag(row('Paint'), column('Morning'));
+  show(store, { ...goal, config: { split: 'time', holdsHabits: true } });
+  drag(row('Paint'), column('Ideas').querySelector('.bcol-split[aria-label="Morning"]') ?? main);
+  for (const card of ['note:n-plans', 'habit:hb-stretch']) {
+    drag(column('Ideas').querySelector(`[data-record="${card}"]`) ?? expect.fail(card), rowsOf('Ideas'));
+  }
+  expect(store.data.tasks[0]?.scheduledStart).toBe('10:30');
+  expect(store.undoLabel).toBeUndefined();
 });
 
 test('columns beside the groups hold what they collect, and keep an order of their own', async () => {
