@@ -223,6 +223,20 @@ describe('what was typed and not added', () => {
     press('Save');
     expect(readCaptureDraft()).toBeUndefined();
   });
+
+  test('of a line that was left with the page is kept, and an older one is back when the page is', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    pressKey('Escape');
+    const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    open(store, { kind: 'note', title: 'Gift ideas' });
+    expect(readCaptureDraft()).toMatchObject({ kind: 'note', title: 'Gift ideas' });
+    look.mockRestore();
+    document.dispatchEvent(new Event('visibilitychange'));
+    press('Save');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
+  });
 });
 
 test('Nothing is added twice while its files are being stored', async () => {

@@ -136,11 +136,14 @@ class CreateSheet implements SavingSheet {
     // The title of a note is no line that somebody typed.
     if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
+    // A line that is left because the page is can lead here.
+    this.#keepWhenHidden();
   }
 
   // The application may be ended while nobody looks at it.
   #keepWhenHidden = () => {
-    if (document.visibilityState === 'hidden' && !this.#hasAdded) this.#draft.keep();
+    if (document.visibilityState !== 'hidden') this.#draft.comeBack();
+    else if (!this.#hasAdded) this.#draft.keep(true);
   };
 
   #onClose(): void {

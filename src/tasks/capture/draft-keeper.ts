@@ -12,6 +12,8 @@ export class DraftKeeper {
   readonly #stored: CaptureDraft | undefined;
   /** The stored draft is what this sheet holds: it was offered back, or written from here. */
   #isOwn: boolean;
+  /** What this sheet holds lies in the place of an older draft until the page is looked at again. */
+  #isInPlaceOfOlder = false;
 
   constructor(item: NewItem, stored: CaptureDraft | undefined, isOffered: boolean) {
     this.#item = item;
@@ -26,8 +28,11 @@ export class DraftKeeper {
     this.#isOwn = true;
   }
 
-  /** Keeps what was typed and not added. */
-  keep(): void {
+  /**
+   * Keeps what was typed and not added. Where the page may never come back that is also what was typed elsewhere and
+   * has led to the sheet.
+   */
+  keep(isPageLeft = false): void {
     const { note, task, goal, options } = this.#item;
     if (options.fromNote || draftOwner() !== this.#owner) return;
     const { waitingTitle } = goal;
@@ -37,6 +42,18 @@ export class DraftKeeper {
     if (![title, note.text, task.note].some((text) => text.trim())) {
       if (this.#isOwn) clearCaptureDraft();
     } else if (this.#isOwn || isTouched || !this.#stored) this.#write(kind, title, task.note);
+    else if (isPageLeft && title.trim()) {
+      this.#write(kind, title, task.note);
+      this.#isOwn = false;
+      this.#isInPlaceOfOlder = true;
+    }
+  }
+
+  /** Puts an older draft back that had to make way while the page was left. */
+  comeBack(): void {
+    if (this.#isInPlaceOfOlder && this.#stored && draftOwner() === this.#owner)
+      saveCaptureDraft(this.#stored);
+    this.#isInPlaceOfOlder = false;
   }
 
   /** Forgets what is in the plan now. The text of a note that was written before something else was added stays. */
