@@ -194,6 +194,13 @@ describe('the trash', () => {
     setClock('2026-04-04T10:00:00.000Z');
     expect(store.trash).toEqual([]);
   });
+
+  test('takes what is deleted also where a damaged plan has nothing for an entry', () => {
+    const store = storeWith({ tasks: [makeTask('A')], trash: JSON.parse('[null]') });
+    deleteTask(store, 't-a');
+    store.undoSurvives(store.data);
+    expect(store.trash.map(({ title }) => title)).toEqual(['A']);
+  });
 });
 
 describe('a removed task that Google Tasks knows', () => {

@@ -80,9 +80,9 @@ export function trashEntryOf(
 export function currentTrash(plan: PlanDocument): TrashEntry[] {
   const oldest = new Date(Date.now() - trashLifeMs).toISOString();
   const trash = plan.trash ?? [];
-  return trash.every((entry) => entry.deletedAt >= oldest)
-    ? trash
-    : trash.filter((entry) => entry.deletedAt >= oldest);
+  // A damaged plan can have nothing where an entry should be: that must not keep anybody from deleting.
+  const isCurrent = (entry: TrashEntry | null) => entry !== null && entry.deletedAt >= oldest;
+  return trash.every(isCurrent) ? trash : trash.filter(isCurrent);
 }
 
 /** Puts an entry on top of the trash, from which the oldest fall out. */
