@@ -32,6 +32,7 @@ import { buildScreen } from './page-views.ts';
 import { phoneTitle } from './phone/phone-title.ts';
 import { applyPreferences } from './preferences.ts';
 import { showReminders } from './reminders.ts';
+import { isAllInAccount } from './save-warning.ts';
 import { ShellCore } from './shell-core.ts';
 import { sidebarCollapsed } from './sidebar-collapsed.ts';
 import { keepIdentity } from './start/identity.ts';
@@ -134,9 +135,7 @@ export class AppShell extends ShellCore {
     // The person may still stay, and is asked when the page would take along what neither device nor account has.
     addEventListener('beforeunload', (event) => {
       save();
-      const { sync, store } = this;
-      const isInAccount = sync?.facts.connected && !sync.hasUnsynced;
-      if (store.saveError !== undefined && !isInAccount) event.preventDefault();
+      if (this.store.saveError !== undefined && !isAllInAccount(this)) event.preventDefault();
     });
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'hidden') leave();

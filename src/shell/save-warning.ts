@@ -3,13 +3,17 @@ import { clockTextOfMoment } from '#foundation/dates.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import type { ShellCore } from './shell-core.ts';
 
+/** Whether the account has everything that was done here: then nothing goes with the tab. */
+export const isAllInAccount = ({ sync }: ShellCore): boolean =>
+  Boolean(sync?.facts.connected && !sync.hasUnsynced);
+
 /** Tells that the device keeps nothing at the moment; pressed, it tries again. */
-export function saveWarning({ store, sync, rerender }: ShellCore): HTMLElement | undefined {
+export function saveWarning(shell: ShellCore): HTMLElement | undefined {
+  const { store, rerender } = shell;
   const { saveError, saveErrorAt } = store;
   if (!saveError) return undefined;
   const since = saveErrorAt ? clockTextOfMoment(saveErrorAt) : 'a moment ago';
-  const isInAccount = sync?.facts.connected && !sync.hasUnsynced;
-  const place = isInAccount ? 'this tab and your account' : 'this tab';
+  const place = isAllInAccount(shell) ? 'this tab and your account' : 'this tab';
   const retry = async () => {
     await store.flush();
     rerender();

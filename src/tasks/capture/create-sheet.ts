@@ -136,7 +136,7 @@ class CreateSheet implements SavingSheet {
     // The title of a note is no line that somebody typed.
     if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
-    // A line that is left because the page is can lead here.
+    // A line elsewhere can lead here in the moment in which the page is left.
     this.#keepWhenHidden();
   }
 
