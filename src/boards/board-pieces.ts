@@ -83,5 +83,5 @@ export const boardPieces: Partial<BoardPieces> = {};
 /** Registers pieces of boards. */
 export function registerBoardPieces(added: Partial<BoardPieces>): void {
   Object.assign(boardPieces, added);
-  surroundings.note();
+  surroundings.noteQuietly();
 }

@@ -1,9 +1,41 @@
+import { Changes, isRecording, noteRead } from './reads.ts';
+
 // What the browser keeps for this device. Storage can be full, switched off or hold what nobody can read: reading
 // then finds nothing, and writing does nothing.
 
 type Area = 'localStorage' | 'sessionStorage';
 
+/** The changes of what was drawn from it, by area and key. */
+const changes = new Map<string, Changes>();
+
+function noteReadOf(area: Area, key: string): void {
+  if (!isRecording()) return;
+  const name = `${area} ${key}`;
+  const ofKey = changes.get(name) ?? new Changes();
+  changes.set(name, ofKey);
+  noteRead(ofKey);
+}
+
+function noteChangeOf(area: Area, key: string): void {
+  changes.get(`${area} ${key}`)?.note();
+}
+
+function put(area: Area, key: string, text: string): void {
+  const isSame = globalThis[area].getItem(key) === text;
+  globalThis[area].setItem(key, text);
+  if (!isSame) noteChangeOf(area, key);
+}
+
+if (typeof window !== 'undefined') {
+  // Another tab has changed it; without a key it has removed everything.
+  window.addEventListener('storage', ({ key }) => {
+    if (key !== null) noteChangeOf('localStorage', key);
+    else for (const each of changes.values()) each.note();
+  });
+}
+
 function read<Value>(area: Area, key: string): Value | undefined {
+  noteReadOf(area, key);
   try {
     return JSON.parse(globalThis[area].getItem(key) ?? 'null') ?? undefined;
   } catch {
@@ -13,7 +45,7 @@ function read<Value>(area: Area, key: string): Value | undefined {
 
 function write(area: Area, key: string, value: unknown): boolean {
   try {
-    globalThis[area].setItem(key, JSON.stringify(value));
+    put(area, key, JSON.stringify(value));
     return true;
   } catch {
     return false;
@@ -22,7 +54,9 @@ function write(area: Area, key: string, value: unknown): boolean {
 
 function remove(area: Area, key: string): void {
   try {
+    const wasThere = globalThis[area].getItem(key) !== null;
     globalThis[area].removeItem(key);
+    if (wasThere) noteChangeOf(area, key);
   } catch {
     // Where nothing can be removed, nothing can be read either.
   }
@@ -50,6 +84,7 @@ export function storedKeys(prefix: string): string[] {
 
 /** The plain text under a key that all tabs share. */
 export function readStoredText(key: string): string | undefined {
+  noteReadOf('localStorage', key);
   try {
     return localStorage.getItem(key) ?? undefined;
   } catch {
@@ -59,7 +94,7 @@ export function readStoredText(key: string): string | undefined {
 
 export function writeStoredText(key: string, text: string): void {
   try {
-    localStorage.setItem(key, text);
+    put('localStorage', key, text);
   } catch {
     // What was chosen holds until the page is closed.
   }

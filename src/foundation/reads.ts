@@ -9,9 +9,19 @@ export interface Source {
   changedSince(since: number): boolean;
 }
 
-/** Counts the changes that there have been. */
 let moment = 0;
 let reading: Set<Source> | undefined;
+let tell = (): void => {};
+
+/** Has somebody told of every change. */
+export function onEveryChange(listener: () => void): void {
+  tell = listener;
+}
+
+/** Counts the changes that there have been. */
+export function changesSoFar(): number {
+  return moment;
+}
 
 /** Whether what is read now is recorded. */
 export function isRecording(): boolean {
@@ -28,6 +38,12 @@ export class Changes implements Source {
   #last = 0;
 
   note(): void {
+    this.noteQuietly();
+    tell();
+  }
+
+  /** Notes a change that is drawn with the next one: nothing on the screen waits for it. */
+  noteQuietly(): void {
     moment += 1;
     this.#last = moment;
   }
@@ -64,9 +80,115 @@ export class Remembered<Value> {
   }
 }
 
+/**
+ * An object whose fields screens remember, each for itself. What is changed within a field is noted by nobody: it is given
+ * another value.
+ */
+export function remembered<Fields extends object>(first: Fields): Fields {
+  const changes = new Map<PropertyKey, Changes>();
+  const changesOf = (key: PropertyKey) => {
+    const known = changes.get(key) ?? new Changes();
+    changes.set(key, known);
+    return known;
+  };
+  return new Proxy(first, {
+    get(fields, key) {
+      noteRead(changesOf(key));
+      return Reflect.get(fields, key);
+    },
+    set(fields, key, next) {
+      const isSame = Object.hasOwn(fields, key) && Reflect.get(fields, key) === next;
+      Reflect.set(fields, key, next);
+      if (!isSame) changesOf(key).note();
+      return true;
+    },
+  });
+}
+
+/** A set that screens remember. */
+export class RememberedSet<Value> {
+  readonly #changes = new Changes();
+  readonly #values: Set<Value>;
+
+  constructor(first: Iterable<Value> = []) {
+    this.#values = new Set(first);
+  }
+
+  /** All of it, as it is now. */
+  get values(): ReadonlySet<Value> {
+    noteRead(this.#changes);
+    return this.#values;
+  }
+
+  get size(): number {
+    return this.values.size;
+  }
+
+  has(value: Value): boolean {
+    return this.values.has(value);
+  }
+
+  /** Adds a value or removes it, and tells whether that changed anything. */
+  set(value: Value, isIn: boolean): boolean {
+    if (this.#values.has(value) === isIn) return false;
+    if (isIn) this.#values.add(value);
+    else this.#values.delete(value);
+    this.#changes.note();
+    return true;
+  }
+
+  add(value: Value): void {
+    this.set(value, true);
+  }
+
+  delete(value: Value): boolean {
+    return this.set(value, false);
+  }
+
+  clear(): void {
+    if (this.#values.size === 0) return;
+    this.#values.clear();
+    this.#changes.note();
+  }
+}
+
+/** A map that screens remember. */
+export class RememberedMap<Key, Value> {
+  readonly #changes = new Changes();
+  readonly #values = new Map<Key, Value>();
+
+  get(key: Key): Value | undefined {
+    noteRead(this.#changes);
+    return this.#values.get(key);
+  }
+
+  has(key: Key): boolean {
+    noteRead(this.#changes);
+    return this.#values.has(key);
+  }
+
+  set(key: Key, value: Value): void {
+    if (this.#values.has(key) && this.#values.get(key) === value) return;
+    this.#values.set(key, value);
+    this.#changes.note();
+  }
+
+  delete(key: Key): boolean {
+    const wasThere = this.#values.delete(key);
+    if (wasThere) this.#changes.note();
+    return wasThere;
+  }
+
+  clear(): void {
+    if (this.#values.size === 0) return;
+    this.#values.clear();
+    this.#changes.note();
+  }
+}
+
 /** What some work has read. */
 export class Reads {
-  readonly #since: number;
+  #since: number;
   readonly #sources: readonly Source[];
   #checked: number;
   #hold = true;
@@ -98,6 +220,15 @@ export class Reads {
       this.#checked = moment;
     }
     return this.#hold;
+  }
+
+  /** Counts as read just now, with all that has changed meanwhile. */
+  renew(): void {
+    // An answer is worked out when somebody asks whether it has changed.
+    for (const source of this.#sources) source.changedSince(this.#since);
+    this.#since = moment;
+    this.#checked = moment;
+    this.#hold = true;
   }
 
   /** Notes all of it as read by what goes on around. */

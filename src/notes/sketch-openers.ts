@@ -35,5 +35,5 @@ export const sketchPieces: Partial<SketchPieces> = {};
 /** Registers what draws and opens sketches. */
 export function registerSketchPieces(added: Partial<SketchPieces>): void {
   Object.assign(sketchPieces, added);
-  surroundings.note();
+  surroundings.noteQuietly();
 }

@@ -100,7 +100,7 @@ const kinds = new Map<string, BlockKind>();
 /** Registers kinds of blocks. One without an entry is neither drawn nor offered. */
 export function registerBlockKinds(added: Readonly<Record<string, BlockKind>>): void {
   for (const [kind, entry] of Object.entries(added)) kinds.set(kind, entry);
-  surroundings.note();
+  surroundings.noteQuietly();
 }
 
 /** How a kind of block is drawn and set up, when there is one. */

@@ -4,6 +4,7 @@ import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#found
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { Changes, noteRead, Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -74,7 +75,7 @@ function setFolded(fold: boolean): void {
   foldChanges.note();
 }
 
-function foldButton(rerender: () => void): HTMLElement {
+function foldButton(): HTMLElement {
   const isHidden = isFolded();
   const [show, hide] = isPhoneWidth() ? ['▾', '▴'] : ['Show', 'Hide'];
   return buildElement(
@@ -86,7 +87,6 @@ function foldButton(rerender: () => void): HTMLElement {
       'aria-label': `${isHidden ? 'Show' : 'Hide'} Coming up`,
       onClick: () => {
         setFolded(!isHidden);
-        rerender();
       },
     },
     isHidden ? show : hide,
@@ -94,29 +94,28 @@ function foldButton(rerender: () => void): HTMLElement {
 }
 
 /** Opens what an item stands for, beside its chip where there is a small window for it. */
-function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement, rerender: () => void): void {
-  if (item.kind === 'task') openScreen('openTaskWindow', store, item.task.id, rerender);
-  else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el, rerender });
+function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement): void {
+  if (item.kind === 'task') openScreen('openTaskWindow', store, item.task.id, follow);
+  else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el, rerender: follow });
   else {
     const { id } = item.goal;
-    if (!openScreen('openGoalPopover', store, id, rerender, el)) location.hash = routeText('goal', id);
+    if (!openScreen('openGoalPopover', store, id, follow, el)) location.hash = routeText('goal', id);
   }
 }
 
-function pull(store: PlanStore, { id, scheduledStart }: Task, day: DayKey, rerender: () => void): void {
+function pull(store: PlanStore, { id, scheduledStart }: Task, day: DayKey): void {
   const says = `Moved to ${isToday(day) ? 'today' : longDateLabel(day)}`;
   planTask(store, id, day, scheduledStart, says);
-  rerender();
-  undoToast(store, says, rerender);
+  undoToast(store, says);
 }
 
-function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook, rerender: () => void): HTMLElement {
+function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLElement {
   const { kind, title, date } = item;
   const isDeadline = kind === 'task' && item.isDeadline;
   const when = shortDayLabel(date);
   const main = makeButton(
     'coming-main',
-    () => openItem(store, item, main, rerender),
+    () => openItem(store, item, main),
     buildIcon(pinIconPath, 12),
     makeSpan('coming-date', isDeadline ? `${when} · due` : when),
     makeSpan('coming-title', kind === 'task' ? title : `${kindNames[kind]}: ${title}`),
@@ -131,16 +130,12 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook, rerender: 
     main,
     kind === 'task' &&
       !isPlanned(item.task) &&
-      makeButton('coming-pull', () => pull(store, item.task, pullTo, rerender), pullLabel),
+      makeButton('coming-pull', () => pull(store, item.task, pullTo), pullLabel),
   );
 }
 
 /** What matters and lies right after what a tab plans; its tasks can be brought forward. A month shows that itself. */
-export function renderComingUp(
-  store: PlanStore,
-  tab: PlannerTab,
-  rerender: () => void,
-): HTMLElement | undefined {
+export function renderComingUp(store: PlanStore, tab: PlannerTab): HTMLElement | undefined {
   const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
   if (tab === 'month' || !comingOn) return undefined;
   const outlook = outlookOf(tab, comingDays);
@@ -152,12 +147,12 @@ export function renderComingUp(
   return buildElement(
     'section',
     { class: 'coming-up', 'aria-label': title },
-    makeDiv('coming-head', buildElement('h2', null, title), foldButton(rerender)),
+    makeDiv('coming-head', buildElement('h2', null, title), foldButton()),
     !isFolded() &&
       buildElement(
         'ul',
         { class: 'coming-items' },
-        items.map((item) => chip(store, item, outlook, rerender)),
+        items.map((item) => chip(store, item, outlook)),
       ),
   );
 }

@@ -1,6 +1,7 @@
 import { aheadOfUse, soonAfterStart } from '#foundation/ahead-of-use.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
@@ -13,18 +14,18 @@ import { isCoachPopupOpen, openCoachPopup } from './coach-state.ts';
 // Planning, focus and review as the rest of the application knows them. Their screens load ahead of their use.
 
 const planner = aheadOfUse(() => import('./planner-page.ts'));
-registerPages({ planner: ({ rerender }) => placeFor(planner, rerender) });
+registerPages({ planner: () => placeFor(planner, follow) });
 
 const cleanUp = aheadOfUse(() => import('./clean-up/clean-up-page.ts'));
-registerPages({ reviewnow: ({ rerender }) => placeFor(cleanUp, rerender) });
+registerPages({ reviewnow: () => placeFor(cleanUp, follow) });
 
 const habitReview = aheadOfUse(() => import('./habit-review/habit-review.ts'));
 const planHub = aheadOfUse(() => import('./hub/plan-hub.ts'));
 const home = aheadOfUse(() => import('./hub/orvane-home.ts'));
 registerPages({
-  habitreview: ({ rerender }) => placeFor(habitReview, rerender),
-  planhome: ({ rerender }) => placeFor(planHub, rerender),
-  orvhome: ({ rerender }) => placeFor(home, rerender),
+  habitreview: () => placeFor(habitReview, follow),
+  planhome: () => placeFor(planHub, follow),
+  orvhome: () => placeFor(home, follow),
 });
 
 // The first page goes without the coach: its block and its tab on a phone fill up once it is there.
@@ -64,16 +65,16 @@ whenShellStarts((shell) => {
     };
     followFocusLinks(shell);
     // Before the plan may be seen there is nothing to follow.
-    if (shell.sidebar.isConnected) drawBetweenFields(shell.follow)();
+    if (shell.sidebar.isConnected) drawBetweenFields(follow)();
   });
 });
 
 const belt = aheadOfUse(() => import('./belt/belt-page.ts'));
 const matrix = aheadOfUse(() => import('./matrix/matrix-page.ts'));
 registerPages({
-  belt: ({ rerender }) => placeFor(belt, rerender),
-  matrix: ({ rerender }) => placeFor(matrix, rerender),
+  belt: () => placeFor(belt, follow),
+  matrix: () => placeFor(matrix, follow),
 });
 
 const recaps = aheadOfUse(() => import('./recaps/recaps-page.ts'));
-registerPages({ recaps: ({ rerender }) => placeFor(recaps, rerender) });
+registerPages({ recaps: () => placeFor(recaps, follow) });

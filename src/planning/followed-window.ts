@@ -1,7 +1,7 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
-import { Screen } from '#foundation/ui/parts.ts';
+import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerLayer } from '#shell/layers.ts';
@@ -19,19 +19,13 @@ export interface FollowedWindow {
   readonly draw: (context: PlanningContext, close: () => void) => HTMLElement;
 }
 
-interface Shown {
-  refresh(): void;
-  takeAway(isPageLeft: boolean): void;
-}
-
 function show(
   { backdrop: backdropClass, card, label, close: closeSoon, draw }: FollowedWindow,
   context: PlanningContext,
-): Shown {
+): (isPageLeft: boolean) => void {
   const opener = noteOpener();
   const close = () => {
     closeSoon();
-    context.rerender();
   };
   const dialog = buildElement('div', {
     class: card,
@@ -54,39 +48,30 @@ function show(
   };
   document.addEventListener('keydown', onKey, { capture: true, signal: listening.signal });
 
-  const screen = new Screen(dialog, context.rerender);
-  dialog.append(screen.draw(() => draw(context, close)));
   document.body.append(backdrop);
+  keepFilled(dialog, () => placeChildren(dialog, [draw(context, close)]));
   const releaseBack = pushOverlayHistory(close);
   dialog.focus({ preventScroll: true });
-  return {
-    refresh: () => void screen.refresh(),
-    takeAway(isPageLeft) {
-      listening.abort();
-      screen.end();
-      backdrop.remove();
-      releaseBack();
-      // Whoever was led to another page goes on there.
-      giveFocusBack(isPageLeft ? undefined : opener);
-    },
+  return (isPageLeft) => {
+    listening.abort();
+    backdrop.remove();
+    releaseBack();
+    // Whoever was led to another page goes on there.
+    giveFocusBack(isPageLeft ? undefined : opener);
   };
 }
 
-/**
- * Registers a window that is drawn with the layers of the page: it opens, follows the plan and closes with them. Gives
- * what brings it up to date in between.
- */
-export function registerFollowedWindow(window: FollowedWindow): () => void {
-  let shown: Shown | undefined;
+/** Registers a window that opens and closes with the layers of the page. */
+export function registerFollowedWindow(window: FollowedWindow): void {
+  let takeAway: ((isPageLeft: boolean) => void) | undefined;
   const hide = (isPageLeft = false) => {
-    const last = shown;
-    shown = undefined;
-    last?.takeAway(isPageLeft);
+    const last = takeAway;
+    takeAway = undefined;
+    last?.(isPageLeft);
   };
-  registerLayer(({ store, go, follow }) => {
-    if (!window.isOpen()) hide();
-    else if (shown) shown.refresh();
-    else shown = show(window, { store, go, rerender: follow });
+  registerLayer(({ store, go }) => {
+    if (window.isOpen()) takeAway ??= show(window, { store, go });
+    else hide();
   });
   onLeavePage(
     () => {
@@ -100,5 +85,4 @@ export function registerFollowedWindow(window: FollowedWindow): () => void {
     window.close();
     hide();
   });
-  return () => shown?.refresh();
 }

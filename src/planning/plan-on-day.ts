@@ -4,14 +4,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 
 /** Plans a task for a day without a time, and says so with the way back. */
-export function planOnDay(
-  store: PlanStore,
-  taskId: string,
-  day: DayKey,
-  says: string,
-  rerender: () => void,
-): void {
+export function planOnDay(store: PlanStore, taskId: string, day: DayKey, says: string): void {
   planTask(store, taskId, day, null, says);
-  rerender();
-  undoToast(store, says, rerender);
+  undoToast(store, says);
 }

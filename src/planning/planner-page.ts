@@ -4,7 +4,7 @@ import { isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindTabKeys } from '#foundation/ui/focus.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -54,7 +54,7 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
 
 const title = () => buildElement('h1', { class: 'page-title' }, 'Planner');
 
-function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
+function tabBar(shown: PlannerTab): HTMLElement {
   return bindTabKeys(
     buildElement(
       'div',
@@ -69,7 +69,6 @@ function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
             'aria-selected': String(tab === shown),
             onClick: () => {
               setPlannerTab(tab);
-              rerender();
             },
           },
           planners[tab].label,
@@ -80,45 +79,41 @@ function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
 }
 
 /** Which day is being planned, and the way to finish it. */
-function dayHead(store: PlanStore, day: DayKey, { rerender, go }: ShellHooks): HTMLElement {
+function dayHead(store: PlanStore, day: DayKey, { go }: ShellHooks): HTMLElement {
   const finish = () => {
     markDayPlanned(store, day);
     openPlannedSheet(() => go('today'));
-    rerender();
   };
   const unplan = () => {
     unmarkDayPlanned(store, day);
-    rerender();
   };
   return makeDiv(
     'planner-day-head',
     makeSpan('planner-date', longDateLabel(day)),
-    isToday(day) && makeButton('mini-btn', () => openDaySoFar(rerender), 'Review my day'),
+    isToday(day) && makeButton('mini-btn', () => openDaySoFar(), 'Review my day'),
     finishButton('planner-finish mini-btn is-main', isDayPlanned(store.data, day), finish, unplan),
   );
 }
 
 /** Where the person plans today, tomorrow, the week and the month. */
-export function renderPlannerPage(store: PlanStore, shell: ShellHooks): HTMLElement {
-  const hooks = { ...shell, rerender: afterChange(shell.rerender) };
-  const { rerender } = hooks;
+export function renderPlannerPage(store: PlanStore, hooks: ShellHooks): HTMLElement {
   const tab = answer(currentPlannerTab);
   const day = plannerDay(tab);
   const isPhone = isPhoneWidth();
-  const gear = () => renderPlannerGear(store, shell.rerender);
+  const gear = () => renderPlannerGear(store);
   return makeDiv(
     `view planner-page plans-${tab}`,
-    part('ribbon', () => (isPhone ? renderPhoneRibbon(hooks, gear()) : renderPlanningRibbon(hooks))),
+    part('ribbon', () => (isPhone ? renderPhoneRibbon(gear()) : renderPlanningRibbon(hooks))),
     isPhone
       ? title()
       : makeDiv(
           'planner-head',
           title(),
-          tabBar(tab, rerender),
+          tabBar(tab),
           day && part('day head', () => dayHead(store, day, hooks)),
           gear(),
         ),
-    part('coming up', () => renderComingUp(store, tab, rerender)),
+    part('coming up', () => renderComingUp(store, tab)),
     part('planner', () =>
       isPhone && tab !== 'month' ? renderPhonePlanner(store, tab, hooks) : planners[tab].draw(store, hooks),
     ),

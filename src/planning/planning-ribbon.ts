@@ -45,10 +45,7 @@ export function renderPlanningRibbon({ go }: Pick<ShellHooks, 'go'>): HTMLElemen
 }
 
 /** Says what is being planned, and lets the person choose something else, on a phone. */
-export function renderPhoneRibbon(
-  { rerender }: Pick<ShellHooks, 'rerender'>,
-  gear: HTMLElement,
-): HTMLElement {
+export function renderPhoneRibbon(gear: HTMLElement): HTMLElement {
   const today = todayKey();
   const options: readonly [PlannerTab, string][] = [
     ['today', `Today · ${shortDayLabel(today)}`],
@@ -63,7 +60,6 @@ export function renderPhoneRibbon(
       'aria-label': 'Plan for',
       onChange: () => {
         if (isPlannerTab(select.value)) setPlannerTab(select.value);
-        rerender();
       },
     },
     options.map(([value, label]) => buildElement('option', { value }, label)),

@@ -92,8 +92,7 @@ test('what a field does when it is left is drawn once, with the field’s change
 });
 
 test('Escape lets go of the picked tasks, unless it closes a window', async () => {
-  start('week');
-  toggleTaskPicked('t-1');
+  toggleTaskPicked(start('week').store.addTask('Milk').id);
   const overlay = makeDiv('overlay');
   document.body.append(overlay);
   await userEvent.keyboard('{Escape}');

@@ -8,8 +8,8 @@ import { surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
+import { type Follower, followChanges } from '#foundation/ui/following.ts';
 import { Screen } from '#foundation/ui/parts.ts';
-import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
@@ -69,8 +69,9 @@ export class AppShell extends ShellCore {
   /** Whether the frame is to be drawn anew, and not only where the plan or the page asks for it. */
   #isFrameDue = true;
   #isGreeting = false;
-  readonly #frame = new Screen(this.root, () => this.follow());
-  #page = new Screen(this.main, () => this.follow());
+  #follower: Follower | undefined;
+  readonly #frame = new Screen(this.root, this.follow);
+  #page = new Screen(this.main, this.follow);
 
   /** Puts the application on the page and keeps it up to date from then on. */
   start(): void {
@@ -81,7 +82,6 @@ export class AppShell extends ShellCore {
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
     this.#saveOnLeaving();
-    this.#watchSaving();
     redrawOnReturn({
       drawnOn: () => this.#renderedDay,
       isDrawn: () => this.#isGated || (this.main.isConnected && this.main.childElementCount > 0),
@@ -103,6 +103,7 @@ export class AppShell extends ShellCore {
       surroundings.note();
       drawForWidth();
     });
+    this.#follower = followChanges(this.root, this.#drawChanges);
     this.render();
     showReminders(this.store, this);
     loadAhead();
@@ -139,17 +140,6 @@ export class AppShell extends ShellCore {
     });
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'hidden') leave();
-    });
-  }
-
-  /** Tells at once when saving begins to fail, and when it works again. */
-  #watchSaving(): void {
-    const { store } = this;
-    let told = store.saveError;
-    store.subscribe(() => {
-      if (store.saveError === told) return;
-      told = store.saveError;
-      if (!this.#isGated && this.sidebar.isConnected) keepFocus(this.sidebar, this.#drawFrame);
     });
   }
 
@@ -197,10 +187,9 @@ export class AppShell extends ShellCore {
     this.render();
   }
 
-  /** Draws what a change of the plan has changed, and leaves the rest as it stands. */
-  override readonly follow = (): void => {
-    if (isLeavingField()) afterPointerUp(this.follow);
-    else if (this.#isGated || !this.sidebar.isConnected) this.render();
+  /** Draws what has changed, and leaves the rest as it stands. */
+  readonly #drawChanges = (): void => {
+    if (this.#isGated || !this.sidebar.isConnected) this.render();
     else this.#drawScreen(false);
   };
 
@@ -208,6 +197,7 @@ export class AppShell extends ShellCore {
 
   /** Draws the screen: all of it anew, or only what the plan has changed. */
   #drawScreen(isAnew: boolean): void {
+    this.#follower?.begin();
     const { documentElement: page } = document;
     // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does. Asked now, because
     // after the first change the answer costs a layout.

@@ -1,3 +1,4 @@
+import { RememberedSet, remembered } from '#foundation/reads.ts';
 import { noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/standing-for.ts';
 
@@ -19,7 +20,7 @@ export interface ShellCells {
 
   // Sidebar
   /** Pages whose children are shown under their row. */
-  openNav: Set<string>;
+  openNav: RememberedSet<string>;
   namingNotebook: boolean;
   renamingBoardId: string | undefined;
   renamingFolderId: string | undefined;
@@ -51,10 +52,10 @@ export interface ShellCells {
 }
 
 /** The one set of these cells. */
-export const cells: ShellCells = {
+export const cells: ShellCells = remembered<ShellCells>({
   jumpListPopup: undefined,
   phoneSheetMode: undefined,
-  openNav: new Set(['pillars']),
+  openNav: new RememberedSet(['pillars']),
   namingNotebook: false,
   renamingBoardId: undefined,
   renamingFolderId: undefined,
@@ -72,7 +73,7 @@ export const cells: ShellCells = {
   newPageMarks: new Set(),
   paletteDraftText: '',
   paletteBackRelease: undefined,
-};
+});
 
 /** A page with what it is asked to show. */
 export interface Route {

@@ -106,5 +106,5 @@ export const framePieces: Partial<FramePieces> = {};
 /** Registers pieces of the frame. */
 export function registerFramePieces(added: Partial<FramePieces>): void {
   Object.assign(framePieces, added);
-  surroundings.note();
+  surroundings.noteQuietly();
 }

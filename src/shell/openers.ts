@@ -138,7 +138,7 @@ const openers: Partial<Openers> = {};
 /** Registers screens that others open. */
 export function registerOpeners(added: Partial<Openers>): void {
   Object.assign(openers, added);
-  surroundings.note();
+  surroundings.noteQuietly();
 }
 
 /** Whether there is such a screen: what would open it is not shown otherwise. */

@@ -51,7 +51,7 @@ const builders = new Map<string, PageBuilder>();
 /** Registers the screens of pages by page id. A page without a screen can't be opened, and no menu offers it. */
 export function registerPages(added: Readonly<Record<string, PageBuilder>>): void {
   for (const [page, build] of Object.entries(added)) builders.set(page, build);
-  surroundings.note();
+  surroundings.noteQuietly();
 }
 
 /** What builds the screen of a page. */
@@ -108,7 +108,7 @@ export const pagePieces: Partial<PagePieces> = {};
 /** Registers pieces of pages. */
 export function registerPagePieces(added: Partial<PagePieces>): void {
   Object.assign(pagePieces, added);
-  surroundings.note();
+  surroundings.noteQuietly();
 }
 
 /** Whether a page can be drawn. */

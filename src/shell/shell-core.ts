@@ -2,6 +2,7 @@ import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav-order.ts';
@@ -70,9 +71,8 @@ export abstract class ShellCore implements ShellHooks {
   readonly sidebar = buildElement('nav', { class: 'sidebar', 'aria-label': 'Pages and lists' });
   readonly main = buildElement('main', { class: 'main', id: 'main', tabIndex: -1 });
 
-  /** The page shown, and what it is asked to show. */
-  current = home.page;
-  query = home.query;
+  readonly #current = new Remembered(home.page);
+  readonly #query = new Remembered(home.query);
   /** The mode last shown: pages without one keep it. */
   lastMode: ModeId = 'do';
   /** What the page on screen was drawn for. */
@@ -95,6 +95,24 @@ export abstract class ShellCore implements ShellHooks {
     this.toast = shellToast(store);
   }
 
+  /** The page shown. */
+  get current(): string {
+    return this.#current.value;
+  }
+
+  set current(page: string) {
+    this.#current.value = page;
+  }
+
+  /** What the page is asked to show. */
+  get query(): string {
+    return this.#query.value;
+  }
+
+  set query(query: string) {
+    this.#query.value = query;
+  }
+
   /** What syncs with Google: nothing where that can't be reached, and until its code has loaded. */
   get google(): GoogleSync | undefined {
     return this.#google.value;
@@ -113,10 +131,10 @@ export abstract class ShellCore implements ShellHooks {
   }
 
   /** Draws what a change of the plan has changed; that may be all. */
-  readonly follow: () => void = () => this.render();
+  readonly follow = follow;
 
   // As functions of their own, so that a screen can be handed one of them.
-  readonly rerender = (): void => this.render();
+  readonly rerender = follow;
 
   /** Opens the sheet through which the person can ask for help and tell what they think. */
   openFeedback(): void {

@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { isOutOfRoom } from '#foundation/device-storage.ts';
-import { isRecording } from '#foundation/reads.ts';
+import { isRecording, Remembered } from '#foundation/reads.ts';
 import { holdPlan, readablePlan } from '#plan/document/derived.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -76,8 +76,6 @@ export class SavedPlan {
   /** The revision that the last good save wrote. */
   savedRevision = 0;
   lastSavedAt: IsoTime | undefined;
-  /** Why the last save failed. */
-  saveError: string | undefined;
   /** When saving first failed since the last good save. */
   saveErrorAt: IsoTime | undefined;
 
@@ -104,6 +102,7 @@ export class SavedPlan {
   #recent: RecentList | undefined;
   #isRecentDue = false;
 
+  readonly #saveError = new Remembered<string | undefined>(undefined);
   readonly #listeners = new Set<() => void>();
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
   #isStopped = false;
@@ -116,6 +115,15 @@ export class SavedPlan {
     this.picture = stored?.isCurrent ? stored.picture : takePicture(data, stored?.picture);
     this.#stored = stored ?? { picture: new Map(), mark: undefined };
     this.#isLasting = !stored?.isForgettable;
+  }
+
+  /** Why the last save failed. */
+  get saveError(): string | undefined {
+    return this.#saveError.value;
+  }
+
+  set saveError(reason: string | undefined) {
+    this.#saveError.value = reason;
   }
 
   /** The plan; only store operations change it. What a drawing reads of it is noted. */

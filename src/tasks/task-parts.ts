@@ -31,5 +31,5 @@ export const taskParts: Partial<TaskParts> = {};
 /** Gives parts for the screens of a task. */
 export function registerTaskParts(parts: Partial<TaskParts>): void {
   Object.assign(taskParts, parts);
-  surroundings.note();
+  surroundings.noteQuietly();
 }

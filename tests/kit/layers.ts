@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest';
+import { followChanges } from '#foundation/ui/following.ts';
 import { leavePage } from '#shell/cells.ts';
 import { drawLayers } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -28,7 +29,9 @@ export function showLayers(store: PlanStore): ShownLayers {
       return `${at.page}?${at.query}`;
     },
   };
+  const follower = followChanges(document.body, draw);
   onTestFinished(() => {
+    follower.end();
     shown.go('start');
     document.body.replaceChildren();
   });

@@ -1,5 +1,7 @@
 import { onTestFinished } from 'vitest';
 import { keepFocus } from '#foundation/ui/focus.ts';
+import { follow, followChanges } from '#foundation/ui/following.ts';
+import { Screen } from '#foundation/ui/parts.ts';
 import { leavePage } from '#shell/cells.ts';
 import { parseRoute } from '#shell/hooks.ts';
 import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
@@ -27,7 +29,10 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       route = to;
       shown.rerender();
     },
-    rerender: () => keepFocus(document.body, draw),
+    rerender() {
+      follower.begin();
+      keepFocus(document.body, () => place.replaceChildren(screen.draw(draw)));
+    },
   };
   // Windows and toasts lie beside it, and stay when it is drawn anew.
   const place = document.createElement('main');
@@ -38,7 +43,7 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       go: shown.go,
       goRaw: shown.go,
       toast() {},
-      rerender: shown.rerender,
+      rerender: follow,
       setQuery(asked) {
         route.query = asked;
       },
@@ -53,9 +58,10 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       googleSync: undefined,
       settingsPages: () => pageTable.map(({ id, label }) => ({ id, label, blurb: '', required: false })),
     };
-    const screen = pageBuilder(route.page)?.(context);
-    place.replaceChildren(...(screen ? [screen] : []));
+    return pageBuilder(route.page)?.(context) ?? document.createElement('i');
   };
+  const screen = new Screen(place, follow);
+  const follower = followChanges(place, () => void (screen.refresh() || shown.rerender()));
   onTestFinished(() => {
     shown.go('start');
     document.body.replaceChildren();

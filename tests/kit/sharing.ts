@@ -125,8 +125,10 @@ export async function startSharing(
     rest,
     markDirty() {},
   });
-  onTestFinished(() => {
+  onTestFinished(async () => {
     setShareEngine(undefined);
+    // What has changed last is kept a turn later.
+    await new Promise((done) => setTimeout(done));
     localStorage.removeItem(shareCacheKey);
   });
   setShareEngine(engine);

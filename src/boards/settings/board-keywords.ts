@@ -1,8 +1,9 @@
 import './board-keywords.css';
 import '#foundation/ui/links.css';
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -32,7 +33,8 @@ export function boardKeywordsField(
 
   const field = textInput('Add a word, then Enter');
   field.ariaLabel = 'Add a keyword';
-  const refusals = makeDiv('keyword-taken');
+  const refusal = ownState('refusal', '');
+  const refusals = makeDiv('keyword-taken', refusal.value);
   refusals.role = 'alert';
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
@@ -47,7 +49,7 @@ export function boardKeywordsField(
       return refusal ? takenText(word, refusal.takenBy) : [];
     });
     field.value = '';
-    setChildren(refusals, taken.join(' '));
+    refusal.value = taken.join(' ');
     if (taken.length > 0) return;
     redraw();
     // For the next word.

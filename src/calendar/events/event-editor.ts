@@ -78,7 +78,6 @@ class EventEditor {
     this.#rerender = rerender;
     this.#event = event;
     this.#window = openItemWindow({
-      store,
       label: () => this.#title,
       draw: () => this.#draw(),
       flush: () => this.#keep(),

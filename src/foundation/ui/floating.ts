@@ -1,6 +1,7 @@
 import './floating.css';
 import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
 import { afterPointerUp, endPressHere } from './pointer-press.ts';
+import { standInFor } from './standing-for.ts';
 
 /** What floats over everything else beside the control it was opened from: a menu, a picker. */
 export interface FloatingOptions {
@@ -23,6 +24,8 @@ export interface FloatingOptions {
 
 interface Floating extends FloatingOptions {
   close: () => void;
+  /** Its anchor as it stands on the page now, which may have been drawn anew. */
+  anchorNow: () => HTMLElement;
 }
 
 const anchorGap = 6;
@@ -77,7 +80,8 @@ export function openFloating(options: FloatingOptions): () => void {
     if (hadFocus) giveFocusBack(opener);
     onClose?.();
   };
-  const entry = { ...options, close };
+  const anchorNow = () => (opener && standInFor(opener)) ?? anchor;
+  const entry = { ...options, close, anchorNow };
   floating.push(entry);
   element.classList.add('floating');
   document.body.append(element);
@@ -91,12 +95,12 @@ export function openFloating(options: FloatingOptions): () => void {
 }
 
 /** Closes what floats: everything, or the foremost ones as long as they are to close. */
-export function closeFloating(isToClose: (open: FloatingOptions) => boolean = () => true): void {
+export function closeFloating(isToClose: (open: Floating) => boolean = () => true): void {
   for (let front = floating.at(-1); front && isToClose(front); front = floating.at(-1)) front.close();
 }
 
 /** Whether something happens in a sheet that was opened after what floats, and lies over it. */
-function isInSheetOver({ element }: FloatingOptions, { target }: Event): boolean {
+function isInSheetOver({ element }: Floating, { target }: Event): boolean {
   const sheet = target instanceof Element ? target.closest('.key-sheet-back') : null;
   if (!sheet) return false;
   return (element.compareDocumentPosition(sheet) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
@@ -148,7 +152,8 @@ function onKey(event: KeyboardEvent): void {
 function closeBeside(event: Event): void {
   const path = event.composedPath();
   closeFloating((open) => {
-    if (path.includes(open.element) || path.includes(open.anchor) || isInSheetOver(open, event)) return false;
+    if (path.includes(open.element) || path.includes(open.anchorNow())) return false;
+    if (isInSheetOver(open, event)) return false;
     endPressHere(event);
     // What follows may redraw the page, which would take away what is being pressed.
     if (open.onPressBeside) afterPointerUp(open.onPressBeside);

@@ -1,7 +1,8 @@
-import { noteRead, Reads, surroundings } from '#foundation/reads.ts';
+import { noteRead, Reads, Remembered, surroundings } from '#foundation/reads.ts';
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
+import { followChanges, isHeldByWriting } from './following.ts';
 
 // A screen is drawn from the top. Its parts remember what they have read: after a change of the plan only those are
 // drawn again that have read something of it, each where it stands.
@@ -35,9 +36,9 @@ class Part {
 
   /** What belongs to it, by key; and what has belonged to it when it was last drawn, to be taken over from there. */
   #parts = new Map<string, Part>();
-  #standing = new Map<string, HTMLDivElement>();
+  #standing = new Map<string, unknown>();
   #lastParts = new Map<string, Part>();
-  #lastStanding = new Map<string, HTMLDivElement>();
+  #lastStanding = new Map<string, unknown>();
 
   /** Whether it is near what the window shows, for a part that is drawn only there; undefined until that is known. */
   isNear: boolean | undefined;
@@ -48,8 +49,12 @@ class Part {
   #givenThen: Trace = traceOf([]);
   readonly #forwards = new Map<string, { newest: Callback; forward: Callback }>();
 
-  constructor(screen: Screen) {
+  /** The part that it belongs to. */
+  readonly #around: Part | undefined;
+
+  constructor(screen: Screen, around?: Part) {
     this.screen = screen;
+    this.#around = around;
   }
 
   /** Draws it, whatever has changed. */
@@ -105,16 +110,16 @@ class Part {
 
   partOf(key: string): Part {
     const name = freeName(this.#parts, key);
-    const part = this.#lastParts.get(name) ?? new Part(this.screen);
+    const part = this.#lastParts.get(name) ?? new Part(this.screen, this);
     this.#parts.set(name, part);
     return part;
   }
 
-  standing(key: string, make: () => HTMLDivElement): HTMLDivElement {
+  standing<Value>(key: string, make: () => Value): Value {
     const name = freeName(this.#standing, key);
-    const element = this.#lastStanding.get(name) ?? make();
-    this.#standing.set(name, element);
-    return element;
+    const value = this.#lastStanding.has(name) ? (this.#lastStanding.get(name) as Value) : make();
+    this.#standing.set(name, value);
+    return value;
   }
 
   /** Draws it only when it is given something else than last time, or when something has changed that it has read. */
@@ -160,6 +165,18 @@ class Part {
     return this.#reads?.every(({ hold }) => hold) === true && matchesTrace(this.#given, this.#givenThen);
   }
 
+  /** Does some work that changes only what is shown in it already: it is not drawn again for that, nor is what lies around. */
+  keepThrough<Result>(work: () => Result): Result {
+    const good: Part[] = [];
+    for (let at: Part | undefined = this; at; at = at.#around) if (at.#isGood) good.push(at);
+    const result = work();
+    for (const each of good) {
+      for (const reads of each.#reads ?? []) reads.renew();
+      each.#givenThen = traceOf(each.#given);
+    }
+    return result;
+  }
+
   /** Functions stay the same and call the newest, so that a part that is kept never calls an old one. */
   #withForwards(value: unknown, path: string): unknown {
     if (typeof value === 'function') return this.#forward(value as Callback, path);
@@ -190,7 +207,7 @@ class Part {
       // One of its parts may be all there is of it.
       if (this.element !== last) this.#noteOutline();
     } else if (this.isNear === false && last) this.#wait(last);
-    else this.#replace(last);
+    else if (!isHeldByWriting(last)) this.#replace(last);
     if (this.isNear !== undefined) this.screen.watch(this, last);
   }
 
@@ -312,6 +329,38 @@ export class Screen {
 }
 
 /**
+ * Has an element filled by `fill` now, and again whenever something changes that this has read, for as long as it stands on
+ * the page. Parts of it are drawn by themselves. Gives what fills it whatever has changed.
+ */
+export function keepFilled(place: HTMLElement, fill: () => void): () => void {
+  const drawScreen = () => {
+    screen.draw(() => {
+      fill();
+      return place;
+    });
+  };
+  const fillAll = () => {
+    follower.begin();
+    if (place.contains(document.activeElement)) redrawPart(place, drawScreen);
+    else drawScreen();
+  };
+  const follow = () => {
+    if (!screen.refresh()) fillAll();
+  };
+  const screen = new Screen(place, follow);
+  const follower = followChanges(place, follow);
+  fillAll();
+  return fillAll;
+}
+
+/** A div that shows what is drawn, and follows it for as long as it stands on the page. */
+export function followedDiv(className: string, draw: () => readonly ChildNode[]): HTMLDivElement {
+  const div = makeDiv(className);
+  keepFilled(div, () => placeChildren(div, draw()));
+  return div;
+}
+
+/**
  * A part of a screen. After a change of the plan it is drawn again, alone and where it stands, if it has read something
  * that changed; a redraw of all around it draws it as well. `outline` gives what its surroundings go by: they are drawn
  * again when that changes, and when the part has come to nothing or comes of nothing.
@@ -387,6 +436,26 @@ export function standingDiv(
   const element = drawing ? drawing.standing(className, make) : make();
   if (children) placeChildren(element, children);
   return element;
+}
+
+/**
+ * What the part that is being drawn remembers from one drawing to the next: whether something in it is unfolded, say. It
+ * is forgotten when a drawing has no use for it.
+ */
+export function ownState<Value>(key: string, first: Value): Remembered<Value> {
+  const make = () => new Remembered(first);
+  return drawing ? drawing.standing(`state ${key}`, make) : make();
+}
+
+/**
+ * Makes of what stores something that the part being drawn shows already, such as a text that is being written there, what
+ * has that part stay as it is. All others follow.
+ */
+export function storingShown<Given extends unknown[], Result>(
+  store: (...given: Given) => Result,
+): (...given: Given) => Result {
+  const shownIn = drawing;
+  return (...given) => (shownIn ? shownIn.keepThrough(() => store(...given)) : store(...given));
 }
 
 /** Has something that is drawn later belong to the part that is being drawn; nothing comes of it when that is drawn again first. */

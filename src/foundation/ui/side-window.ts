@@ -1,7 +1,9 @@
 import './side-window.css';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
-import { giveFocusBack, holdTab, keepFocus, leaveFieldFor, noteOpener } from './focus.ts';
+import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
+import { keepFilled } from './parts.ts';
 import { afterPointerUp, onPressBeside } from './pointer-press.ts';
 
 /** One page of a side window. It is shown only when there is something in it. */
@@ -40,33 +42,30 @@ export interface SideWindowOptions {
 }
 
 interface OpenSideWindow {
-  options: SideWindowOptions;
-  scrim: HTMLElement;
-  box: HTMLElement;
-  redraw: () => void;
-  close: () => void;
+  readonly key: string;
+  readonly scrim: HTMLElement;
   /** Lets go of the browser's Back button. */
-  releaseBack: () => void;
+  releaseBack(): void;
 }
 
 /** The open side window; there is one at most. */
-export let sideWindowState: OpenSideWindow | undefined;
+const open = new Remembered<OpenSideWindow | undefined>(undefined);
 
 /** The pane last shown in each window, by the window's key. */
 export const sidePaneMemory = new Map<string, string>();
 
 /** Whether a side window is open: any, or the one of a key. */
 export function isSideWindowOpen(key?: string): boolean {
-  return sideWindowState !== undefined && (key === undefined || sideWindowState.options.key === key);
+  return open.value !== undefined && (key === undefined || open.value.key === key);
 }
 
 /** Takes the open side window away at once, without telling its owner. */
 export function closeSideWindow(): void {
-  if (!sideWindowState) return;
-  const { scrim, releaseBack } = sideWindowState;
-  sideWindowState = undefined;
-  scrim.remove();
-  releaseBack();
+  const closing = open.value;
+  if (!closing) return;
+  open.value = undefined;
+  closing.scrim.remove();
+  closing.releaseBack();
   document.body.classList.remove('sw-open');
 }
 
@@ -91,7 +90,7 @@ export function openSideWindow(options: SideWindowOptions): void {
   const opener = noteOpener();
   const box = buildElement('div', { role: 'dialog', 'aria-modal': 'true', tabIndex: -1 });
   const scrim = makeDiv('sw-scrim', box);
-  const isOpen = () => sideWindowState?.scrim === scrim;
+  const isOpen = () => open.value?.scrim === scrim;
 
   const close = () => {
     if (!isOpen()) return;
@@ -102,15 +101,8 @@ export function openSideWindow(options: SideWindowOptions): void {
     giveFocusBack(opener);
     onClose?.();
   };
-  const drawNow = () => {
-    if (!isOpen()) return;
-    keepFocus(box, () => {
-      const layout = draw(redraw, close);
-      if (layout) renderSideWindow(box, key, layout, redraw, close);
-      else close();
-    });
-  };
-  const redraw = () => afterPointerUp(drawNow);
+  let fillAgain: (() => void) | undefined;
+  const redraw = () => afterPointerUp(() => fillAgain?.());
 
   onPressBeside(scrim, close);
 
@@ -128,10 +120,15 @@ export function openSideWindow(options: SideWindowOptions): void {
   };
   document.addEventListener('keydown', onKey);
 
-  sideWindowState = { options, scrim, box, redraw, close, releaseBack: pushOverlayHistory(close) };
+  open.value = { key, scrim, releaseBack: pushOverlayHistory(close) };
   document.body.append(scrim);
   document.body.classList.add('sw-open');
-  drawNow();
+  fillAgain = keepFilled(box, () => {
+    if (!isOpen()) return;
+    const layout = draw(redraw, close);
+    if (layout) renderSideWindow(box, key, layout, redraw, close);
+    else close();
+  });
   requestAnimationFrame(() => scrim.classList.add('in'));
   setTimeout(() => {
     if (isOpen() && !box.contains(document.activeElement)) box.focus();

@@ -109,6 +109,13 @@ function recordElement(records: readonly string[], level: number, root: Element)
   return around?.querySelector(selectorOf(record)) ?? root.querySelector(selectorOf(record));
 }
 
+/** The control itself, or after a redraw the one that stands for the same; none when that is gone. */
+export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
+  if (identity.control.isConnected) return identity.control;
+  const place = recordElement(identity.records, 0, identity.root);
+  return place ? controlIn(place, identity) : undefined;
+}
+
 /**
  * What may have the focus after a redraw in place of the control that had it, the best first: the control itself, the
  * one that stands for the same, the like of it in the record that took the place of its own; then what was around it.

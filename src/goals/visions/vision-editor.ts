@@ -172,7 +172,6 @@ export function openVisionEditor(
   };
   closeOpened = close;
   window = openItemWindow({
-    store,
     className: 'is-vision',
     label: () => current()?.title || 'Vision',
     draw: () => {

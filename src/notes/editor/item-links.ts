@@ -47,6 +47,6 @@ function followByKey({ key, target }: KeyboardEvent): void {
 export function registerRichLinkProvider(provider: RichLinkProvider): void {
   document.addEventListener('click', followLink);
   document.addEventListener('keydown', followByKey);
-  if (!richLinkProvider) surroundings.note();
+  if (!richLinkProvider) surroundings.noteQuietly();
   richLinkProvider = provider;
 }

@@ -1,6 +1,7 @@
 import '#notes/rich-text.css';
 import './rich-editor.css';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { writingPlace } from '#foundation/ui/following.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { toggleChecklistTick } from './checklist-ticks.ts';
 import { flushRichSave } from './drafts.ts';
@@ -45,6 +46,7 @@ function keepLineInSight(body: HTMLElement): void {
  */
 export function createRichEditor(options: RichEditorOptions): HTMLElement {
   const editor = makeDiv('rich-wrap');
+  editor.toggleAttribute(writingPlace, true);
   const text = new WrittenText(editor, options);
   const rows = new ToolRows(text);
   editor.append(makeToolbar(text, rows, options), rows.colours, rows.link, text.body);

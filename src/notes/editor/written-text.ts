@@ -1,5 +1,6 @@
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { htmlToPlainText, sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { mergeMarkup } from '#plan/sync/merge-texts.ts';
@@ -89,7 +90,7 @@ export class WrittenText implements DraftText {
   constructor(outer: HTMLElement, options: RichEditorOptions) {
     const { key, html, placeholder = 'Write anything…' } = options;
     this.#outer = outer;
-    this.#options = options;
+    this.#options = { ...options, save: storingShown(options.save) };
     this.body = buildElement('div', {
       class: 'rich-body',
       contenteditable: 'true',

@@ -78,7 +78,6 @@ export function openNote(
     resize,
   });
   window = openItemWindow({
-    store,
     className: large ? 'is-note is-sheet' : 'is-note',
     label: () => noteDisplayTitle(current() ?? { title: '', body: '' }),
     draw: () => {

@@ -23,7 +23,7 @@ const scenes = new Map<string, RenderScene>();
 /** Registers scenes by the kind of their block. They load ahead of their use. */
 export function registerPlayScenes(added: Readonly<Record<string, RenderScene>>): void {
   for (const [kind, render] of Object.entries(added)) scenes.set(kind, render);
-  surroundings.note();
+  surroundings.noteQuietly();
 }
 
 /** What builds the scene of a kind of block, once it is there. */

@@ -41,7 +41,6 @@ function changeOne(store: PlanStore, task: Task, change: BeltChange, basis: Belt
 /** Does what letting go of some tasks there means, as one step, and lets the person take it back. */
 export function applyBeltDrop(
   store: PlanStore,
-  rerender: () => void,
   tasks: readonly Task[],
   drop: BeltDrop,
   { basis, today }: BeltLook,
@@ -52,7 +51,6 @@ export function applyBeltDrop(
   });
   const [first] = changes;
   if (!first) {
-    rerender();
     return;
   }
   const isOne = changes.length === 1;
@@ -62,6 +60,5 @@ export function applyBeltDrop(
   store.batch(drop.to === 'trash' ? deletion : words, () => {
     for (const { task, change } of changes) changeOne(store, task, change, basis);
   });
-  rerender();
-  undoToast(store, words, rerender);
+  undoToast(store, words);
 }

@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, setChildren } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -57,7 +58,7 @@ function stackList(tasks: readonly Task[]): Child {
   ];
 }
 
-function editor(store: PlanStore, task: Task, rerender: () => void): Child {
+function editor(store: PlanStore, task: Task): Child {
   const letGo = () => {
     beltState.selectedId = undefined;
     beltState.stage?.markSelected(undefined);
@@ -66,16 +67,16 @@ function editor(store: PlanStore, task: Task, rerender: () => void): Child {
   return taskWindowBody(store, task, {
     layout: 'narrow',
     // The card follows the plan.
-    redraw: rerender,
-    rerender,
+    redraw: follow,
+    rerender: follow,
     close: letGo,
     gone: letGo,
-    openFull: () => openScreen('openTaskWindow', store, task.id, rerender),
+    openFull: () => openScreen('openTaskWindow', store, task.id, follow),
   });
 }
 
 /** The card beside the belt: the task that is pointed at, else the one that was chosen, which can be changed there. */
-export function renderBeltDetail(store: PlanStore, rerender: () => void, basis: BeltBasis): HTMLElement {
+export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElement {
   const card = buildElement('section', { class: 'planner-card pb-detail', 'aria-label': 'Task' });
   // Asked also while nothing is chosen: the card is drawn anew with whatever becomes of the tasks.
   const taskOf = (id: string | undefined) => recordById(store.data.tasks, id);
@@ -85,7 +86,7 @@ export function renderBeltDetail(store: PlanStore, rerender: () => void, basis: 
     const [first] = tasks;
     if (tasks.length > 1) return stackList(tasks);
     if (first) return [taskPeekCard(store, first), quiet('Click the block to edit it here.')];
-    return selected ? editor(store, selected, rerender) : help(basis);
+    return selected ? editor(store, selected) : help(basis);
   };
   const fill = () => setChildren(card, content());
   shown = { card, fill };

@@ -93,7 +93,6 @@ export function renderBeltDrawer(
   store: PlanStore,
   tasks: readonly Task[],
   look: BeltLook,
-  rerender: () => void,
   select: (taskId: string) => void,
 ): HTMLElement {
   const { title, hint, does, empty } = drawers[kind];
@@ -118,7 +117,7 @@ export function renderBeltDrawer(
         makeSpan('pb-drawer-meta', impact === 'none' ? 'No impact set' : `${label} impact`),
       ),
     );
-    const drop = (to: BeltDrop) => applyBeltDrop(store, rerender, [task], to, look);
+    const drop = (to: BeltDrop) => applyBeltDrop(store, [task], to, look);
     bindRowDrag(row, box, kind, look, { select: () => select(task.id), drop });
     row.addEventListener('keydown', (event) => {
       const { key, altKey } = event;
@@ -138,7 +137,6 @@ export function renderBeltDrawer(
     'icon-btn',
     () => {
       openDrawers[kind].value = false;
-      rerender();
     },
     '×',
   );

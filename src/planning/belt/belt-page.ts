@@ -1,11 +1,12 @@
 import './belt-page.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { answer, noteRead } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow, follow } from '#foundation/ui/following.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { afterChange, part, standingDiv } from '#foundation/ui/parts.ts';
+import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { StoredBeltPrefs } from '#plan/document/settings-types.ts';
 import { layoutBelts } from '#plan/planning/belt/belt-layout.ts';
@@ -28,7 +29,7 @@ import { blockTitle, type DrawnBlock } from './belt-block.ts';
 import { forgetDetail, hoverInDetail, renderBeltDetail, selectInDetail } from './belt-detail.ts';
 import { renderBeltDrawer } from './belt-drawer.ts';
 import { renderBeltScene } from './belt-scene.ts';
-import { beltState, type DrawerKind, openDrawers } from './belt-state.ts';
+import { beltRuns, beltState, type DrawerKind, openDrawers } from './belt-state.ts';
 import { renderDeadlines } from './deadlines-card.ts';
 
 const seenAfterMs = 1_600;
@@ -57,11 +58,10 @@ function labelled(label: string, control: HTMLElement): HTMLElement {
   return makeDiv('pb-ctl-g', makeSpan('pb-ctl-l', label), control);
 }
 
-function renderHead(store: PlanStore, rerender: () => void, run: () => void): HTMLElement {
+function renderHead(store: PlanStore, run: () => void): HTMLElement {
   const { basis, mode, hide } = chosenSettings(store);
   const choose = (changes: StoredBeltPrefs) => {
     changeSettings(store, changes);
-    rerender();
   };
   const chips = beltImpactRows.map(({ id, label }) => {
     const isOn = !hide.includes(id);
@@ -100,14 +100,10 @@ function renderHead(store: PlanStore, rerender: () => void, run: () => void): HT
   );
 }
 
-function renderStage(
-  store: PlanStore,
-  today: DayKey,
-  rerender: () => void,
-  select: (id: string) => void,
-): HTMLElement {
+function renderStage(store: PlanStore, today: DayKey, select: (id: string) => void): HTMLElement {
   const plan = store.data;
   const settings = chosenSettings(store);
+  noteRead(beltRuns);
   const belts = layoutBelts(plan, settings, today);
   const { stage: before, runDays } = beltState;
   beltState.stage = undefined;
@@ -120,7 +116,7 @@ function renderStage(
     ]);
   }
   const look = { basis: settings.basis, today };
-  const openTask = (id: string) => openScreen('openTaskWindow', store, id, rerender);
+  const openTask = (id: string) => openScreen('openTaskWindow', store, id, follow);
   const open = ({ item, control, key }: DrawnBlock) => {
     if (item.tasks.length > 1) openThingsMenu(control, blockTitle(item), item.tasks, openTask);
     else openTask(key);
@@ -135,10 +131,10 @@ function renderStage(
       hover: (block) => hoverInDetail(block?.item.tasks ?? []),
       press: (block) => (block.item.tasks.length > 1 ? open(block) : select(block.key)),
       open,
-      drop: (block, drop) => applyBeltDrop(store, rerender, block.item.tasks, drop, look),
+      drop: (block, drop) => applyBeltDrop(store, block.item.tasks, drop, look),
       toggle: (kind) => {
         openDrawers[kind].value = !openDrawers[kind].value;
-        rerender();
+        drawNow();
         document
           .querySelector(`.pb-drawer.is-${kind}`)
           ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
@@ -154,39 +150,38 @@ function renderStage(
 }
 
 /** The Priority Belt: all open tasks, riding towards the person as their dates come nearer. */
-export function renderPriorityBelt(store: PlanStore, redrawAll: () => void): HTMLElement {
-  const rerender = afterChange(redrawAll);
+export function renderPriorityBelt(store: PlanStore): HTMLElement {
   const today = todayKey();
   runSinceSeen(store, today);
   const isPhone = isPhoneWidth();
   // A phone has no room for the card; the window holds the same.
   const select = (id: string) =>
-    isPhone ? openScreen('openTaskWindow', store, id, rerender) : selectInDetail(id);
+    isPhone ? openScreen('openTaskWindow', store, id, follow) : selectInDetail(id);
   const run = () => {
     beltState.runDays ??= 1;
-    redrawAll();
+    beltRuns.note();
   };
   const drawer = (kind: DrawerKind) =>
     part(kind, () => {
       if (!openDrawers[kind].value) return undefined;
       const tasks = kind === 'someday' ? beltSomedayTasks(store.data) : doneTodayTasks(store.data, today);
       const look = { basis: chosenSettings(store).basis, today };
-      return renderBeltDrawer(kind, store, tasks, look, rerender, select);
+      return renderBeltDrawer(kind, store, tasks, look, select);
     });
   return makeDiv(
     'view pb-view',
-    part('head', () => renderHead(store, rerender, run)),
+    part('head', () => renderHead(store, run)),
     makeDiv(
       'pb-body',
       makeDiv(
         'pb-main',
-        part('stage', () => renderStage(store, today, rerender, select)),
+        part('stage', () => renderStage(store, today, select)),
         makeDiv('pb-drawers', drawer('someday'), drawer('done')),
       ),
       makeDiv(
         'pb-side',
         part('deadlines', () => renderDeadlines(store, today, select)),
-        !isPhone && part('detail', () => renderBeltDetail(store, rerender, chosenSettings(store).basis)),
+        !isPhone && part('detail', () => renderBeltDetail(store, chosenSettings(store).basis)),
       ),
     ),
   );
@@ -196,4 +191,4 @@ onLeavePage(() => {
   beltState.stage = undefined;
   forgetDetail();
 });
-registerPages({ belt: ({ store, rerender }) => renderPriorityBelt(store, rerender) });
+registerPages({ belt: ({ store }) => renderPriorityBelt(store) });

@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Changes, Remembered } from '#foundation/reads.ts';
 import type { BeltStage } from './belt-stage.ts';
 
 // What the belt remembers for as long as the application runs.
@@ -11,6 +11,9 @@ export const openDrawers = {
 };
 
 export type DrawerKind = keyof typeof openDrawers;
+
+/** Whoever has the scene run notes it here: it is drawn anew. */
+export const beltRuns = new Changes();
 
 /** What no drawing goes by: whoever changes it shows that where it stands. */
 export const beltState: {

@@ -2,6 +2,7 @@ import './cards.css';
 import { monthName, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { type CleanupCandidate, type CleanupKind, cleanupReason } from '#plan/planning/clean-up.ts';
 import { doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
@@ -31,12 +32,11 @@ function staleQuestion({ fresh, task }: CleanupCandidate): string {
 }
 
 /** The way back to the last card, with what was answered there. */
-function backButton(store: PlanStore, { answer }: CleanupWalk, rerender: () => void): Child {
+function backButton(store: PlanStore, { answer }: CleanupWalk): Child {
   if (!answer) return undefined;
   return quietButton('Back', () => {
     if (store.undoThis(answer.step) === undefined) return;
     returnTo(answer.card);
-    rerender();
   });
 }
 
@@ -45,7 +45,6 @@ export function renderTaskCard(
   store: PlanStore,
   candidate: CleanupCandidate,
   walk: CleanupWalk,
-  rerender: () => void,
 ): HTMLElement {
   const { task, kind } = candidate;
   const { id, title, scheduledFor } = task;
@@ -53,7 +52,6 @@ export function renderTaskCard(
   const skip = () => {
     laterDecision.value = undefined;
     stepOn(walk);
-    rerender();
   };
   const place = [
     taskPlaceLabel(store, task),
@@ -64,28 +62,23 @@ export function renderTaskCard(
     buildElement(
       'h2',
       null,
-      makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id, rerender), title),
+      makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id, follow), title),
     ),
     place.length > 0 && makeDiv('clean-up-place', place.join(' · ')),
     isStale && buildElement('p', { class: 'clean-up-question' }, staleQuestion(candidate)),
-    renderDecisionChips(store, task, rerender, {
+    renderDecisionChips(store, task, {
       big: true,
       undated: kind === 'undated',
       stale: isStale,
       after: (step) => stepOn(walk, step),
       undone: () => returnTo(id),
-      extra: [backButton(store, walk, rerender), quietButton('Skip', skip)],
+      extra: [backButton(store, walk), quietButton('Skip', skip)],
     }),
   );
 }
 
 /** The card that stands for the tasks that have waited for more than a month: one answer does for all of them. */
-export function renderOldOnesCard(
-  store: PlanStore,
-  ids: readonly string[],
-  walk: CleanupWalk,
-  rerender: () => void,
-): HTMLElement {
+export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk: CleanupWalk): HTMLElement {
   const count = ids.length;
   const answerAll = (label: string, says: string, decide: (id: string) => void) => () =>
     doWithUndo(
@@ -94,7 +87,6 @@ export function renderOldOnesCard(
         store.batch(label, () => ids.forEach(decide));
         return says;
       },
-      rerender,
       { after: (step) => stepOn(walk, step), undone: () => returnTo(oldOnes) },
     );
   const rest = answerAll('Moved to Someday', `Moved ${count} to Someday`, (id) =>
@@ -103,7 +95,6 @@ export function renderOldOnesCard(
   const remove = answerAll('Deleted old tasks', `Deleted ${count}`, (id) => store.deleteTask(id));
   const goThrough = () => {
     unfoldOldOnes(walk, ids);
-    rerender();
   };
   return walkCard(
     buildElement('h2', null, `${plural(count, 'task')} older than a month`),
@@ -115,7 +106,7 @@ export function renderOldOnesCard(
         makeButton('mini-btn', goThrough, 'Go through them'),
         makeButton('mini-btn is-danger', remove, 'Delete all'),
       ),
-      makeDiv('decision-links', backButton(store, walk, rerender)),
+      makeDiv('decision-links', backButton(store, walk)),
     ),
   );
 }

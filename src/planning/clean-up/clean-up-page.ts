@@ -1,7 +1,7 @@
 import './clean-up-page.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { cleanupCandidates, somedayLists, somedayTasks } from '#plan/planning/clean-up.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
@@ -21,7 +21,7 @@ import {
   oldOnes,
 } from './walk.ts';
 
-type Hooks = Pick<ShellHooks, 'go' | 'rerender'>;
+type Hooks = Pick<ShellHooks, 'go'>;
 
 const isSomedayShown = new Remembered(false);
 
@@ -33,13 +33,12 @@ const choices: readonly { id: CleanupFilter | 'someday'; label: string }[] = [
   { id: 'someday', label: 'Someday' },
 ];
 
-function renderHead(rerender: () => void): HTMLElement {
+function renderHead(): HTMLElement {
   const shown = isSomedayShown.value ? 'someday' : cleanupFilter.value;
   const pick = (id: CleanupFilter | 'someday') => {
     isSomedayShown.value = id === 'someday';
     if (id !== 'someday') cleanupFilter.value = id;
     dropWalk();
-    rerender();
   };
   return makeDiv(
     'clean-up-head',
@@ -62,20 +61,19 @@ function renderProgress({ at, cards }: CleanupWalk): HTMLElement {
 }
 
 /** The card that the person is at, or the end of the walk. */
-function renderWalk(store: PlanStore, { go, rerender }: Hooks): Child {
+function renderWalk(store: PlanStore, { go }: Hooks): Child {
   const candidates = filteredCandidates(cleanupCandidates(store.data));
   const walk = currentWalk(candidates);
   const shown = walk.cards[walk.at];
   if (shown === oldOnes) {
     const open = new Set(candidates.map(({ task }) => task.id));
     const ids = walk.old.filter((id) => open.has(id));
-    return [renderProgress(walk), renderOldOnesCard(store, ids, walk, rerender)];
+    return [renderProgress(walk), renderOldOnesCard(store, ids, walk)];
   }
   const candidate = candidates.find(({ task }) => task.id === shown);
-  if (candidate) return [renderProgress(walk), renderTaskCard(store, candidate, walk, rerender)];
+  if (candidate) return [renderProgress(walk), renderTaskCard(store, candidate, walk)];
   const startOver = () => {
     dropWalk();
-    rerender();
   };
   return walkCard(
     buildElement('h2', null, 'Nothing to clean up'),
@@ -87,31 +85,27 @@ function renderWalk(store: PlanStore, { go, rerender }: Hooks): Child {
   );
 }
 
-function renderFoot(store: PlanStore, rerender: () => void): HTMLElement {
+function renderFoot(store: PlanStore): HTMLElement {
   const { data } = store;
   const openSomeday = () => {
     isSomedayShown.value = true;
-    rerender();
   };
   return makeDiv(
     'clean-up-foot',
     (somedayTasks(data).length > 0 || somedayLists(data).length > 0) && quietButton('Someday', openSomeday),
-    renderCleanupLists(store, rerender),
+    renderCleanupLists(store),
   );
 }
 
 /** Walks the person through the tasks that ask for a decision, a card at a time. */
-export function renderCleanUpPage(store: PlanStore, shell: Hooks): HTMLElement {
-  const hooks = { go: shell.go, rerender: afterChange(shell.rerender) };
+export function renderCleanUpPage(store: PlanStore, hooks: Hooks): HTMLElement {
   return makeDiv(
     'view clean-up',
-    part('head', () => renderHead(hooks.rerender)),
+    part('head', () => renderHead()),
     part('body', () =>
-      isSomedayShown.value
-        ? renderSomedayReview(store, hooks.rerender)
-        : makeDiv('clean-up-walk', renderWalk(store, hooks)),
+      isSomedayShown.value ? renderSomedayReview(store) : makeDiv('clean-up-walk', renderWalk(store, hooks)),
     ),
-    part('foot', () => (isSomedayShown.value ? undefined : renderFoot(store, hooks.rerender))),
+    part('foot', () => (isSomedayShown.value ? undefined : renderFoot(store))),
   );
 }
 

@@ -15,14 +15,9 @@ const states = [
   { id: 'someday', label: 'Someday' },
 ] as const;
 
-function listRow(
-  store: PlanStore,
-  { id, name, count, someday }: CleanupList,
-  rerender: () => void,
-): HTMLElement {
+function listRow(store: PlanStore, { id, name, count, someday }: CleanupList): HTMLElement {
   const state = selectControl(name, someday ? 'someday' : 'active', states, (picked) => {
     store.setListSomeday(id, picked === 'someday');
-    rerender();
   });
   return buildElement(
     'li',
@@ -38,11 +33,10 @@ function listRow(
 }
 
 /** The lists, how much is to be decided on each, and whether it rests in Someday. */
-export function renderCleanupLists(store: PlanStore, rerender: () => void): HTMLElement {
+export function renderCleanupLists(store: PlanStore): HTMLElement {
   const isShown = areListsShown.value;
   const flip = quietButton(`${isShown ? 'Hide' : 'Show'} lists`, () => {
     areListsShown.value = !isShown;
-    rerender();
   });
   flip.ariaExpanded = String(isShown);
   return makeDiv(
@@ -52,7 +46,7 @@ export function renderCleanupLists(store: PlanStore, rerender: () => void): HTML
       buildElement(
         'ul',
         null,
-        listsByCleanup(store.data).map((list) => listRow(store, list, rerender)),
+        listsByCleanup(store.data).map((list) => listRow(store, list)),
       ),
   );
 }

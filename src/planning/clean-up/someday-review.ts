@@ -1,6 +1,7 @@
 import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -8,17 +9,13 @@ import { somedayLists, somedayTasks } from '#plan/planning/clean-up.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { decisionRow, rowTitle } from '#planning/decisions/decision-row.ts';
-import { routeText, type ShellHooks } from '#shell/hooks.ts';
+import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
 import { drawStretches } from '#tasks/row/late-rows.ts';
 
-function listRow(
-  store: PlanStore,
-  { id, name, open }: ReturnType<typeof somedayLists>[number],
-  rerender: () => void,
-): HTMLElement {
+function listRow(store: PlanStore, { id, name, open }: ReturnType<typeof somedayLists>[number]): HTMLElement {
   const activate = () => {
     store.setListSomeday(id, false);
     return `${name} is active`;
@@ -27,29 +24,25 @@ function listRow(
     `list:${id}`,
     buildElement('a', { class: 'decision-row-title', href: `#${routeText('list', id)}` }, name),
     plural(open, 'open task'),
-    makeButton('mini-btn', () => doWithUndo(store, activate, rerender), 'Make active'),
+    makeButton('mini-btn', () => doWithUndo(store, activate), 'Make active'),
   );
 }
 
-function taskRow(store: PlanStore, task: Task, rerender: () => void): HTMLElement {
+function taskRow(store: PlanStore, task: Task): HTMLElement {
   const { id, title } = task;
   const bringBack = (label: string, says: string, changes: Changes<Task>) => () =>
-    doWithUndo(
-      store,
-      () => {
-        changeTask(store, id, label, { reviewOff: false, ...changes });
-        return says;
-      },
-      rerender,
-    );
+    doWithUndo(store, () => {
+      changeTask(store, id, label, { reviewOff: false, ...changes });
+      return says;
+    });
   return decisionRow(
     `task:${id}`,
-    rowTitle(title, () => openScreen('openTaskWindow', store, id, rerender)),
+    rowTitle(title, () => openScreen('openTaskWindow', store, id, follow)),
     taskPlaceLabel(store, task),
     makeButton('mini-btn', bringBack('Back on today', 'On today', { scheduledFor: todayKey() }), 'Today'),
     makeButton('mini-btn', bringBack('Out of Someday', 'Back in Clean up tasks', {}), 'Bring back'),
-    makeButton('mini-btn', () => decideWithUndo(store, id, 'done', rerender), 'Mark done'),
-    quietButton('Delete', () => decideWithUndo(store, id, 'delete', rerender)),
+    makeButton('mini-btn', () => decideWithUndo(store, id, 'done'), 'Mark done'),
+    quietButton('Delete', () => decideWithUndo(store, id, 'delete')),
   );
 }
 
@@ -61,13 +54,13 @@ function section<Item>(title: string, items: readonly Item[], row: (item: Item) 
 }
 
 /** What rests in Someday, to be brought back or let go. */
-export function renderSomedayReview(store: PlanStore, rerender: ShellHooks['rerender']): HTMLElement {
+export function renderSomedayReview(store: PlanStore): HTMLElement {
   const lists = somedayLists(store.data);
   const tasks = somedayTasks(store.data);
   return makeDiv(
     'someday-review',
-    section('Lists', lists, (list) => listRow(store, list, rerender)),
-    section('Tasks', tasks, (task) => taskRow(store, task, rerender)),
+    section('Lists', lists, (list) => listRow(store, list)),
+    section('Tasks', tasks, (task) => taskRow(store, task)),
     lists.length + tasks.length === 0 && emptyText('Nothing in Someday'),
   );
 }

@@ -1,4 +1,3 @@
-import { afterChange } from '#foundation/ui/parts.ts';
 import type { BlockContext } from '#pages/block-kinds.ts';
 import { routeText } from '#shell/hooks.ts';
 import { renderCoachBody } from './coach-body.ts';
@@ -30,9 +29,9 @@ function fitToBlock(body: HTMLElement): void {
 }
 
 /** What is worth doing now, as a block of a page. */
-export function renderCoachBlock({ store, host, rerender }: BlockContext): HTMLElement {
+export function renderCoachBlock({ store, host }: BlockContext): HTMLElement {
   const go = (page: string, query?: string) => host?.go(routeText(page, query));
-  const body = renderCoachBody({ store, rerender: afterChange(rerender), go });
+  const body = renderCoachBody({ store, go });
   fitToBlock(body);
   return body;
 }

@@ -11,11 +11,10 @@ import { coachContextNow, currentCoachCards } from './current-cards.ts';
 /** Which of the suggestions is shown. */
 const shownCard = new Remembered(0);
 
-function pager({ rerender }: PlanningContext, index: number, count: number): HTMLElement {
+function pager(index: number, count: number): HTMLElement {
   const turn = (label: string, face: string, step: number) => {
     const show = () => {
       shownCard.value = (index + step + count) % count;
-      rerender();
     };
     const button = makeButton('icon-btn', show, face);
     button.title = label;
@@ -44,7 +43,7 @@ export function renderCoachBody(context: PlanningContext): HTMLElement {
     'cb',
     focusRow,
     card && renderCoachTip(context, card),
-    cards.length > 1 && pager(context, index, cards.length),
+    cards.length > 1 && pager(index, cards.length),
     renderCoachMenu(context, picks),
   );
 }

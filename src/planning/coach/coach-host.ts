@@ -51,7 +51,7 @@ function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
 const buttonClass = 'coach-button';
 
 /** Keeps the button that opens the suggestions in the corner of every page; a phone has a tab for that. */
-function drawCoachButton({ store, current, follow }: ShellCore): void {
+function drawCoachButton({ store, current }: ShellCore): void {
   const shown = document.querySelector<HTMLElement>(`.${buttonClass}`);
   if (store.data.settings.coachButtonHidden || current === 'chat' || isPhoneWidth()) {
     shown?.remove();
@@ -71,7 +71,6 @@ function drawCoachButton({ store, current, follow }: ShellCore): void {
       return;
     }
     openCoachPopup();
-    follow();
   };
   const button = shown ?? makeButton(buttonClass, open, buildIcon(iconPaths.assistant, 18), makeSpan(''));
   button.ariaLabel = label;
@@ -82,9 +81,9 @@ function drawCoachButton({ store, current, follow }: ShellCore): void {
   if (!shown) document.body.append(button);
 }
 
-registerLayer(({ store, follow }) => {
+registerLayer(({ store }) => {
   // The page may show suggestions of the hour that has gone by.
-  if (noteHour()) queueMicrotask(follow);
+  noteHour();
   // The person may have done away with the button on another device.
   if (store.data.settings.coachButtonHidden) closeCoachPopup();
 });

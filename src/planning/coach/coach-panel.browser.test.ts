@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
@@ -100,11 +101,11 @@ test('nothing of it stays when the person has to say who they are', () => {
 
 test('the person can do without its button', () => {
   const store = makeStore();
-  const layers = showLayers(store);
+  showLayers(store);
   const count = () => document.querySelectorAll('.coach-button').length;
   expect(count()).toBe(1);
   store.updateSettings({ coachButtonHidden: true });
-  layers.follow();
+  drawNow();
   expect(count()).toBe(0);
 });
 
@@ -117,7 +118,9 @@ test('the day so far is settled task by task', () => {
       makeTask('Write', onDay),
     ],
   });
-  openDaySoFar(showLayers(store).rerender);
+  showLayers(store);
+  openDaySoFar();
+  drawNow();
   const said = () => document.querySelector('.dsf-count')?.textContent;
   expect(said()).toBe('1 of 3 done');
   press('✓ Mark done: Call');

@@ -1,4 +1,5 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
 import { closeCoachPopup } from '#planning/coach-state.ts';
 import { openPlanning } from '#planning/planner-state.ts';
@@ -7,18 +8,17 @@ import { openScreen } from '#shell/openers.ts';
 import { neverSuggest, putOffSuggestion } from './turn-off.ts';
 
 /** Does what a suggestion is about. */
-function runCoachAction({ store, rerender, go }: PlanningContext, action: CoachAction): void {
+function runCoachAction({ store, go }: PlanningContext, action: CoachAction): void {
   closeCoachPopup();
   if (action.kind === 'go') {
     go(action.view, action.query);
     return;
   }
   if (action.kind === 'plan') openPlanning(store, action.key, action.day);
-  rerender();
-  if (action.kind === 'habit') openScreen('openHabitWindow', store, action.habitId, rerender);
+  if (action.kind === 'habit') openScreen('openHabitWindow', store, action.habitId, follow);
   if (action.kind === 'timeblock') {
     const seed = { date: action.day, start: '09:00', end: '11:00', name: 'Focus' };
-    openScreen('openZoneEditor', store, rerender, { seed });
+    openScreen('openZoneEditor', store, follow, { seed });
   }
 }
 

@@ -10,11 +10,9 @@ const hourNow = () => Math.floor(minutesNow() / 60);
 /** The hour for which suggestions are drawn: what fits one may be out of place in the next. */
 const shownHour = new Remembered(hourNow());
 
-/** Has suggestions go by the present hour, and tells whether that is another one. */
-export function noteHour(): boolean {
-  const last = shownHour.value;
+/** Has suggestions go by the present hour. */
+export function noteHour(): void {
   shownHour.value = hourNow();
-  return shownHour.value !== last;
 }
 
 /** What suggestions go by at this moment. */

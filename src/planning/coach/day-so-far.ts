@@ -13,9 +13,9 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 
 const isOpen = new Remembered(false);
 
-function openRow({ store, rerender }: PlanningContext, { id, title }: Task): HTMLElement {
+function openRow({ store }: PlanningContext, { id, title }: Task): HTMLElement {
   const act = (label: string, decision: QuickDecision) => {
-    const button = makeButton('mini-btn', () => decideWithUndo(store, id, decision, rerender), label);
+    const button = makeButton('mini-btn', () => decideWithUndo(store, id, decision), label);
     button.ariaLabel = `${label}: ${title}`;
     return button;
   };
@@ -28,7 +28,7 @@ function openRow({ store, rerender }: PlanningContext, { id, title }: Task): HTM
 }
 
 function renderDaySoFar(context: PlanningContext, close: () => void): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   const today = todayKey();
   const tasks = tasksOfDay(store.data, today);
   const done = tasks.filter(({ status }) => status === 'done');
@@ -38,7 +38,6 @@ function renderDaySoFar(context: PlanningContext, close: () => void): HTMLElemen
   const planTomorrow = () => {
     isOpen.value = false;
     openPlanning(store, 'today', addDays(today, 1));
-    rerender();
   };
   return makeDiv(
     'dsf-in',
@@ -88,7 +87,6 @@ registerFollowedWindow({
 });
 
 /** Shows what of today is done, and what is still open. */
-export function openDaySoFar(rerender: () => void): void {
+export function openDaySoFar(): void {
   isOpen.value = true;
-  rerender();
 }

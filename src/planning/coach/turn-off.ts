@@ -4,14 +4,9 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 
-function changeWithUndo(
-  { store, rerender }: PlanningContext,
-  said: string,
-  changes: Changes<PlanSettings>,
-): void {
+function changeWithUndo({ store }: PlanningContext, said: string, changes: Changes<PlanSettings>): void {
   store.batch(said, () => store.updateSettings(changes));
-  undoToast(store, said, rerender);
-  rerender();
+  undoToast(store, said);
 }
 
 /** Hides a suggestion, given by its id, for the rest of the day. */

@@ -1,19 +1,20 @@
 import './day-add-bar.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { dayWordInText } from '#planning/day-words.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 
 /** Adds a task to a day that is being planned. */
-export function dayAddBar(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+export function dayAddBar(store: PlanStore, day: DayKey): HTMLElement {
   const word = dayWordInText(day);
   const add = () =>
     openQuickAdd({
       kind: 'task',
       defaults: { day },
       onAdd: (title, note) => store.addTask(title, { scheduledFor: day, ...(note && { note }) }),
-      done: rerender,
+      done: follow,
     });
   return buildElement(
     'button',

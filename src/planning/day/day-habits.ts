@@ -4,6 +4,7 @@ import { clockText } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -34,11 +35,11 @@ export function dayHabitPlanForView(
   return { day: all.day.filter(serves), suggested: all.suggested.filter(({ habit }) => serves(habit)) };
 }
 
-const titleOf = (store: PlanStore, { id, label }: Habit, className: string, rerender: () => void) =>
-  makeButton(className, () => openScreen('openHabitWindow', store, id, rerender), `↻ ${label}`);
+const titleOf = (store: PlanStore, { id, label }: Habit, className: string) =>
+  makeButton(className, () => openScreen('openHabitWindow', store, id, follow), `↻ ${label}`);
 
 /** The time of a habit on a day: a button that says it, or the field in which it is changed. */
-function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () => void): Child {
+function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   const { id, label } = habit;
   const key = `${id}:${day}`;
   const time = habitTimeOnDay(store.data, habit, day);
@@ -47,7 +48,6 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
   /** The focus goes along to what is drawn, unless the person is somewhere else by then. */
   const edit = (what: string | undefined, byPointer = false) => {
     timeEditorFor.value = what;
-    rerender();
     setTimeout(() => {
       const row = document.querySelector(`.day-habit[data-record="habit:${CSS.escape(id)}"]`);
       const { activeElement } = document;
@@ -97,12 +97,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
 }
 
 /** A habit that belongs on a day: when it will be done, and the ways to leave it out. */
-export function renderHabitRow(
-  store: PlanStore,
-  habit: Habit,
-  day: DayKey,
-  rerender: () => void,
-): HTMLElement {
+export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
   const { data } = store;
   const { id, label } = habit;
   const result = habitDayResult(data, habit, day);
@@ -120,8 +115,7 @@ export function renderHabitRow(
     () => {
       const says = `Skipped ${label} ${word.toLowerCase()}`;
       store.batch(says, () => store.skipHabit(id, day));
-      rerender();
-      undoToast(store, says, rerender);
+      undoToast(store, says);
     },
     'Skip',
   );
@@ -133,7 +127,6 @@ export function renderHabitRow(
         store.setHabitExtraDay(id, day, false);
         store.setHabitPlanTime(id, day, undefined);
       });
-      rerender();
     },
     'Remove',
   );
@@ -142,14 +135,10 @@ export function renderHabitRow(
   return buildElement(
     'li',
     { class: `day-habit is-${result}`, dataset: { record: `habit:${id}` } },
-    makeDiv(
-      'day-habit-text',
-      titleOf(store, habit, 'day-habit-title', rerender),
-      makeSpan('day-habit-status', status),
-    ),
+    makeDiv('day-habit-text', titleOf(store, habit, 'day-habit-title'), makeSpan('day-habit-status', status)),
     makeDiv(
       'day-habit-acts',
-      timeControl(store, habit, day, rerender),
+      timeControl(store, habit, day),
       result !== 'done' && skip,
       habit.planExtra?.includes(day) && remove,
     ),
@@ -157,12 +146,7 @@ export function renderHabitRow(
 }
 
 /** The habits of a day, with those that are skipped on it named below. */
-export function renderHabitRows(
-  store: PlanStore,
-  habits: readonly Habit[],
-  day: DayKey,
-  rerender: () => void,
-): HTMLElement {
+export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day: DayKey): HTMLElement {
   const isSkipped = ({ id }: Habit) => isHabitSkipped(store.data, id, day);
   const skipped = habits.filter(isSkipped);
   const word = shortDayWord(day).toLowerCase();
@@ -171,7 +155,6 @@ export function renderHabitRows(
       'day-habit-back',
       () => {
         store.batch('Brought the habit back', () => store.skipHabit(id, day));
-        rerender();
       },
       label,
     );
@@ -185,9 +168,7 @@ export function renderHabitRows(
       : buildElement(
           'ul',
           null,
-          habits
-            .filter((habit) => !isSkipped(habit))
-            .map((habit) => renderHabitRow(store, habit, day, rerender)),
+          habits.filter((habit) => !isSkipped(habit)).map((habit) => renderHabitRow(store, habit, day)),
         ),
     skipped.length > 0 &&
       makeDiv(
@@ -199,27 +180,21 @@ export function renderHabitRows(
 }
 
 /** A habit that could be put on a day, and why. */
-function renderSuggestedHabit(
-  store: PlanStore,
-  { habit, why }: SuggestedHabit,
-  day: DayKey,
-  rerender: () => void,
-): HTMLElement {
+function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, day: DayKey): HTMLElement {
   const { id } = habit;
   const word = shortDayWord(day);
   const add = () => {
     store.batch(`Put the habit on ${word.toLowerCase()}`, () => store.setHabitExtraDay(id, day, true));
-    rerender();
   };
   return buildElement(
     'li',
     { class: 'suggested-habit', dataset: { record: `habit:${id}` } },
     makeDiv('suggested-habit-why', makeSpan('chip is-late', why), 'Habit'),
-    titleOf(store, habit, 'suggested-habit-title', rerender),
+    titleOf(store, habit, 'suggested-habit-title'),
     makeDiv(
       'suggested-habit-acts',
       makeButton('mini-btn', add, `Add to ${word}`),
-      makeButton('mini-btn', () => openScreen('openHabitWindow', store, id, rerender), 'See options'),
+      makeButton('mini-btn', () => openScreen('openHabitWindow', store, id, follow), 'See options'),
     ),
   );
 }
@@ -231,11 +206,10 @@ export function renderSuggestedHabits(
   store: PlanStore,
   suggested: readonly SuggestedHabit[],
   day: DayKey,
-  rerender: () => void,
 ): HTMLElement {
   return buildElement(
     'ul',
     { class: 'suggested-habits' },
-    suggested.slice(0, mostSuggested).map((habit) => renderSuggestedHabit(store, habit, day, rerender)),
+    suggested.slice(0, mostSuggested).map((habit) => renderSuggestedHabit(store, habit, day)),
   );
 }

@@ -2,19 +2,15 @@ import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesNow } from '#foundation/dates.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The hours of a day with what the planner draws of it, in a box that scrolls by itself. */
-export function renderDayHours(
-  store: PlanStore,
-  day: DayKey,
-  endHour: number,
-  rerender: () => void,
-): HTMLElement {
+export function renderDayHours(store: PlanStore, day: DayKey, endHour: number): HTMLElement {
   const sources = plannerCalendarIds(store.data);
   return scrollingGrid(
-    renderTimeGrid(store, day, minutesNow() / 60, rerender, {
+    renderTimeGrid(store, day, minutesNow() / 60, follow, {
       foot: false,
       row: 48,
       startHour: 6,

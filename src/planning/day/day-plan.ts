@@ -3,6 +3,7 @@ import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { plannerTabShown } from '#plan/planning/planner-prefs.ts';
@@ -14,39 +15,33 @@ import { dayHabitPlanForView, renderSuggestedHabits } from './day-habits.ts';
 import { renderDayHours } from './day-hours.ts';
 import { renderPlannedDay } from './planned-day.ts';
 
-function renderCalendar(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+function renderCalendar(store: PlanStore, day: DayKey): HTMLElement {
   return plannerCard(
     'day-calendar',
     'Calendar',
     undefined,
-    part('zone hint', () => zoneHintRibbon(store, rerender, day)),
-    renderDayHours(store, day, 23, rerender),
+    part('zone hint', () => zoneHintRibbon(store, follow, day)),
+    renderDayHours(store, day, 23),
   );
 }
 
-function renderHabitOffers(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement | undefined {
+function renderHabitOffers(store: PlanStore, day: DayKey): HTMLElement | undefined {
   if (!plannerTabShown(store.data, 'habits')) return undefined;
   const { suggested } = dayHabitPlanForView(store.data, planViewConfig(store.data, 'today'), day);
   if (suggested.length === 0) return undefined;
-  return plannerCard(
-    '',
-    'Suggested habits',
-    undefined,
-    renderSuggestedHabits(store, suggested, day, rerender),
-  );
+  return plannerCard('', 'Suggested habits', undefined, renderSuggestedHabits(store, suggested, day));
 }
 
 /** A day as it is being planned: its hours, what is planned for it, and what could be. */
 export function renderDayPlan(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLElement {
-  const { rerender } = hooks;
   return makeDiv(
     'day-plan',
-    part(`calendar ${day}`, () => renderCalendar(store, day, rerender)),
+    part(`calendar ${day}`, () => renderCalendar(store, day)),
     part('planned', () => renderPlannedDay(store, day, hooks)),
     makeDiv(
       'day-offers',
-      renderSuggestionTabs(store, rerender, hooks, { day, view: isToday(day) ? 'today' : 'tomorrow' }),
-      part('offered habits', () => renderHabitOffers(store, day, rerender)),
+      renderSuggestionTabs(store, hooks, { day, view: isToday(day) ? 'today' : 'tomorrow' }),
+      part('offered habits', () => renderHabitOffers(store, day)),
     ),
   );
 }

@@ -1,6 +1,7 @@
 import { autoScheduleDay, taskCount } from '#calendar/auto-schedule-day.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { longDayWord } from '#planning/day-words.ts';
@@ -13,18 +14,12 @@ const isTimed = ({ scheduledStart }: Task) => Boolean(scheduledStart);
 const whose = (day: DayKey) => `${longDayWord(day).replace('Today', 'today')}’s`;
 
 /** Takes the times off those of a day's open tasks that have one; they stay on the day. */
-export function takeOffCalendar(
-  store: PlanStore,
-  day: DayKey,
-  tasks: readonly Task[],
-  rerender: () => void,
-): void {
+export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly Task[]): void {
   const timed = tasks.filter(isTimed);
   store.batch('Removed tasks from the calendar', () => {
     for (const { id } of timed) store.scheduleTask(id, day);
   });
-  rerender();
-  undoToast(store, `Took ${taskCount(timed.length)} off the calendar`, rerender);
+  undoToast(store, `Took ${taskCount(timed.length)} off the calendar`);
 }
 
 /** Gives those of a day's open tasks that have no time one. */
@@ -32,7 +27,7 @@ export function autoScheduleButton(
   store: PlanStore,
   day: DayKey,
   tasks: readonly Task[],
-  { rerender, toast }: { rerender: () => void; toast: ToastHook },
+  { toast }: { toast: ToastHook },
 ): HTMLButtonElement {
   const hasWork = !tasks.every(isTimed);
   return buildElement(
@@ -44,19 +39,14 @@ export function autoScheduleButton(
       title: hasWork
         ? `Put the tasks without a time into ${whose(day)} open spots, Priority Pins first`
         : 'Every task already has a time',
-      onClick: () => autoScheduleDay(store, day, tasks, rerender, toast),
+      onClick: () => autoScheduleDay(store, day, tasks, follow, toast),
     },
     'Auto-schedule',
   );
 }
 
 /** Takes the times off a day's open tasks. */
-export function takeOffButton(
-  store: PlanStore,
-  day: DayKey,
-  tasks: readonly Task[],
-  rerender: () => void,
-): HTMLButtonElement {
+export function takeOffButton(store: PlanStore, day: DayKey, tasks: readonly Task[]): HTMLButtonElement {
   const hasWork = tasks.some(isTimed);
   return buildElement(
     'button',
@@ -65,7 +55,7 @@ export function takeOffButton(
       type: 'button',
       disabled: !hasWork,
       title: hasWork ? `Take the times off ${whose(day)} tasks; they stay on the day` : 'No task has a time',
-      onClick: () => takeOffCalendar(store, day, tasks, rerender),
+      onClick: () => takeOffCalendar(store, day, tasks),
     },
     'Remove from calendar',
   );

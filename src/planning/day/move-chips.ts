@@ -9,16 +9,16 @@ import { type OtherDay, otherDaysThan } from '#planning/decisions/other-days.ts'
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Takes tasks that are dragged off the planned day to another one, or to none. */
-export function renderMoveChips(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+export function renderMoveChips(store: PlanStore, day: DayKey): HTMLElement {
   const chip = ({ id, label, decision, date }: OtherDay) => {
     const title = date && shortDayLabel(date);
     const element = buildElement('span', { class: 'move-chip', title }, label);
     bindDropTarget(element, {
       kind: 'task',
       drop({ id: taskId }) {
-        const moveTo = (picked: DayKey) => decideWithUndo(store, taskId, 'date', rerender, { date: picked });
+        const moveTo = (picked: DayKey) => decideWithUndo(store, taskId, 'date', { date: picked });
         if (id === 'date') openDateField(element, moveTo);
-        else decideWithUndo(store, taskId, decision, rerender, { date });
+        else decideWithUndo(store, taskId, decision, { date });
       },
     });
     return element;

@@ -54,7 +54,7 @@ function timedBar(open: readonly Task[]): HTMLElement {
 }
 
 /** The day's open tasks: those without a time, then those on the calendar, what is pinned first. */
-function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerender: () => void): Child {
+function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child {
   const shown = plannedFilter(isToday(day) ? 'today' : 'tomorrow');
   const rows = [
     ...open.filter(({ starred }) => starred),
@@ -64,7 +64,7 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
     bindDropTarget(list, {
       kind: 'task',
       accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
-      drop: ({ id }) => decideWithUndo(store, id, 'date', rerender, { date: day }),
+      drop: ({ id }) => decideWithUndo(store, id, 'date', { date: day }),
     });
     return list;
   };
@@ -75,9 +75,7 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
       takeDrops(
         makeDiv(
           'planned-tasks',
-          drawStretches(title, tasks, (some) =>
-            some.map((task) => renderPlannedTask(store, task, day, rerender)),
-          ),
+          drawStretches(title, tasks, (some) => some.map((task) => renderPlannedTask(store, task, day))),
         ),
       ),
     );
@@ -100,9 +98,8 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
 export function renderPlannedDay(
   store: PlanStore,
   day: DayKey,
-  hooks: Pick<ShellHooks, 'rerender' | 'toast'>,
+  hooks: Pick<ShellHooks, 'toast'>,
 ): HTMLElement {
-  const { rerender } = hooks;
   const { data } = store;
   const config = planViewConfig(data, 'today');
   const tasks = dayPlanOf(data, config, day).day;
@@ -118,7 +115,6 @@ export function renderPlannedDay(
       'aria-expanded': String(isOpen),
       onClick: () => {
         isMenuOpen.value = !isOpen;
-        rerender();
       },
     },
     '⋯',
@@ -127,11 +123,11 @@ export function renderPlannedDay(
     'planned-day',
     `Planned for ${longDayWord(day)}`,
     [autoScheduleButton(store, day, open, hooks), more],
-    isOpen && makeDiv('planned-menu', takeOffButton(store, day, open, rerender)),
-    dayAddBar(store, day, rerender),
-    plannedFilterToggle(isToday(day) ? 'today' : 'tomorrow', rerender),
+    isOpen && makeDiv('planned-menu', takeOffButton(store, day, open)),
+    dayAddBar(store, day),
+    plannedFilterToggle(isToday(day) ? 'today' : 'tomorrow'),
     open.length > 0 && timedBar(open),
-    taskLists(store, day, open, rerender),
+    taskLists(store, day, open),
     plannerTabShown(data, 'habits') &&
       nearPart(
         'habits',
@@ -140,11 +136,11 @@ export function renderPlannedDay(
           section(
             'Habits',
             undefined,
-            renderHabitRows(store, dayHabitPlanForView(data, config, day).day, day, rerender),
+            renderHabitRows(store, dayHabitPlanForView(data, config, day).day, day),
           ),
         () => buildElement('div', { style: { height: `${usualHabitsPx}px` } }),
       ),
-    renderMoveChips(store, day, rerender),
+    renderMoveChips(store, day),
     done.length > 0 &&
       section(
         isToday(day) ? 'Done today' : 'Done',
@@ -152,7 +148,7 @@ export function renderPlannedDay(
         buildElement(
           'ul',
           null,
-          done.map((task) => renderDoneTask(store, task, rerender)),
+          done.map((task) => renderDoneTask(store, task)),
         ),
       ),
   );

@@ -26,10 +26,9 @@ const choices: readonly { readonly id: PlannedFilter; readonly label: string }[]
 ];
 
 /** Chooses which planned tasks a planner lists. */
-export function plannedFilterToggle(view: PlannerTab, rerender: () => void): HTMLElement {
+export function plannedFilterToggle(view: PlannerTab): HTMLElement {
   return buildSegments('Planned tasks', choices, plannedFilter(view), (choice) => {
     writeStoredJson(storageKey, { ...stored(), [view]: choice });
     changes.note();
-    rerender();
   });
 }

@@ -5,6 +5,7 @@ import { answer, Remembered } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
@@ -28,15 +29,14 @@ function timeText(task: Task): string {
   return clockRange(start, addMinutesToClock(start, Math.max(leastShownMinutes, taskMinutes(task))));
 }
 
-function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: () => void): HTMLElement {
+function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement {
   const { id, title, scheduledStart, starred } = task;
-  const open = () => openScreen('openTaskWindow', store, id, rerender);
+  const open = () => openScreen('openTaskWindow', store, id, follow);
   const isMoving = answer(() => moveMenuFor.value === id);
   const place = taskPlaceLabel(store, task);
   const flipMoveMenu = () => {
     moveMenuFor.value = isMoving ? undefined : id;
     laterDecision.value = undefined;
-    rerender();
   };
   const moveButton = buildElement(
     'button',
@@ -51,7 +51,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
   );
   const row = makeDiv(
     'planned-task-row',
-    doneTick(store, task, rerender),
+    doneTick(store, task),
     makeDiv(
       'planned-task-text',
       makeButton('planned-task-title', open, title),
@@ -62,7 +62,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
       ),
     ),
     moveButton,
-    priorityPinButton(store, 'task', id, Boolean(starred), rerender),
+    priorityPinButton(store, 'task', id, Boolean(starred)),
   );
   wholeCardOpener(row, open);
   const states = [scheduledStart && 'is-scheduled', starred && 'is-pinned'].filter(Boolean);
@@ -70,7 +70,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
     ['planned-task', ...states].join(' '),
     row,
     isMoving &&
-      renderDecisionChips(store, task, rerender, {
+      renderDecisionChips(store, task, {
         onToday: true,
         day,
         after() {
@@ -90,12 +90,12 @@ export const renderPlannedTask = kept((_store, task) => task.id, drawPlannedTask
 /** A task of that day that is done already. */
 export const renderDoneTask = kept(
   (_store, task) => `done ${task.id}`,
-  (store: PlanStore, task: Task, rerender: () => void): HTMLElement => {
-    const open = () => openScreen('openTaskWindow', store, task.id, rerender);
+  (store: PlanStore, task: Task): HTMLElement => {
+    const open = () => openScreen('openTaskWindow', store, task.id, follow);
     return buildElement(
       'li',
       { class: 'done-task' },
-      reopenTick(store, task, rerender),
+      reopenTick(store, task),
       makeButton('done-task-title', open, task.title),
     );
   },

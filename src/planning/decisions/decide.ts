@@ -73,7 +73,6 @@ export interface DecisionFollowers {
 export function doWithUndo(
   store: PlanStore,
   act: () => string | undefined,
-  rerender: () => void,
   { after, undone }: DecisionFollowers = {},
 ): void {
   const before = store.lastUndo;
@@ -83,14 +82,12 @@ export function doWithUndo(
   const step = store.lastUndo === before ? undefined : store.lastUndo;
   laterDecision.value = undefined;
   after?.(step);
-  rerender();
   if (!step) {
     showPlainToast(text);
     return;
   }
   undoToast(store, text, () => {
     undone?.();
-    rerender();
   });
 }
 
@@ -99,8 +96,7 @@ export function decideWithUndo(
   store: PlanStore,
   taskId: string,
   decision: QuickDecision,
-  rerender: () => void,
   { date, ...followers }: DecisionFollowers & { date?: DayKey | null | undefined } = {},
 ): void {
-  doWithUndo(store, () => applyTaskDecision(store, taskId, decision, date), rerender, followers);
+  doWithUndo(store, () => applyTaskDecision(store, taskId, decision, date), followers);
 }

@@ -1,5 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, field, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -17,11 +19,11 @@ function show(fields: Partial<Task> = {}, options: DecisionOptions = {}): PlanSt
   const store = makeStore({ tasks: [makeTask('Call', fields), makeTask('Other')] });
   const page = document.createElement('main');
   document.body.append(page);
-  const draw = () => {
+  const nothing = () => document.createElement('i');
+  showInParts(page, () => {
     const task = taskOf(store);
-    page.replaceChildren(...(task ? [renderDecisionChips(store, task, draw, options)] : []));
-  };
-  draw();
+    return task ? renderDecisionChips(store, task, options) : nothing();
+  });
   onTestFinished(() => document.body.replaceChildren());
   return store;
 }
@@ -78,9 +80,11 @@ test('“Later” opens the other days, and a date can be typed or left', () => 
   expect(buttonsNamed('No date')).toEqual([]);
   press('Pick a date');
   field('Pick a date').blur();
+  drawNow();
   expect(buttonsNamed('Pick a date')).toHaveLength(1);
   press('Pick a date');
   write('Pick a date', '2026-04-30').blur();
+  drawNow();
   expect(taskOf(store)?.scheduledFor).toBe('2026-04-30');
   expect(buttonsNamed('Pick a date')).toEqual([]);
 });

@@ -6,7 +6,6 @@ import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape, takeEscape } from '#foundation/ui/floating.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
@@ -76,13 +75,11 @@ export function quietButton(label: string, press: () => void): HTMLButtonElement
 export function renderDecisionChips(
   store: PlanStore,
   { id }: Pick<Task, 'id'>,
-  rerender: () => void,
   options: DecisionOptions = {},
 ): HTMLElement {
   const { suggest, onToday, big, undated, stale, day = todayKey(), extra, after, undone } = options;
-  const redraw = afterChange(rerender);
   const decide = (decision: QuickDecision, date?: DayKey) =>
-    decideWithUndo(store, id, decision, redraw, { date, after, undone });
+    decideWithUndo(store, id, decision, { date, after, undone });
   const chip = (label: string, decision: QuickDecision, date?: DayKey) =>
     makeButton('mini-btn', () => decide(decision, date), label);
 
@@ -132,7 +129,6 @@ export function renderDecisionChips(
         changeTask(store, id, 'Kept it', { keptOn: todayKey() });
         return 'Kept. Not asking again for 90 days';
       },
-      redraw,
       { after, undone },
     );
   const isLaterOpen = answer(() => laterDecision.value === id);
@@ -140,7 +136,6 @@ export function renderDecisionChips(
     isLaterOpen ? 'mini-btn on' : 'mini-btn',
     () => {
       laterDecision.value = isLaterOpen ? undefined : id;
-      redraw();
     },
     'Later ▾',
   );

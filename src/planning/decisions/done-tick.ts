@@ -15,15 +15,14 @@ const tick = (title: string, label: string, onClick: () => void): HTMLElement =>
   );
 
 /** Marks a task done, with the way back in a toast. */
-export function doneTick(store: PlanStore, { id, title }: Ticked, rerender: () => void): HTMLElement {
-  return tick('Mark done', `Mark ${title} done`, () => decideWithUndo(store, id, 'done', rerender));
+export function doneTick(store: PlanStore, { id, title }: Ticked): HTMLElement {
+  return tick('Mark done', `Mark ${title} done`, () => decideWithUndo(store, id, 'done'));
 }
 
 /** Opens a task again that is done, with the way back in a toast. */
-export function reopenTick(store: PlanStore, { id, title }: Ticked, rerender: () => void): HTMLElement {
+export function reopenTick(store: PlanStore, { id, title }: Ticked): HTMLElement {
   return tick('Mark not done', `Reopen ${title}`, () => {
     store.toggleTaskDone(id);
-    rerender();
-    undoToast(store, 'Marked not done', rerender);
+    undoToast(store, 'Marked not done');
   });
 }

@@ -5,7 +5,8 @@ import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
-import { afterChange, kept } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pickerDayText } from '#plan/tasks/repeat-choices.ts';
@@ -25,11 +26,10 @@ export interface SuggestionCardOptions {
   day: DayKey;
   /** What a press on the main button does, where it does not move the task to the day. */
   move?: { label: string; run: (task: Task, button: HTMLElement) => void } | undefined;
-  rerender: () => void;
 }
 
 /** Says how a task that was left behind repeats, and offers to leave this one out. */
-function repeatNote(store: PlanStore, task: Task, rerender: () => void): HTMLElement | undefined {
+function repeatNote(store: PlanStore, task: Task): HTMLElement | undefined {
   const { id, repeat, scheduledFor, status } = task;
   if (!repeat || status !== 'open' || !scheduledFor || scheduledFor >= todayKey()) return undefined;
   const stays = repeatPinsDays(repeat) ? ' Moving it keeps the original repeat schedule.' : '';
@@ -41,7 +41,7 @@ function repeatNote(store: PlanStore, task: Task, rerender: () => void): HTMLEle
   return makeDiv(
     'suggestion-repeat',
     makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
-    next && makeButton('mini-btn', () => doWithUndo(store, skip, rerender), `Skip to ${pickerDayText(next)}`),
+    next && makeButton('mini-btn', () => doWithUndo(store, skip), `Skip to ${pickerDayText(next)}`),
   );
 }
 
@@ -53,13 +53,12 @@ function drawSuggestionCard(
 ): HTMLElement {
   const { id, title, scheduledFor } = task;
   const { day, move } = options;
-  const redraw = afterChange(options.rerender);
-  const open = () => openScreen('openTaskWindow', store, id, redraw);
+  const open = () => openScreen('openTaskWindow', store, id, follow);
 
   const moveHere = () =>
     day === todayKey()
-      ? decideWithUndo(store, id, 'today', redraw)
-      : decideWithUndo(store, id, 'date', redraw, { date: day });
+      ? decideWithUndo(store, id, 'today')
+      : decideWithUndo(store, id, 'date', { date: day });
   const moveButton = makeButton(
     'mini-btn',
     () => (move ? move.run(task, moveButton) : moveHere()),
@@ -72,7 +71,6 @@ function drawSuggestionCard(
     () => {
       laterSuggestion.value = isLaterOpen ? undefined : id;
       laterDecision.value = undefined;
-      redraw();
     },
     'Later ▾',
   );
@@ -83,7 +81,7 @@ function drawSuggestionCard(
   const place = taskPlaceLabel(store, task);
   const card = makeDiv(
     'suggestion',
-    doneTick(store, task, redraw),
+    doneTick(store, task),
     makeDiv(
       'suggestion-body',
       makeButton('suggestion-title', open, title),
@@ -94,9 +92,9 @@ function drawSuggestionCard(
       ),
     ),
     makeDiv('suggestion-moves', moveButton, later),
-    repeatNote(store, task, redraw),
+    repeatNote(store, task),
     isLaterOpen &&
-      renderDecisionChips(store, task, redraw, {
+      renderDecisionChips(store, task, {
         suggest: true,
         undated: !scheduledFor,
         day,

@@ -17,7 +17,7 @@ function show(store: PlanStore, options: SuggestionOptions): void {
   const page = document.createElement('main');
   document.body.append(page);
   const nothing = () => document.createElement('i');
-  showInParts(page, (rerender) => renderSuggestionTabs(store, rerender, { go() {} }, options) ?? nothing());
+  showInParts(page, () => renderSuggestionTabs(store, { go() {} }, options) ?? nothing());
   onTestFinished(() => {
     document.body.replaceChildren();
     chosenSuggestionTab.value = undefined;

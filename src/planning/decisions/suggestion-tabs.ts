@@ -4,7 +4,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange, part, standingDiv } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -67,12 +68,7 @@ function isWithin(span: SuggestionOptions['span'], { scheduledFor }: Task): bool
   return !!span && !!scheduledFor && scheduledFor >= span[0] && scheduledFor <= span[1];
 }
 
-function moveAllButton(
-  store: PlanStore,
-  tasks: readonly Task[],
-  day: DayKey,
-  redraw: () => void,
-): HTMLElement {
+function moveAllButton(store: PlanStore, tasks: readonly Task[], day: DayKey): HTMLElement {
   const moveAll = () => {
     const says = `Moved ${plural(tasks.length, 'task')} to ${dayNameLong(day)}`;
     store.moveToDay(
@@ -82,14 +78,14 @@ function moveAllButton(
     );
     return says;
   };
-  return makeButton('mini-btn', () => doWithUndo(store, moveAll, redraw), `Move all to ${dayNameShort(day)}`);
+  return makeButton('mini-btn', () => doWithUndo(store, moveAll), `Move all to ${dayNameShort(day)}`);
 }
 
 /** The tabs that the person wants to see. */
 function offeredTabs(
   store: PlanStore,
   options: SuggestionOptions,
-  { go, rerender }: Pick<ShellHooks, 'go' | 'rerender'>,
+  { go }: Pick<ShellHooks, 'go'>,
 ): readonly SuggestionTab[] {
   const { data } = store;
   const { day, view, span } = options;
@@ -107,7 +103,7 @@ function offeredTabs(
       id: 'left',
       count: left.length,
       first: () => left.map((task) => ({ task, why: 'From today' })),
-      foot: moveAllButton(store, left, day, rerender),
+      foot: moveAllButton(store, left, day),
     },
     config.overdue && {
       id: 'overdue',
@@ -147,28 +143,25 @@ function openTab(tabs: readonly SuggestionTab[]): SuggestionTab | undefined {
   );
 }
 
-function moreButton({ count, shown }: SuggestionTab, redraw: () => void): HTMLElement | false {
+function moreButton({ count, shown }: SuggestionTab): HTMLElement | false {
   if (!shown || count <= shown.rows) return false;
   const showMore = () => {
     shown.showMore();
-    redraw();
   };
   return makeButton('mini-btn', showMore, `See ${count - shown.rows} more`);
 }
 
 function drawSuggestionTabs(
   store: PlanStore,
-  rerender: () => void,
   { go }: Pick<ShellHooks, 'go'>,
   options: SuggestionOptions,
 ): HTMLElement | undefined {
   const { day, move } = options;
-  const redraw = afterChange(rerender);
-  const tabs = offeredTabs(store, options, { go, rerender: redraw });
+  const tabs = offeredTabs(store, options, { go });
   const open = openTab(tabs);
   if (!open) return undefined;
 
-  const card = (task: Task, why: string) => renderSuggestionCard(store, task, why, { day, move, rerender });
+  const card = (task: Task, why: string) => renderSuggestionCard(store, task, why, { day, move });
   const tasks = open.first
     ? drawStretches(
         open.id,
@@ -176,8 +169,8 @@ function drawSuggestionTabs(
         (some) => some.map(({ task, why }) => card(task, why)),
         usualCardPx,
       )
-    : [renderActiveGoalsList(store, { day, rerender, taskRow: (task) => card(task, 'No date') })];
-  const buttons = [moreButton(open, redraw), open.foot].filter((button) => button !== false);
+    : [renderActiveGoalsList(store, { day, rerender: follow, taskRow: (task) => card(task, 'No date') })];
+  const buttons = [moreButton(open), open.foot].filter((button) => button !== false);
   // Its cards stay where they are when one of them goes.
   const panel = standingDiv('suggestions-panel', [
     ...(tasks.length > 0 ? tasks : [makeDiv('suggestions-none', open.none)]),
@@ -193,7 +186,6 @@ function drawSuggestionTabs(
       isOn: id === open.id,
       choose() {
         chosenSuggestionTab.value = id;
-        redraw();
       },
     })),
   );

@@ -95,7 +95,7 @@ function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): (H
 }
 
 function taskBlocks(
-  { store, rerender }: PlanningContext,
+  { store }: PlanningContext,
   focused: string,
   stretch: Stretch,
 ): (HTMLElement | undefined)[] {
@@ -104,7 +104,6 @@ function taskBlocks(
     const start = minutesOf(scheduledStart);
     const tick = itemTick('off', `Mark ${title} done`, () => {
       store.toggleTaskDone(id);
-      rerender();
     });
     return otherAt(
       'is-task',
@@ -178,7 +177,6 @@ export function renderDayStrip(
     'mini-btn',
     () => {
       showDay(!isShown);
-      context.rerender();
     },
     isShown ? 'Hide calendar' : 'Show calendar',
   );

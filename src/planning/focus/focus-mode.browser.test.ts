@@ -1,12 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import './focus-overlay.ts';
-import { openFocusForTask, openFocusMode } from './open-focus.ts';
+import { openFocusForTask as beginFocus, openFocusMode } from './open-focus.ts';
 
 const today = '2026-03-04';
 
@@ -20,11 +21,19 @@ beforeEach(() => {
   });
 });
 
+const openFocusForTask: typeof beginFocus = (...given) => {
+  beginFocus(...given);
+  drawNow();
+};
 const onDay = (title: string, fields: Partial<Task> = {}) =>
   makeTask(title, { scheduledFor: today, ...fields });
 const open = (...tasks: Task[]) => showLayers(makeStore({ tasks }));
-const said = () => document.querySelector('[role="dialog"]')?.textContent ?? '';
-const timer = () => document.querySelector('.fm-timer')?.textContent;
+const drawn = () => {
+  drawNow();
+  return document;
+};
+const said = () => drawn().querySelector('[role="dialog"]')?.textContent ?? '';
+const timer = () => drawn().querySelector('.fm-timer')?.textContent;
 const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000);
 
 test('a session runs, rests, and gets longer or shorter as far as that makes sense', () => {
@@ -87,7 +96,7 @@ test('what ends a session elsewhere ends it here, and stays done', () => {
 
   openFocusForTask(shell, 't-read');
   shell.store.toggleTaskDone('t-read');
-  shell.follow();
+  drawNow();
   expect(said()).toContain('All caught up');
   // Nor does it begin again when the task is opened anew.
   minutes(1);
@@ -114,7 +123,7 @@ test('tasks that are passed over come again once all others were offered', () =>
   const shell = open(...['One', 'Two', 'Three', 'Four'].map((title, order) => onDay(title, { order })));
   openFocusMode(shell);
   const offered = () =>
-    [...document.querySelectorAll('.fm-pick-title')].map(({ textContent }) => textContent).join(' ');
+    [...drawn().querySelectorAll('.fm-pick-title')].map(({ textContent }) => textContent).join(' ');
   const seen = [offered()];
   for (let turn = 0; turn < 2; turn += 1) {
     press('Not these? Show 3 more');

@@ -1,5 +1,6 @@
 import './focus-overlay.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { focusSession } from '#plan/planning/focus-session.ts';
 import { registerFollowedWindow } from '#planning/followed-window.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
@@ -29,7 +30,7 @@ function renderFocusMode(context: PlanningContext, close: () => void): HTMLEleme
 registerLayer(({ store }) => {
   if (focusScreen.value) noteMoment(focusSession(store.data));
 });
-const refresh = registerFollowedWindow({
+registerFollowedWindow({
   backdrop: 'key-sheet-back fm',
   card: 'key-sheet fm-card',
   label: () => 'Focus mode',
@@ -42,6 +43,7 @@ const refresh = registerFollowedWindow({
 });
 
 onFocusTick((session) => {
-  refresh();
+  // What says the time may be about to come.
+  drawNow();
   if (session) showClock(session);
 });

@@ -39,11 +39,10 @@ function focusFacts(store: PlanStore): FocusFacts | undefined {
 }
 
 function runningRow(context: PlanningContext, session: SavedFocusSession, title: string): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   followFocusSession(store);
   const open = () => {
     focusScreen.value = 'run';
-    rerender();
   };
   return makeDiv(
     'fr is-live',
@@ -63,7 +62,7 @@ function runningRow(context: PlanningContext, session: SavedFocusSession, title:
 
 /** What to focus on next, or the session that is going on; nothing while there is neither. */
 export function renderFocusRow(context: PlanningContext): HTMLElement | undefined {
-  const { store, rerender } = context;
+  const { store } = context;
   const facts = answer(() => focusFacts(store));
   if (!facts) return undefined;
   const { session, taskId, title, place } = facts;
@@ -72,7 +71,6 @@ export function renderFocusRow(context: PlanningContext): HTMLElement | undefine
   const chooseOther = () => {
     skippedTasks.value = new Set();
     focusScreen.value = 'pick';
-    rerender();
   };
   const hide = makeButton('icon-btn fr-hide', () => putOffSuggestion(context, suggestion), '×');
   hide.title = 'Hide until tomorrow';

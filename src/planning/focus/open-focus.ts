@@ -5,10 +5,9 @@ import { focusScreen, skippedTasks } from './focus-state.ts';
 import { startFocus } from './session-changes.ts';
 
 /** Opens focus mode: on the session that is going on, else to choose a task. */
-export function openFocusMode({ store, rerender }: PlanningContext): void {
+export function openFocusMode({ store }: PlanningContext): void {
   skippedTasks.value = new Set();
   focusScreen.value = focusSession(store.data) ? 'run' : 'pick';
-  rerender();
 }
 
 /** Opens focus mode on a task; a session that is going on comes first. */

@@ -73,7 +73,6 @@ export function renderPickList(
   const hasOthers = topFocusCandidate(context.store.data, todayKey(), shownMinute.value, shown);
   const showMore = () => {
     skippedTasks.value = new Set([...passed, ...shown]);
-    context.rerender();
   };
   return makeDiv(
     'fm-choice',

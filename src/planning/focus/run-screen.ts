@@ -89,7 +89,6 @@ function lengthRow(context: PlanningContext, session: SavedFocusSession): Child 
     'mini-btn fm-choose',
     () => {
       areLengthsOpen.value = !isOpen;
-      context.rerender();
     },
     `${minutes} min ▾`,
   );
@@ -159,7 +158,7 @@ function overlapWarning(
 }
 
 /** What is to be done next for the task. */
-function nextSteps({ store, rerender }: PlanningContext, { id, steps = [] }: Task): Child {
+function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child {
   const open = steps.filter(({ done }) => !done).sort((a, b) => a.order - b.order);
   if (open.length === 0) return undefined;
   return buildElement(
@@ -169,7 +168,6 @@ function nextSteps({ store, rerender }: PlanningContext, { id, steps = [] }: Tas
       const box = smallCheckbox(false, step.text);
       box.addEventListener('change', () => {
         store.toggleStep(id, step.id);
-        rerender();
       });
       return buildElement('li', null, buildElement('label', { class: 'fm-step' }, box, step.text));
     }),

@@ -32,57 +32,43 @@ export function dropEndedSession(store: PlanStore): void {
 }
 
 /** Begins to focus on a task; focus mode then shows that. */
-export function startFocus({ store, rerender }: PlanningContext, task: Task): void {
+export function startFocus({ store }: PlanningContext, task: Task): void {
   areLengthsOpen.value = false;
   save(store, newFocusSession(task, Date.now(), minutesNow()));
   focusScreen.value = 'run';
-  rerender();
 }
 
-export function pauseOrResumeFocus({ store, rerender }: PlanningContext, session: SavedFocusSession): void {
+export function pauseOrResumeFocus({ store }: PlanningContext, session: SavedFocusSession): void {
   const isPaused = session.resumedAt === null;
   save(store, {
     ...session,
     elapsedMs: clockNow(session).spentMs,
     resumedAt: isPaused ? Date.now() : null,
   });
-  rerender();
 }
 
 /** Gives a session another length, as far as it may have that. */
-export function setFocusLength(
-  { store, rerender }: PlanningContext,
-  session: SavedFocusSession,
-  ms: number,
-): void {
+export function setFocusLength({ store }: PlanningContext, session: SavedFocusSession, ms: number): void {
   save(store, { ...session, totalMs: focusLength(clockNow(session), ms) });
-  rerender();
 }
 
 /** Lets something overlap the session without a word about it from now on. */
-export function keepOverlap(
-  { store, rerender }: PlanningContext,
-  session: SavedFocusSession,
-  title: string,
-): void {
+export function keepOverlap({ store }: PlanningContext, session: SavedFocusSession, title: string): void {
   save(store, { ...session, kept: [...new Set([...session.kept, title])] });
-  rerender();
 }
 
 /** Ends a session; its clock has gone on when that is taken back. */
-export function endFocusSession({ store, rerender }: PlanningContext, session: SavedFocusSession): void {
+export function endFocusSession({ store }: PlanningContext, session: SavedFocusSession): void {
   drop(store);
   focusScreen.value = undefined;
-  rerender();
   actionToast('Focus session ended', 'Undo', () => {
     if (focusSession(store.data)) return;
     save(store, session);
-    rerender();
   });
 }
 
 /** Marks the task of a session done, with the time that it took, and ends the session. */
-export function markFocusDone({ store, rerender }: PlanningContext, session: SavedFocusSession): void {
+export function markFocusDone({ store }: PlanningContext, session: SavedFocusSession): void {
   const task = focusedTask(store.data, session);
   const minutes = Math.max(1, Math.round(clockNow(session).spentMs / 60_000));
   // It may have been ticked elsewhere in the meantime.
@@ -97,6 +83,5 @@ export function markFocusDone({ store, rerender }: PlanningContext, session: Sav
   } else drop(store);
   focusedLast.value = task && { title: task.title, minutes };
   focusScreen.value = 'done';
-  rerender();
-  if (isOpen) undoToast(store, 'Marked done', rerender);
+  if (isOpen) undoToast(store, 'Marked done');
 }

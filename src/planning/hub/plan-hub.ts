@@ -1,7 +1,6 @@
 import './plan-hub.css';
 import { addDays, minutesNow, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
 import { cleanupCandidates } from '#plan/planning/clean-up.ts';
@@ -72,16 +71,15 @@ function isPlanned(plan: PlanDocument, id: TileId | undefined): boolean {
 }
 
 /** All jobs of planning by when they are done. */
-function renderPlanHub({ store, go, rerender }: PageContext): HTMLElement {
+function renderPlanHub({ store, go }: PageContext): HTMLElement {
   const plan = store.data;
-  const follow = afterChange(rerender);
   const due = dueTile(plan);
   const isOffered = ({ page }: Tile) =>
     page === undefined || (hasScreen(page) && !experimentalViewBlocked(plan, page));
   const tile = ({ id, glyph, title, page, tab }: Tile) =>
     makeButton(
       id && id === due ? 'ph-tile is-hot' : 'ph-tile',
-      () => (page ? go(page, tab) : openDaySoFar(follow)),
+      () => (page ? go(page, tab) : openDaySoFar()),
       buildElement('span', { class: 'ph-g', 'aria-hidden': 'true' }, glyph),
       makeSpan('ph-t', title),
       isPlanned(plan, id) && makeSpan('ph-f', 'Planned ✓'),

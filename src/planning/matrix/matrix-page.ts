@@ -1,7 +1,8 @@
 import './matrix-page.css';
 import { todayKey } from '#foundation/dates.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import {
   matrixColumns,
@@ -18,12 +19,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { matrixChart } from './matrix-chart.ts';
 
 /** Goals and open tasks by how near they are and how much they matter. */
-export function renderPriorityMatrix(
-  store: PlanStore,
-  redrawAll: () => void,
-  { go }: Pick<ShellHooks, 'go'>,
-): HTMLElement {
-  const rerender = afterChange(redrawAll);
+export function renderPriorityMatrix(store: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
   const today = todayKey();
   const shared = { columns: matrixColumns, isForFingers: isPhoneWidth() };
   const goals = () =>
@@ -41,7 +37,7 @@ export function renderPriorityMatrix(
       rows: matrixImpacts,
       axis: 'Impact',
       dots: matrixTaskDots(store.data, today),
-      open: (id) => openScreen('openTaskWindow', store, id, rerender),
+      open: (id) => openScreen('openTaskWindow', store, id, follow),
     });
   return makeDiv(
     'view pm-view',
@@ -54,4 +50,4 @@ export function renderPriorityMatrix(
   );
 }
 
-registerPages({ matrix: ({ store, rerender, go }) => renderPriorityMatrix(store, rerender, { go }) });
+registerPages({ matrix: ({ store, go }) => renderPriorityMatrix(store, { go }) });

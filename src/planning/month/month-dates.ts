@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, shortDateLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import { pinnedFirst, tasksDueOn } from '#plan/planning/day-items.ts';
@@ -44,7 +45,7 @@ const markState = ({ kind, reached, goal }: GoalDateMark) =>
   kind === 'goal' ? 'Goal' : reached ? 'Reached' : goal.title;
 
 /** The dates of goals, and what must be done by when. */
-export function renderMonthDates({ store, first, last, filter, rerender }: MonthWindow): HTMLElement[] {
+export function renderMonthDates({ store, first, last, filter }: MonthWindow): HTMLElement[] {
   const lists: HTMLElement[] = [];
   if (filter.goals !== 'none') {
     const rows = pinnedFirst(monthMarks(store.data, first, last, filter)).map((mark) =>
@@ -52,7 +53,7 @@ export function renderMonthDates({ store, first, last, filter, rerender }: Month
         day: mark.day,
         title: mark.title,
         state: markState(mark),
-        open: () => openScreen('openGoalPopover', store, mark.goal.id, rerender),
+        open: () => openScreen('openGoalPopover', store, mark.goal.id, follow),
       }),
     );
     lists.push(dateList('Goals and milestones', rows, 'None in these weeks.'));
@@ -69,7 +70,7 @@ export function renderMonthDates({ store, first, last, filter, rerender }: Month
           title,
           state: scheduledFor ? `Planned ${shortDateLabel(scheduledFor)}` : 'Not planned',
           look: scheduledFor ? (scheduledFor <= day ? 'on' : 'late') : undefined,
-          open: () => openScreen('openTaskWindow', store, id, rerender),
+          open: () => openScreen('openTaskWindow', store, id, follow),
         }),
         id,
       ),

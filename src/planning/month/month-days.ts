@@ -25,7 +25,6 @@ export interface MonthWindow {
   readonly first: DayKey;
   readonly last: DayKey;
   readonly filter: MonthFilter;
-  readonly rerender: () => void;
 }
 
 const mostOfWeek = 3;
@@ -33,12 +32,12 @@ const mostOfDay = 4;
 
 const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
 
-export function planForDay({ store, rerender }: MonthWindow, taskId: string, day: DayKey): void {
-  planOnDay(store, taskId, day, `Planned for ${shortDateLabel(day)}`, rerender);
+export function planForDay({ store }: MonthWindow, taskId: string, day: DayKey): void {
+  planOnDay(store, taskId, day, `Planned for ${shortDateLabel(day)}`);
 }
 
 function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
-  const { store, filter, rerender } = shown;
+  const { store, filter } = shown;
   const today = todayKey();
   const days = datesOfWeek(start);
   const isNow = days.includes(today);
@@ -51,17 +50,17 @@ function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
       title: free && 'Drop a task here to put it in this week',
     },
     makeSpan('month-week-name', isNow ? 'This week' : `Week of ${shortDateLabel(start)}`),
-    fewChips(store, pinnedFirst(items), mostOfWeek, rerender),
+    fewChips(store, pinnedFirst(items), mostOfWeek),
   );
   if (free) {
     const says = isNow ? 'Put in this week' : `Put in the week of ${shortDateLabel(start)}`;
-    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planOnDay(store, id, free, says, rerender) });
+    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planOnDay(store, id, free, says) });
   }
   return cell;
 }
 
 function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
-  const { store, first, last, filter, rerender } = shown;
+  const { store, first, last, filter } = shown;
   if (day < first || day > last) return makeDiv('month-day is-out');
   const today = todayKey();
   const marks = monthMarks(store.data, first, last, filter).filter((mark) => mark.day === day);
@@ -74,7 +73,7 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
   const cell = makeDiv(
     ['month-day', ...state].filter(Boolean).join(' '),
     makeSpan('month-day-number', number === 1 && `${monthName(day).slice(0, 3)} `, number),
-    fewChips(store, monthDayItems(store.data, day, marks, filter), mostOfDay, rerender),
+    fewChips(store, monthDayItems(store.data, day, marks, filter), mostOfDay),
   );
   cell.dataset.date = day;
   if (day >= today) {

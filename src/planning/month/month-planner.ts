@@ -3,7 +3,8 @@ import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { part } from '#foundation/ui/parts.ts';
 import type { MonthFilter } from '#plan/planning/month-items.ts';
 import { plannedFilter } from '#planning/day/planned-filter.ts';
 import { openDateField } from '#planning/decisions/decision-chips.ts';
@@ -58,12 +59,11 @@ const toggles: readonly Toggle[] = [
   },
 ];
 
-function renderHead({ first, last, rerender }: MonthWindow): HTMLElement {
+function renderHead({ first, last }: MonthWindow): HTMLElement {
   const now = weekStart(todayKey());
   const isNow = monthWindowStart.value === undefined;
   const goTo = (start: DayKey) => {
     monthWindowStart.value = start > now ? start : undefined;
-    rerender();
   };
   const prefs = readMonthPlannerPrefs();
   return makeDiv(
@@ -86,7 +86,6 @@ function renderHead({ first, last, rerender }: MonthWindow): HTMLElement {
             'aria-pressed': String(isOn(prefs)),
             onClick: () => {
               saveMonthPlannerPrefs({ ...prefs, ...flip(prefs) });
-              rerender();
             },
           },
           label,
@@ -98,16 +97,15 @@ function renderHead({ first, last, rerender }: MonthWindow): HTMLElement {
 
 /** Looks five weeks ahead: their days, what is planned on them, and what could be. */
 export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
-  const rerender = afterChange(hooks.rerender);
   const first = monthWindowStart.value ?? weekStart(todayKey());
   const last = addDays(first, windowDays - 1);
-  readShownDays(store, [first, last], rerender);
+  readShownDays(store, [first, last], follow);
   // The days show the same tasks as the list beside them.
   const filter: MonthFilter = {
     ...readMonthPlannerPrefs(),
     tasks: plannedFilter('month') === 'all' ? 'all' : 'key',
   };
-  const shown: MonthWindow = { store, first, last, filter, rerender };
+  const shown: MonthWindow = { store, first, last, filter };
   return makeDiv(
     'month-planner',
     renderHead(shown),
@@ -115,7 +113,7 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
       'plan-columns',
       part('days', () => renderMonthDays(shown)),
       part('planned', () =>
-        renderPlannedColumn(store, rerender, {
+        renderPlannedColumn(store, {
           view: 'month',
           first,
           last,
@@ -123,7 +121,7 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
           below: renderMonthDates(shown),
         }),
       ),
-      renderSuggestionTabs(store, rerender, hooks, {
+      renderSuggestionTabs(store, hooks, {
         day: todayKey(),
         view: 'month',
         span: [first, last],

@@ -36,43 +36,37 @@ function timedEvents(plan: PlanDocument, day: DayKey): CalendarEvent[] {
   );
 }
 
-function say(store: PlanStore, text: string, rerender: () => void): void {
+function say(store: PlanStore, text: string): void {
   changePlanningSteps({ pick: undefined });
-  rerender();
-  undoToast(store, text, rerender);
+  undoToast(store, text);
 }
 
 /** Gives a task or a habit, by the id under which it was picked, its time on a day. */
-function place(store: PlanStore, day: DayKey, pickId: string, minute: number, rerender: () => void): void {
+function place(store: PlanStore, day: DayKey, pickId: string, minute: number): void {
   const time = padClock(minute);
   store.batch('Put on the calendar', () => {
     if (pickId.startsWith('h:')) store.setHabitPlanTime(pickId.slice(2), day, time);
     else store.scheduleTask(pickId, day, time);
   });
-  say(store, `At ${clockText(time)}`, rerender);
+  say(store, `At ${clockText(time)}`);
 }
 
 /** An event to which a task can be tied by dropping it there. */
-function eventLabel(store: PlanStore, { id, title }: CalendarEvent, rerender: () => void): HTMLElement {
+function eventLabel(store: PlanStore, { id, title }: CalendarEvent): HTMLElement {
   const label = makeSpan('slot-event', title);
   bindDropTarget(label, {
     kind: 'task',
     drop: ({ id: taskId }) => {
       const says = `Linked to ${title}`;
       store.batch(says, () => store.linkTaskToEvent(taskId, id));
-      say(store, says, rerender);
+      say(store, says);
     },
   });
   return label;
 }
 
 /** The half hours of a day with what begins in each; what is picked or dropped gets its time from them. */
-export function renderDaySlots(
-  store: PlanStore,
-  day: DayKey,
-  placed: readonly Placeable[],
-  rerender: () => void,
-): HTMLElement {
+export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly Placeable[]): HTMLElement {
   const { data } = store;
   const { pick } = planningSteps.value;
   const slots = slotsOf(day);
@@ -100,7 +94,7 @@ export function renderDaySlots(
     const isHalf = from % 60 !== 0;
     const clock = clockText(padClock(from));
     const timeText = isHalf ? '' : clock;
-    const putHere = () => pick && place(store, day, pick, from, rerender);
+    const putHere = () => pick && place(store, day, pick, from);
     const time = pick ? makeButton('slot-time', putHere, timeText) : makeSpan('slot-time', timeText);
     if (pick) time.ariaLabel = `At ${clock}`;
 
@@ -121,11 +115,11 @@ export function renderDaySlots(
         named.map(({ name }) => makeSpan('slot-zone', name)),
         events
           .filter(({ start }) => start && isHere(minutesOf(start)))
-          .map((event) => eventLabel(store, event, rerender)),
-        placed.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item, rerender)),
+          .map((event) => eventLabel(store, event)),
+        placed.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item)),
       ),
     );
-    bindDropTarget(slot, { kind: 'task', drop: ({ id }) => place(store, day, id, from, rerender) });
+    bindDropTarget(slot, { kind: 'task', drop: ({ id }) => place(store, day, id, from) });
     return slot;
   };
   return buildElement('ol', { class: 'day-slots' }, slots.map(drawSlot));

@@ -69,7 +69,6 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
     pickDay(picked) {
       setWeekPlanState({ day: picked, week });
       resetPlanningSteps(isDayPlanned(data, picked));
-      hooks.rerender();
     },
   });
 }

@@ -36,7 +36,7 @@ export function placeableHabit(plan: PlanDocument, habit: Habit, day: DayKey): P
 }
 
 /** Picks an item, to be placed by the next press on a time, or lets go of it. */
-export function placeableChip({ pickId, label, time, taskId }: Placeable, rerender: () => void): HTMLElement {
+export function placeableChip({ pickId, label, time, taskId }: Placeable): HTMLElement {
   const isPicked = planningSteps.value.pick === pickId;
   const chip = buildElement(
     'button',
@@ -46,7 +46,6 @@ export function placeableChip({ pickId, label, time, taskId }: Placeable, rerend
       'aria-pressed': String(isPicked),
       onClick: () => {
         changePlanningSteps({ pick: isPicked ? undefined : pickId });
-        rerender();
       },
     },
     time && makeSpan('placeable-time', clockText(time)),

@@ -34,13 +34,12 @@ const steps: readonly { id: PlanningStep; label: string }[] = [
 ];
 
 /** Each step is read from its beginning. */
-function goToStep(step: PlanningStep, rerender: () => void): void {
+function goToStep(step: PlanningStep): void {
   changePlanningSteps({ step, whenFor: undefined, pick: undefined });
-  rerender();
   requestAnimationFrame(() => scrollTo({ top: 0 }));
 }
 
-function renderTrack(current: PlanningStep, rerender: () => void): HTMLElement {
+function renderTrack(current: PlanningStep): HTMLElement {
   const at = steps.findIndex(({ id }) => id === current);
   return buildElement(
     'ol',
@@ -55,7 +54,7 @@ function renderTrack(current: PlanningStep, rerender: () => void): HTMLElement {
             class: index < at ? 'steps-track-step is-past' : 'steps-track-step',
             type: 'button',
             'aria-current': id === current && 'step',
-            onClick: () => goToStep(id, rerender),
+            onClick: () => goToStep(id),
           },
           makeSpan('steps-track-mark', index < at ? '✓' : index + 1),
           label,
@@ -87,21 +86,21 @@ function renderDayPick({ day, days = [], pickDay }: PlanningStepsOptions): HTMLE
   );
 }
 
-function renderCalendarStep(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+function renderCalendarStep(store: PlanStore, day: DayKey): HTMLElement {
   return makeDiv(
     'steps-body is-hours',
     buildElement('h2', null, 'Is your calendar right?'),
-    renderDayHours(store, day, 24, rerender),
+    renderDayHours(store, day, 24),
   );
 }
 
-function renderWays(step: PlanningStep, finish: () => void, rerender: () => void): HTMLElement {
+function renderWays(step: PlanningStep, finish: () => void): HTMLElement {
   const at = steps.findIndex(({ id }) => id === step);
   const [before, after] = [steps[at - 1], steps[at + 1]];
   const end = () => {
     stopPlannedCountdown();
     finish();
-    goToStep('done', rerender);
+    goToStep('done');
   };
   return makeDiv(
     'steps-ways',
@@ -111,15 +110,11 @@ function renderWays(step: PlanningStep, finish: () => void, rerender: () => void
         class: 'mini-btn',
         type: 'button',
         disabled: !before,
-        onClick: () => before && goToStep(before.id, rerender),
+        onClick: () => before && goToStep(before.id),
       },
       '‹ Back',
     ),
-    makeButton(
-      'mini-btn is-main',
-      () => (after ? goToStep(after.id, rerender) : end()),
-      after ? 'Next ›' : 'Finish ›',
-    ),
+    makeButton('mini-btn is-main', () => (after ? goToStep(after.id) : end()), after ? 'Next ›' : 'Finish ›'),
   );
 }
 
@@ -129,24 +124,24 @@ export function renderPlanningSteps(
   hooks: ShellHooks,
   options: PlanningStepsOptions,
 ): HTMLElement {
-  const { rerender, go } = hooks;
+  const { go } = hooks;
   const { day, config, finish } = options;
   const step = answer(() => planningSteps.value.step);
   if (step === 'done') {
     return makeDiv(
       'steps',
-      renderPlannedCard(() => go('today'), rerender),
+      renderPlannedCard(() => go('today')),
     );
   }
   return makeDiv(
     'steps',
-    renderTrack(step, rerender),
+    renderTrack(step),
     renderDayPick(options),
     part(`${step} ${day}`, () => {
-      if (step === 'calendar') return renderCalendarStep(store, day, rerender);
+      if (step === 'calendar') return renderCalendarStep(store, day);
       if (step === 'tasks') return renderTasksStep(store, hooks, day, config);
       return renderScheduleStep(store, hooks, day, config);
     }),
-    renderWays(step, finish, rerender),
+    renderWays(step, finish),
   );
 }

@@ -3,6 +3,7 @@ import { autoScheduleDay } from '#calendar/auto-schedule-day.ts';
 import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
@@ -23,7 +24,7 @@ function renderTray(
   day: DayKey,
   tasks: readonly Task[],
   waiting: readonly Placeable[],
-  { rerender, toast }: ShellHooks,
+  { toast }: ShellHooks,
 ): HTMLElement {
   const count = waiting.length;
   const autoSchedule = buildElement(
@@ -32,7 +33,7 @@ function renderTray(
       class: 'mini-btn',
       type: 'button',
       disabled: !waiting.some(({ taskId }) => taskId),
-      onClick: () => autoScheduleDay(store, day, tasks, rerender, toast),
+      onClick: () => autoScheduleDay(store, day, tasks, follow, toast),
     },
     '✦ Auto-schedule',
   );
@@ -46,7 +47,7 @@ function renderTray(
     count > 0 &&
       makeDiv(
         'schedule-waiting',
-        waiting.map((item) => placeableChip(item, rerender)),
+        waiting.map((item) => placeableChip(item)),
       ),
     makeDiv(
       'schedule-tip',
@@ -55,10 +56,9 @@ function renderTray(
   );
 }
 
-function takeHabitOff(store: PlanStore, habitId: string, day: DayKey, rerender: () => void): void {
+function takeHabitOff(store: PlanStore, habitId: string, day: DayKey): void {
   store.batch('Removed a habit from the calendar', () => store.setHabitPlanTime(habitId, day, ''));
-  rerender();
-  undoToast(store, 'Took 1 habit off the calendar', rerender);
+  undoToast(store, 'Took 1 habit off the calendar');
 }
 
 /** Gives what is planned for a day its times, and takes them off: of what is picked alone, else of all tasks. */
@@ -69,7 +69,6 @@ export function renderScheduleStep(
   config: PlanViewConfig,
 ): HTMLElement {
   const { data } = store;
-  const { rerender } = hooks;
   const tasks = dayPlanOf(data, config, day).day.filter(({ status }) => status === 'open');
   const habits = dayHabitPlanForView(data, config, day).day.filter(
     ({ id }) => !isHabitSkipped(data, id, day),
@@ -80,21 +79,20 @@ export function renderScheduleStep(
   const picked = placed.find(({ pickId }) => pickId === planningSteps.value.pick);
   const takeOff = () => {
     changePlanningSteps({ pick: undefined });
-    if (picked?.habitId) takeHabitOff(store, picked.habitId, day, rerender);
-    else
-      takeOffCalendar(store, day, picked ? tasks.filter(({ id }) => id === picked.taskId) : tasks, rerender);
+    if (picked?.habitId) takeHabitOff(store, picked.habitId, day);
+    else takeOffCalendar(store, day, picked ? tasks.filter(({ id }) => id === picked.taskId) : tasks);
   };
   return makeDiv(
     'steps-body',
     buildElement('h2', null, 'Schedule your day'),
     renderTray(store, day, tasks, waiting, hooks),
-    part('zone hint', () => zoneHintRibbon(store, rerender, day)),
+    part('zone hint', () => zoneHintRibbon(store, follow, day)),
     makeDiv(
       'schedule-head',
       buildElement('h3', null, 'Your day'),
       (picked || placed.some(({ taskId }) => taskId)) &&
         makeButton('mini-btn', takeOff, 'Remove from calendar'),
     ),
-    renderDaySlots(store, day, placed, rerender),
+    renderDaySlots(store, day, placed),
   );
 }

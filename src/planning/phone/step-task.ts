@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -19,9 +20,9 @@ import { priorityPinButton } from '#tasks/row/task-marks.ts';
 const closeWhenMenu = () => changePlanningSteps({ whenFor: undefined });
 
 /** The other days that a task could go to. */
-function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey, rerender: () => void): HTMLElement {
+function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey): HTMLElement {
   const decide = (decision: QuickDecision, date?: DayKey) =>
-    decideWithUndo(store, id, decision, rerender, { date, after: closeWhenMenu });
+    decideWithUndo(store, id, decision, { date, after: closeWhenMenu });
   const chip = ({ id: choice, label, decision, date }: OtherDay) => {
     const pickDate = () => openDateField(button, (picked) => decide('date', picked));
     const button = makeButton('mini-btn', choice === 'date' ? pickDate : () => decide(decision, date), label);
@@ -48,7 +49,6 @@ function taskRow(
   store: PlanStore,
   task: Task,
   day: DayKey,
-  rerender: () => void,
   { className = '', why, acts }: TaskRowOptions,
 ): HTMLElement {
   const { id, title, scheduledStart } = task;
@@ -63,7 +63,6 @@ function taskRow(
       'aria-expanded': String(isMenuOpen),
       onClick: () => {
         changePlanningSteps({ whenFor: isMenuOpen ? undefined : id });
-        rerender();
       },
     },
     '⋯',
@@ -72,16 +71,16 @@ function taskRow(
     `step-task ${className}`.trim(),
     makeDiv(
       'step-task-row',
-      doneTick(store, task, rerender),
+      doneTick(store, task),
       makeDiv(
         'step-task-text',
-        makeButton('step-task-title', () => openScreen('openTaskWindow', store, id, rerender), title),
+        makeButton('step-task-title', () => openScreen('openTaskWindow', store, id, follow), title),
         why && makeSpan('step-task-why', why),
         facts.length > 0 && makeSpan('step-task-facts', facts.join(' · ')),
       ),
       acts(more),
     ),
-    isMenuOpen && renderWhenMenu(store, task, day, rerender),
+    isMenuOpen && renderWhenMenu(store, task, day),
   );
   row.dataset.record = `task:${id}`;
   return row;
@@ -94,15 +93,13 @@ export const renderSourceRow = kept(
     store: PlanStore,
     task: Task,
     day: DayKey,
-    rerender: () => void,
     { why, mayWait }: { why?: string; mayWait?: boolean },
   ): HTMLElement => {
     const { id } = task;
-    const add = () => decideWithUndo(store, id, 'date', rerender, { date: day, after: closeWhenMenu });
+    const add = () => decideWithUndo(store, id, 'date', { date: day, after: closeWhenMenu });
     const offer = (isOffered: boolean) => {
       const others = [...planningSteps.value.notNow].filter((other) => other !== id);
       changePlanningSteps({ notNow: new Set(isOffered ? others : [...others, id]) });
-      rerender();
     };
     const putAside = () => {
       offer(false);
@@ -110,7 +107,7 @@ export const renderSourceRow = kept(
     };
     const notNow = makeButton('icon-btn', putAside, '✕');
     notNow.ariaLabel = 'Not now';
-    return taskRow(store, task, day, rerender, {
+    return taskRow(store, task, day, {
       why,
       acts: (more) => [
         makeButton('mini-btn step-task-add', add, `+ ${shortDayWord(day)}`),
@@ -124,11 +121,11 @@ export const renderSourceRow = kept(
 /** A task that is on the day. */
 export const renderPlannedRow = kept(
   (_store, { id }) => `planned ${id}`,
-  (store: PlanStore, task: Task, day: DayKey, rerender: () => void): HTMLElement => {
+  (store: PlanStore, task: Task, day: DayKey): HTMLElement => {
     const { id, starred = false } = task;
-    return taskRow(store, task, day, rerender, {
+    return taskRow(store, task, day, {
       className: starred ? 'is-pinned' : '',
-      acts: (more) => [more, priorityPinButton(store, 'task', id, starred, rerender)],
+      acts: (more) => [more, priorityPinButton(store, 'task', id, starred)],
     });
   },
 );

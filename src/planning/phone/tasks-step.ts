@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
@@ -37,7 +38,7 @@ interface Source {
 /** The places that can have something for the day, in the order in which a phone goes through them. */
 function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: PlanViewConfig): Source[] {
   const { data } = store;
-  const { rerender, go } = hooks;
+  const { go } = hooks;
   const { notNow } = planningSteps.value;
   const isOffered = ({ id }: Task) => !notNow.has(id);
 
@@ -53,7 +54,7 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
   const habits = dayHabitPlanForView(data, config, day);
 
   const row = (task: Task, more: { why?: string; mayWait?: boolean } = {}) =>
-    renderSourceRow(store, task, day, rerender, more);
+    renderSourceRow(store, task, day, more);
   const list = <Item>(items: readonly Item[], draw: (item: Item) => HTMLElement) =>
     makeDiv('steps-tasks', items.slice(0, mostRows).map(draw));
   return [
@@ -83,16 +84,16 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
     {
       id: 'goals',
       count: activeGoals(data).length,
-      draw: () => renderActiveGoalsList(store, { day, rerender, taskRow: (task) => row(task) }),
+      draw: () => renderActiveGoalsList(store, { day, rerender: follow, taskRow: (task) => row(task) }),
     },
     {
       id: 'habits',
       count: habits.day.length + habits.suggested.length,
       draw: () => [
-        renderHabitRows(store, habits.day, day, rerender),
+        renderHabitRows(store, habits.day, day),
         habits.suggested.length > 0 && [
           buildElement('h3', null, 'Suggested'),
-          renderSuggestedHabits(store, habits.suggested, day, rerender),
+          renderSuggestedHabits(store, habits.suggested, day),
         ],
       ],
     },
@@ -117,7 +118,6 @@ function renderSources(
     isOn: id === open.id,
     choose() {
       changePlanningSteps({ tab: id, whenFor: undefined });
-      hooks.rerender();
     },
   }));
   const panel = makeDiv('steps-panel', open.draw());
@@ -138,23 +138,18 @@ function inOrderOfPlan(a: Task, b: Task): number {
   return Number(b.starred ?? false) - Number(a.starred ?? false) || compareKeys(time(a), time(b));
 }
 
-function renderPlan(
-  store: PlanStore,
-  day: DayKey,
-  config: PlanViewConfig,
-  rerender: () => void,
-): HTMLElement {
+function renderPlan(store: PlanStore, day: DayKey, config: PlanViewConfig): HTMLElement {
   const tasks = dayPlanOf(store.data, config, day).day.filter(({ status }) => status === 'open');
   const title = `Planned for ${longDayWord(day)}`;
   return buildElement(
     'section',
     { class: 'steps-plan', 'aria-label': title },
     buildElement('h2', null, title),
-    dayAddBar(store, day, rerender),
+    dayAddBar(store, day),
     makeDiv(
       'steps-tasks',
       drawStretches('planned', tasks.sort(inOrderOfPlan), (some) =>
-        some.map((task) => renderPlannedRow(store, task, day, rerender)),
+        some.map((task) => renderPlannedRow(store, task, day)),
       ),
     ),
   );
@@ -170,6 +165,6 @@ export function renderTasksStep(
   return makeDiv(
     'steps-body',
     part('sources', () => renderSources(store, hooks, day, config)),
-    part('plan', () => renderPlan(store, day, config, hooks.rerender)),
+    part('plan', () => renderPlan(store, day, config)),
   );
 }

@@ -46,7 +46,7 @@ function renderStep(context: PlanningContext, run: RecapRun, { step, ids }: Open
 }
 
 function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: number): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   const note = buildElement('textarea', {
     class: 'cmp-input',
     rows: 3,
@@ -57,8 +57,7 @@ function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: 
   });
   const finish = () => {
     store.batch(`Finished ${recap.name}`, () => store.finishRecapRun(run.id, note.value.trim()));
-    rerender();
-    undoToast(store, `${recap.name} is done`, rerender);
+    undoToast(store, `${recap.name} is done`);
   };
   const count = run.decisions.length;
   const says = [
@@ -102,7 +101,7 @@ function goToSection(): void {
 
 /** A recap that is being gone through, a section at a time. */
 export function renderRecapRun(context: PlanningContext, recap: Recap, run: RecapRun): Child {
-  const { store, rerender } = context;
+  const { store } = context;
   const steps = recapSteps(recap).map((step) => ({ step, ids: stillToReview(store.data, run, step) }));
   const chosen = chosenStep.value?.runId === run.id ? chosenStep.value.stepId : undefined;
   const first = steps.find(({ ids }) => ids.length > 0)?.step.id ?? atEnd;
@@ -113,13 +112,11 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
 
   const goTo = (stepId: string) => {
     chosenStep.value = { runId: run.id, stepId };
-    rerender();
     goToSection();
   };
   const stop = () => {
     store.batch(`Stopped ${recap.name}`, () => store.abandonRecapRun(run.id));
-    rerender();
-    undoToast(store, `Stopped ${recap.name}`, rerender);
+    undoToast(store, `Stopped ${recap.name}`);
   };
   const left = steps.reduce((sum, { ids }) => sum + ids.length, 0);
   // Steps with nothing to ask are passed over, but can be gone to.
@@ -143,12 +140,11 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
 }
 
 /** Begins a recap, or says why there is nothing to go through. */
-export function startRecap({ store, rerender }: PlanningContext, recap: Recap): void {
+export function startRecap({ store }: PlanningContext, recap: Recap): void {
   if (recapSteps(recap).length === 0) {
     showPlainToast('This recap has no steps yet. Add some in Global Settings, under Scheduling.');
     return;
   }
   store.startRecapRun(recap.id);
-  rerender();
   goToSection();
 }

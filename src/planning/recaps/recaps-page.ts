@@ -4,7 +4,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import type { Recap } from '#plan/document/review-types.ts';
 import { isRecapDue } from '#plan/planning/recap-due.ts';
 import { recapGoingOn, recapSteps } from '#plan/planning/recap-run.ts';
@@ -47,7 +47,7 @@ const notesAtOnce = 10;
 const notesShown = new Remembered(notesAtOnce);
 
 /** What was written at the end of recaps, the newest first. */
-function renderNotes({ store, rerender }: PlanningContext): HTMLElement | undefined {
+function renderNotes({ store }: PlanningContext): HTMLElement | undefined {
   const written = store.recapRuns.filter(({ finishedAt, note }) => finishedAt && note.trim());
   if (!written.length) return undefined;
   const notes = written.slice(0, notesShown.value).map(({ recapId, finishedAt, startedAt, note }) => {
@@ -62,7 +62,6 @@ function renderNotes({ store, rerender }: PlanningContext): HTMLElement | undefi
   });
   const showMore = () => {
     notesShown.value += notesAtOnce;
-    rerender();
   };
   return buildElement(
     'section',
@@ -91,8 +90,7 @@ function renderList(context: PlanningContext): Child {
 }
 
 /** Looking back at a steady rhythm: the recaps that there are, or the one that is being gone through. */
-export function renderRecaps(shell: PlanningContext): HTMLElement {
-  const context = { ...shell, rerender: afterChange(shell.rerender) };
+export function renderRecaps(context: PlanningContext): HTMLElement {
   return makeDiv(
     'view recaps',
     part('recaps', () => {
@@ -105,4 +103,4 @@ export function renderRecaps(shell: PlanningContext): HTMLElement {
   );
 }
 
-registerPages({ recaps: ({ store, go, rerender }) => renderRecaps({ store, go, rerender }) });
+registerPages({ recaps: ({ store, go }) => renderRecaps({ store, go }) });

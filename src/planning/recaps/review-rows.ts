@@ -1,6 +1,7 @@
 import { shortDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import type { GoalStatus } from '#plan/document/goal-types.ts';
 import type { RecapRun } from '#plan/document/review-types.ts';
 import { satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
@@ -21,12 +22,7 @@ export interface ReviewContext extends PlanningContext {
 }
 
 /** Does something about a record, notes that in the recap, and lets the person take back both. */
-function decide(
-  { store, run, scope, rerender }: ReviewContext,
-  id: string,
-  says: string,
-  act?: () => void,
-): void {
+function decide({ store, run, scope }: ReviewContext, id: string, says: string, act?: () => void): void {
   const work = () => {
     store.batch(says, () => {
       act?.();
@@ -34,7 +30,7 @@ function decide(
     });
     return says;
   };
-  doWithUndo(store, work, rerender);
+  doWithUndo(store, work);
 }
 
 /** A button for each thing that can be said of a record; the first one leaves it as it is. */
@@ -49,7 +45,7 @@ function answers(
 }
 
 function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
-  const { store, rerender, run, scope } = context;
+  const { store, run, scope } = context;
   const task = recordById(store.data.tasks, id);
   if (!task) return undefined;
   const followers = { after: () => store.recordDecision(run.id, scope, id, 'Decided') };
@@ -61,27 +57,27 @@ function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
       decide(context, id, `Moved to ${name}`, () => store.moveTaskToList(id, listId));
     },
   });
-  const done = () => decideWithUndo(store, id, 'done', rerender, followers);
+  const done = () => decideWithUndo(store, id, 'done', followers);
   const isToday = scope === 'today';
   return decisionRow(
     `task:${id}`,
-    rowTitle(task.title, () => openScreen('openTaskWindow', store, id, rerender)),
+    rowTitle(task.title, () => openScreen('openTaskWindow', store, id, follow)),
     [task.waiting?.person, scope !== 'inbox' && taskPlaceLabel(store, task)].filter(Boolean).join(' · '),
     scope === 'inbox' && home.where,
     isToday && makeButton('mini-btn', done, 'Mark done'),
-    renderDecisionChips(store, task, rerender, { ...followers, onToday: isToday, extra: !isToday && leave }),
+    renderDecisionChips(store, task, { ...followers, onToday: isToday, extra: !isToday && leave }),
     isToday && leave,
   );
 }
 
 function habitRow(context: ReviewContext, id: string): HTMLElement | undefined {
-  const { store, rerender } = context;
+  const { store } = context;
   const habit = recordById(store.data.habits, id);
   return (
     habit &&
     decisionRow(
       `habit:${id}`,
-      rowTitle(habit.label, () => openScreen('openHabitWindow', store, id, rerender)),
+      rowTitle(habit.label, () => openScreen('openHabitWindow', store, id, follow)),
       describeHabitRule(habitRule(habit)),
       answers(context, id, [
         ['Keep tracking', `Still tracking ${habit.label}`],
@@ -93,13 +89,13 @@ function habitRow(context: ReviewContext, id: string): HTMLElement | undefined {
 }
 
 function goalRow(context: ReviewContext, id: string): HTMLElement | undefined {
-  const { store, rerender } = context;
+  const { store } = context;
   const goal = recordById(store.data.goals, id);
   if (!goal) return undefined;
   const { title, targetDate } = goal;
   const become = (status: GoalStatus) => () =>
     store.updateGoal(id, { status, ...(status === 'achieved' && { achievedAt: todayKey() }) });
-  const name = rowTitle(title, () => openScreen('openGoalPopover', store, id, rerender, name));
+  const name = rowTitle(title, () => openScreen('openGoalPopover', store, id, follow, name));
   return decisionRow(
     `goal:${id}`,
     name,

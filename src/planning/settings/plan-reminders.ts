@@ -4,6 +4,7 @@ import type { Weekday } from '#foundation/basic-types.ts';
 import { minutesOf, ordinalText, padClock } from '#foundation/dates.ts';
 import { buildCheckList, buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanReminderPrefs } from '#plan/document/settings-types.ts';
@@ -97,17 +98,12 @@ const labels: Readonly<Record<PlanReminderKind, string>> = {
   month: 'Remind me to plan the month',
 };
 
-function renderReminder<Kind extends PlanReminderKind>(
-  store: PlanStore,
-  kind: Kind,
-  redraw: () => void,
-): HTMLElement {
+function renderReminder<Kind extends PlanReminderKind>(store: PlanStore, kind: Kind): HTMLElement {
   const prefs = planReminderSettings(store.data)[kind];
   const change = (changes: Partial<PlanReminderPrefs[Kind]>) => {
     // The press that leaves a field comes before what it saved is drawn.
     const now = planReminderSettings(store.data);
     store.setReminders({ plan: { ...now, [kind]: { ...now[kind], ...changes } } });
-    redraw();
   };
   const flip = () => change({ on: !prefs.on } as Partial<PlanReminderPrefs[Kind]>);
   return buildElement(
@@ -119,12 +115,10 @@ function renderReminder<Kind extends PlanReminderKind>(
 }
 
 /** When the person is reminded to plan. */
-export function renderPlanReminderSettings(store: PlanStore, redraw: () => void): HTMLElement[] {
-  const reminders = (Object.keys(labels) as PlanReminderKind[]).map((kind) =>
-    renderReminder(store, kind, redraw),
-  );
+export function renderPlanReminderSettings(store: PlanStore): HTMLElement[] {
+  const reminders = (Object.keys(labels) as PlanReminderKind[]).map((kind) => renderReminder(store, kind));
   if (reminderSettings(store.data).enabled) return reminders;
-  const turnOn = makeButton('mini-btn', () => void turnRemindersOn(store, redraw), 'Turn on');
+  const turnOn = makeButton('mini-btn', () => void turnRemindersOn(store, follow), 'Turn on');
   const row = settingsRow('Notifications on this device', [makeSpan('plan-reminder-off', 'Off'), turnOn]);
   return [row, ...reminders];
 }

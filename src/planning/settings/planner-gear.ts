@@ -4,14 +4,11 @@ import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openPlannerSettings } from './planner-settings.ts';
 
-/** Opens the settings of the planner. Whether they are open is in no plan: `redrawAll` draws it anew all the same. */
-export function renderPlannerGear(store: PlanStore, redrawAll: () => void): HTMLButtonElement {
+/** Opens the settings of the planner. */
+export function renderPlannerGear(store: PlanStore): HTMLButtonElement {
   const gear = makeButton(
     isSideWindowOpen('planner') ? 'icon-btn planner-gear on' : 'icon-btn planner-gear',
-    () => {
-      openPlannerSettings(store, redrawAll);
-      redrawAll();
-    },
+    () => openPlannerSettings(store),
     buildIcon(iconPaths.gear, 16),
   );
   gear.title = 'Planner Settings';

@@ -11,7 +11,7 @@ import { openPlannerSettings } from './planner-settings.ts';
 beforeEach(() => void vi.stubGlobal('Notification', { permission: 'denied' }));
 
 function open(store: PlanStore, pane: string): void {
-  openPlannerSettings(store, () => {});
+  openPlannerSettings(store);
   press(pane);
   onTestFinished(() => {
     closeSideWindow();

@@ -1,4 +1,5 @@
 import { buildCheckList } from '#foundation/ui/choices.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { calendarName, calendarSources, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
@@ -33,13 +34,12 @@ function changePlanner(store: PlanStore, changes: Partial<PlannerPrefs>): void {
   store.updateSettings({ planner: { ...store.data.settings.planner, ...changes } });
 }
 
-function sourceRows(store: PlanStore, redraw: () => void): Rows {
+function sourceRows(store: PlanStore): Rows {
   const { data } = store;
   const { boards, boardIds = [], pillarIds = [], todayShows } = planViewConfig(data, 'today');
   const { calendarsOff } = plannerSettings(data);
   const change = (changes: Partial<PlanViewConfig>) => {
     changeViews(store, changes);
-    redraw();
   };
 
   const calendars = calendarSources(data)
@@ -82,7 +82,7 @@ function sourceRows(store: PlanStore, redraw: () => void): Rows {
       ],
       (id) => change({ todayShows: id }),
     ),
-    settingsRow('Clean up looks at', renderPlaceListsPick(store, 'cleanup', redraw), wide),
+    settingsRow('Clean up looks at', renderPlaceListsPick(store, 'cleanup', follow), wide),
   ];
 }
 
@@ -92,7 +92,7 @@ const offers = [
   { id: 'someday', label: 'Someday' },
 ] as const;
 
-function tabRows(store: PlanStore, redraw: () => void): Rows {
+function tabRows(store: PlanStore): Rows {
   const { data } = store;
   const config = planViewConfig(data, 'today');
   const isShown = (tab: DayPlanTab) => plannerTabShown(data, tab) && (tab !== 'overdue' || config.overdue);
@@ -103,7 +103,6 @@ function tabRows(store: PlanStore, redraw: () => void): Rows {
       if (tab === 'overdue' && !config.overdue) changeViews(store, { overdue: true });
       changePlanner(store, { tabsOff: others });
     }
-    redraw();
   };
   const suggestsFrom = () =>
     settingsRow(
@@ -123,11 +122,10 @@ function tabRows(store: PlanStore, redraw: () => void): Rows {
 
 const spans = [7, 14, 30].map((days) => ({ id: String(days), label: `${days} days` }));
 
-function comingRows(store: PlanStore, redraw: () => void): Rows {
+function comingRows(store: PlanStore): Rows {
   const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
   const change = (changes: Partial<PlannerPrefs>) => {
     changePlanner(store, changes);
-    redraw();
   };
   const pickKinds = (picked: readonly string[]) =>
     changePlanner(store, {
@@ -147,20 +145,19 @@ function comingRows(store: PlanStore, redraw: () => void): Rows {
   ];
 }
 
-/** Opens what can be set about the planner; `onClose` draws it anew. */
-export function openPlannerSettings(store: PlanStore, onClose: () => void): void {
+/** Opens what can be set about the planner. */
+export function openPlannerSettings(store: PlanStore): void {
   openSideWindow({
     key: 'planner',
-    draw: (redraw) => ({
+    draw: () => ({
       kind: 'Page',
       name: 'Planner',
       panes: [
-        { id: 'sources', label: 'Calendars and lists', body: sourceRows(store, redraw) },
-        { id: 'tabs', label: 'Tabs', body: tabRows(store, redraw) },
-        { id: 'coming', label: 'Coming up', body: comingRows(store, redraw) },
-        { id: 'reminders', label: 'Reminders', body: renderPlanReminderSettings(store, redraw) },
+        { id: 'sources', label: 'Calendars and lists', body: sourceRows(store) },
+        { id: 'tabs', label: 'Tabs', body: tabRows(store) },
+        { id: 'coming', label: 'Coming up', body: comingRows(store) },
+        { id: 'reminders', label: 'Reminders', body: renderPlanReminderSettings(store) },
       ],
     }),
-    onClose,
   });
 }

@@ -4,23 +4,24 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import { type DayItem, dayMarks, eventDayItem } from '#plan/planning/day-items.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-function open(store: PlanStore, { kind, id }: DayItem, el: HTMLElement, rerender: () => void): void {
-  if (kind === 'goal' || kind === 'milestone') openScreen('openGoalPopover', store, id, rerender, el);
-  else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);
+function open(store: PlanStore, { kind, id }: DayItem, el: HTMLElement): void {
+  if (kind === 'goal' || kind === 'milestone') openScreen('openGoalPopover', store, id, follow, el);
+  else if (kind === 'habit') openScreen('openHabitWindow', store, id, follow);
   else if (kind === 'event') {
     const event = recordById(store.events, id);
-    if (event) openScreen('openEventPopover', store, event, { el, rerender });
-  } else openScreen('openTaskWindow', store, id, rerender);
+    if (event) openScreen('openEventPopover', store, event, { el, rerender: follow });
+  } else openScreen('openTaskWindow', store, id, follow);
 }
 
 /** Something on a day, as a chip that opens it. Tasks can be dragged to another day. */
-export function dayChip(store: PlanStore, item: DayItem, rerender: () => void): HTMLElement {
+export function dayChip(store: PlanStore, item: DayItem): HTMLElement {
   const { kind, id, text, tip, pinned, reached, allDay, colour } = item;
   const isTask = kind === 'task' || kind === 'due';
   const chip = buildElement(
@@ -33,7 +34,7 @@ export function dayChip(store: PlanStore, item: DayItem, rerender: () => void): 
       title: tip,
       style: { '--ev': colour },
       'aria-keyshortcuts': isTask && moveKeys,
-      onClick: () => open(store, item, chip, rerender),
+      onClick: () => open(store, item, chip),
     },
     makeSpan('day-chip-text', text),
   );
@@ -41,20 +42,15 @@ export function dayChip(store: PlanStore, item: DayItem, rerender: () => void): 
 }
 
 /** An event as a chip, in its colour and with its time. */
-export function eventChip(store: PlanStore, rerender: () => void, event: CalendarEvent): HTMLElement {
-  return dayChip(store, eventDayItem(store.data, event), rerender);
+export function eventChip(store: PlanStore, event: CalendarEvent): HTMLElement {
+  return dayChip(store, eventDayItem(store.data, event));
 }
 
 /** The first few of some chips, and how many more there are. */
-export function fewChips(
-  store: PlanStore,
-  items: readonly DayItem[],
-  most: number,
-  rerender: () => void,
-): HTMLElement[] {
+export function fewChips(store: PlanStore, items: readonly DayItem[], most: number): HTMLElement[] {
   const more = items.length - most;
   return [
-    ...items.slice(0, most).map((item) => dayChip(store, item, rerender)),
+    ...items.slice(0, most).map((item) => dayChip(store, item)),
     ...(more > 0 ? [makeSpan('day-chips-more', `+${more} more`)] : []),
   ];
 }
@@ -66,8 +62,7 @@ export function renderDayMarks(
   store: PlanStore,
   day: DayKey,
   marks: readonly GoalDateMark[],
-  rerender: () => void,
 ): HTMLElement | undefined {
   const items = dayMarks(store.data, day, marks);
-  return items.length ? makeDiv('day-marks', fewChips(store, items, mostMarks, rerender)) : undefined;
+  return items.length ? makeDiv('day-marks', fewChips(store, items, mostMarks)) : undefined;
 }

@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannedTasksOf } from '#plan/planning/day-items.ts';
 import { plannedFilter, plannedFilterToggle } from '#planning/day/planned-filter.ts';
@@ -28,16 +29,16 @@ function daysBetweenKeys(first: DayKey, last: DayKey): DayKey[] {
   return days;
 }
 
-function taskCard(store: PlanStore, task: Task, rerender: () => void): HTMLElement {
+function taskCard(store: PlanStore, task: Task): HTMLElement {
   const { id, title, scheduledFor, starred = false } = task;
   const day = scheduledFor ?? '';
   return makeDraggable(
     makeDiv(
       starred ? 'planned-row is-starred' : 'planned-row',
-      doneTick(store, task, rerender),
-      makeButton('planned-row-title', () => openScreen('openTaskWindow', store, id, rerender), title),
+      doneTick(store, task),
+      makeButton('planned-row-title', () => openScreen('openTaskWindow', store, id, follow), title),
       makeSpan('planned-row-day', isToday(day) ? 'Today' : shortDayLabel(day)),
-      priorityPinButton(store, 'task', id, starred, rerender),
+      priorityPinButton(store, 'task', id, starred),
     ),
     id,
   );
@@ -46,7 +47,6 @@ function taskCard(store: PlanStore, task: Task, rerender: () => void): HTMLEleme
 /** The tasks planned between two days: all of them, or those with a Priority Pin. */
 export function renderPlannedColumn(
   store: PlanStore,
-  rerender: () => void,
   { view, first, last, title, below }: PlannedColumn,
 ): HTMLElement {
   const onlyPinned = plannedFilter(view) === 'pinned';
@@ -61,11 +61,11 @@ export function renderPlannedColumn(
     'planned-column',
     title,
     undefined,
-    plannedFilterToggle(view, rerender),
+    plannedFilterToggle(view),
     tasks.length > 0 &&
       makeDiv(
         'planned-list',
-        tasks.map((task) => taskCard(store, task, rerender)),
+        tasks.map((task) => taskCard(store, task)),
       ),
     tasks.length === 0 &&
       buildElement('p', { class: 'planned-none' }, hidden ? 'No Priority Pin tasks' : 'None'),

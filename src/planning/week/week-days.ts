@@ -7,6 +7,7 @@ import { answer, Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
@@ -34,7 +35,6 @@ import type { WeekLayout } from './week-layout.ts';
 interface PlannedWeek {
   readonly store: PlanStore;
   readonly days: readonly DayKey[];
-  readonly rerender: () => void;
   readonly hooks: ShellHooks;
 }
 
@@ -51,7 +51,7 @@ const dayHead = (day: DayKey) => [
   makeSpan('plan-day-number', dayNumber(day)),
 ];
 
-function addOnDay({ store, rerender, hooks }: PlannedWeek, day: DayKey): HTMLElement {
+function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
   const button = makeButton(
     'plan-day-add',
     () =>
@@ -59,7 +59,7 @@ function addOnDay({ store, rerender, hooks }: PlannedWeek, day: DayKey): HTMLEle
         kind: 'task',
         order: ['task', 'event', 'note', 'habit'],
         day,
-        rerender,
+        rerender: follow,
         toast: hooks.toast,
       }),
     '+ Add',
@@ -69,9 +69,9 @@ function addOnDay({ store, rerender, hooks }: PlannedWeek, day: DayKey): HTMLEle
 }
 
 /** Moves a task to a day, at its own time. */
-function moveTask({ store, rerender }: PlannedWeek, taskId: string, day: DayKey): void {
+function moveTask({ store }: PlannedWeek, taskId: string, day: DayKey): void {
   if (recordById(store.data.tasks, taskId)?.scheduledFor === day) return;
-  decideWithUndo(store, taskId, 'date', rerender, { date: day });
+  decideWithUndo(store, taskId, 'date', { date: day });
 }
 
 // A day with more than so many things would push the rest of the week out of sight.
@@ -84,7 +84,7 @@ const unfoldedDay = new Remembered<DayKey | undefined>(undefined);
 
 /** What has its place on a day; of a full one the first few, until the person asks for more. */
 function itemsOfDay(
-  { store, rerender }: PlannedWeek,
+  { store }: PlannedWeek,
   day: DayKey,
   chips: (items: readonly DayItem[]) => HTMLElement[],
 ): HTMLElement[] {
@@ -93,20 +93,19 @@ function itemsOfDay(
   if (answer(() => unfoldedDay.value === day)) return drawStretches('by time', items, chips, usualChipPx);
   const unfold = () => {
     unfoldedDay.value = day;
-    rerender();
   };
   const more = makeButton('plan-day-add', unfold, `See ${items.length - firstOfFullDay} more`);
   return [...chips(items.slice(0, firstOfFullDay)), more];
 }
 
 function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
-  const { store, rerender } = week;
+  const { store } = week;
   const { data } = store;
   const lasting = shownEventsOf(data, day)
     .map((event) => eventDayItem(data, event))
     .filter(({ allDay, pinned }) => allDay && !pinned);
   const marks = marksOf(week).filter((mark) => mark.day === day);
-  const chips = (items: readonly DayItem[]) => items.map((item) => dayChip(store, item, rerender));
+  const chips = (items: readonly DayItem[]) => items.map((item) => dayChip(store, item));
   const box = makeDiv(
     dayClass('plan-day', day),
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
@@ -135,19 +134,19 @@ function datesOfWeek(plan: PlanDocument, week: PlannedWeek): DayItem[] {
 }
 
 function drawDatesBox(week: PlannedWeek): HTMLElement {
-  const { store, rerender } = week;
+  const { store } = week;
   const dates = datesOfWeek(store.data, week);
   return makeDiv(
     'plan-day is-dates',
     makeDiv('plan-day-head', makeSpan('plan-day-name', 'Goals and deadlines')),
     dates.length > 0
-      ? dates.map((item) => dayChip(store, item, rerender))
+      ? dates.map((item) => dayChip(store, item))
       : buildElement('p', { class: 'plan-day-none' }, 'None this week'),
   );
 }
 
 function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
-  const { store, rerender } = week;
+  const { store } = week;
   const cell = buildElement(
     'div',
     { class: dayClass('plan-day-cell', day), title: 'Drop a task here for this day, no time' },
@@ -156,7 +155,6 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
       store,
       day,
       marksOf(week).filter((mark) => mark.day === day),
-      rerender,
     ),
   );
   bindDropTarget(cell, {
@@ -167,16 +165,16 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
         store.batch(says, () => store.scheduleTask(id, day));
         return says;
       };
-      doWithUndo(store, move, rerender);
+      doWithUndo(store, move);
     },
   });
   return cell;
 }
 
-function drawHours({ store, days, rerender }: PlannedWeek): HTMLElement {
+function drawHours({ store, days }: PlannedWeek): HTMLElement {
   const habits = store.data.settings.weekPlanHabits;
   const sources = plannerCalendarIds(store.data);
-  return renderTimeGrid(store, days[0] ?? todayKey(), minutesNow() / 60, rerender, {
+  return renderTimeGrid(store, days[0] ?? todayKey(), minutesNow() / 60, follow, {
     days,
     heads: false,
     foot: false,
@@ -195,10 +193,9 @@ export function renderWeekDays(
   layout: WeekLayout,
   store: PlanStore,
   days: readonly DayKey[],
-  rerender: () => void,
   hooks: ShellHooks,
 ): HTMLElement {
-  const week = { store, days, rerender, hooks };
+  const week = { store, days, hooks };
   if (layout === 'column') {
     return makeDiv(
       'plan-hours',

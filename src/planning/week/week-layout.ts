@@ -22,10 +22,9 @@ export function weekLayout(): WeekLayout {
   return layouts.find(({ id }) => id === stored)?.id ?? 'grid';
 }
 
-export function renderWeekLayoutToggle(rerender: () => void): HTMLElement {
+export function renderWeekLayoutToggle(): HTMLElement {
   return buildSegments('Week layout', layouts, weekLayout(), (layout) => {
     writeStoredText(storageKey, layout);
     changes.note();
-    rerender();
   });
 }

@@ -3,7 +3,8 @@ import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isWeekPlanned } from '#plan/reminders/plan-reminders.ts';
 import { finishButton } from '#planning/day/finish-button.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
@@ -31,7 +32,7 @@ function rangeText(first: DayKey, last: DayKey): string {
   return `${shortDateLabel(first)} – ${isOneMonth ? dayNumber(last) : shortDateLabel(last)}`;
 }
 
-function habitSelect(store: PlanStore, rerender: () => void): HTMLElement {
+function habitSelect(store: PlanStore): HTMLElement {
   const select = buildElement(
     'select',
     { class: 'cmp-input plan-habits', 'aria-label': 'Habits' },
@@ -40,37 +41,32 @@ function habitSelect(store: PlanStore, rerender: () => void): HTMLElement {
   select.value = store.data.settings.weekPlanHabits ?? 'none';
   select.addEventListener('change', () => {
     store.updateSettings({ weekPlanHabits: select.value });
-    rerender();
   });
   return select;
 }
 
 /** Plans a week: its days, what is planned for it, and what could be. */
 export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
-  const rerender = afterChange(hooks.rerender);
   const state = weekPlanState();
   const start = plannedWeekStart(state);
   const days = weekDates(start);
   const last = addDays(start, 6);
-  readShownDays(store, days, rerender);
+  readShownDays(store, days, follow);
   const layout = weekLayout();
   const goBy = (weeks: number) => {
     setWeekPlanState({ ...state, week: addDays(start, weeks * 7) });
-    rerender();
   };
   const move = (taskId: string) => {
     const today = todayKey();
     const day = days.find((each) => each >= today) ?? start;
-    planOnDay(store, taskId, day, `Put in the week of ${shortDateLabel(start)}`, rerender);
+    planOnDay(store, taskId, day, `Put in the week of ${shortDateLabel(start)}`);
   };
   const close = () => {
     setPlannerTab('today');
-    rerender();
   };
   const finish = () => {
     markWeekPlanned(store, state);
     openPlannedSheet(() => hooks.go('today'));
-    rerender();
   };
   const closeButton = makeButton('icon-btn', close, '×');
   closeButton.setAttribute('aria-label', 'Close');
@@ -84,10 +80,9 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
         { label: 'Previous week', go: () => goBy(-1) },
         { label: 'Next week', go: () => goBy(1) },
       ),
-      layout === 'column' && habitSelect(store, rerender),
+      layout === 'column' && habitSelect(store),
       finishButton('plan-done mini-btn is-main', isWeekPlanned(store.data, start), finish, () => {
         unmarkWeekPlanned(store, state);
-        rerender();
       }),
       closeButton,
     ),
@@ -96,18 +91,18 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
       plannerCard(
         'week-calendar',
         'Calendar',
-        renderWeekLayoutToggle(rerender),
-        renderWeekDays(layout, store, days, rerender, hooks),
+        renderWeekLayoutToggle(),
+        renderWeekDays(layout, store, days, hooks),
       ),
       part('planned', () =>
-        renderPlannedColumn(store, rerender, {
+        renderPlannedColumn(store, {
           view: 'week',
           first: start,
           last,
           title: 'Planned for this week',
         }),
       ),
-      renderSuggestionTabs(store, rerender, hooks, {
+      renderSuggestionTabs(store, hooks, {
         day: todayKey(),
         view: 'week',
         span: [start, last],

@@ -49,5 +49,5 @@ export const captureParts: Partial<CaptureParts> = {};
 /** Gives the Create sheet what it uses of another room. */
 export function registerCaptureParts(parts: Partial<CaptureParts>): void {
   Object.assign(captureParts, parts);
-  surroundings.note();
+  surroundings.noteQuietly();
 }

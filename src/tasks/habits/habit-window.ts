@@ -51,7 +51,6 @@ export function openHabitWindow(
     rerender();
   };
   window = openItemWindow({
-    store,
     label: () => current()?.label ?? '',
     draw: () => {
       const habit = current();

@@ -1,16 +1,14 @@
 import './item-window.css';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
-import { giveFocusBack, holdTab, keepFocus, leaveFieldFor, noteOpener } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { afterPointerUp, onPressBeside } from '#foundation/ui/pointer-press.ts';
-import { registerLayer } from '#shell/layers.ts';
 import { isField } from '#shell/typing.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a window over one item of the plan shows, and how it ends. */
 export interface ItemWindowOptions {
-  store: Pick<PlanStore, 'revision'>;
   /** What the window is called for those who cannot see it. */
   label: () => string;
   /** Draws the item as it is now; nothing when it is gone. */
@@ -40,46 +38,9 @@ export interface ItemWindow {
 // What scrolls by itself.
 const columnSelector = '.tw-main-in, .tw-side-in > .tw-fields, .tw-side-in > .th-body';
 
-/** A title that is pressed to be changed, and the field that it then is. */
-const titleSelector = '.tw-title';
-
-function isTextField(element: Element | null): element is HTMLInputElement | HTMLTextAreaElement {
-  return (
-    element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && element.type === 'text')
-  );
-}
-
-/** Puts the caret back to where it was before a drawing. */
-function keepCaret(dialog: HTMLElement, replace: () => void): void {
-  const field = document.activeElement;
-  const isTyping = isTextField(field) && dialog.contains(field);
-  const range = isTyping && ([field.selectionStart ?? 0, field.selectionEnd ?? 0] as const);
-  const isTitle = isTyping && field.matches(titleSelector);
-  keepFocus(dialog, replace);
-  if (!range) return;
-  queueMicrotask(() => {
-    if (isTitle) dialog.querySelector<HTMLElement>(titleSelector)?.click();
-    const next = document.activeElement;
-    if (isTextField(next) && dialog.contains(next)) next.setSelectionRange(...range);
-  });
-}
-
-// What keeps each open window up to date.
-const followers = new Set<() => void>();
-
-// The page is drawn anew also for what happened behind the window: a step taken back, a change from elsewhere.
-registerLayer(() => {
-  for (const follow of followers) follow();
-});
-
-/** Whether something was opened from the window and stands before it. */
-function isCovered(): boolean {
-  return document.querySelector('.floating, .key-sheet-back') !== null;
-}
-
 /** Opens a window over the page that shows one item with everything in it that can be changed. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
-  const { store, label, draw, flush, cancel, leave = cancel, onGone, home, className } = options;
+  const { label, draw, flush, cancel, leave = cancel, onGone, home, className } = options;
   const dialog = buildElement('div', {
     class: className ? `tw ${className}` : 'tw',
     role: 'dialog',
@@ -89,8 +50,6 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const scrim = makeDiv('tw-scrim', dialog);
   const opener = noteOpener();
   let isOpen = true;
-  let isDrawing = false;
-  let shownRevision = store.revision;
 
   /** Another window may have been opened from this one, and lies over it. */
   const isInFront = () => [...document.querySelectorAll('.tw-scrim')].at(-1) === scrim;
@@ -107,7 +66,6 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     releaseBack();
     flush();
     stopWatching.abort();
-    followers.delete(follow);
     scrim.remove();
     closeFloating();
     document.body.classList.toggle('tw-open', document.querySelector('.tw-scrim') !== null);
@@ -118,38 +76,22 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
       giveFocusBack(opener);
     });
   };
-  const drawNow = () => {
-    // A field that is left because of the drawing saves, and would ask for another one.
-    if (!isOpen || isDrawing) return;
-    isDrawing = true;
-    flush();
-    shownRevision = store.revision;
+  const fill = () => {
+    if (!isOpen) return;
     const content = draw();
-    if (content) {
-      dialog.ariaLabel = label();
-      keepCaret(dialog, () => {
-        const places = [...dialog.querySelectorAll(columnSelector)].map((column) => column.scrollTop);
-        setChildren(dialog, content);
-        // A new column begins at its top; told so, the browser would have to lay it out first.
-        dialog.querySelectorAll(columnSelector).forEach((column, index) => {
-          if (places[index]) column.scrollTop = places[index];
-        });
-      });
+    if (!content) {
+      close();
+      onGone();
+      return;
     }
-    isDrawing = false;
-    if (content) return;
-    close();
-    onGone();
+    dialog.ariaLabel = label();
+    const places = [...dialog.querySelectorAll(columnSelector)].map((column) => column.scrollTop);
+    setChildren(dialog, content);
+    // A new column begins at its top; told so, the browser would have to lay it out first.
+    dialog.querySelectorAll(columnSelector).forEach((column, index) => {
+      if (places[index]) column.scrollTop = places[index];
+    });
   };
-
-  // After the focus has moved on from the field whose leaving changed the plan.
-  const follow = () =>
-    setTimeout(() =>
-      afterPointerUp(() => {
-        if (store.revision !== shownRevision && !isCovered()) drawNow();
-      }),
-    );
-  followers.add(follow);
 
   onPressBeside(scrim, leave);
   dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
@@ -159,9 +101,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const early = { signal: stopWatching.signal, capture: true };
   window.addEventListener('pagehide', flush, early);
   const onHide = () => {
-    if (!document.hidden) return;
-    flush();
-    follow();
+    if (document.hidden) flush();
   };
   window.addEventListener('visibilitychange', onHide, early);
 
@@ -173,10 +113,10 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     if (isOpen) releaseBack = pushOverlayHistory(goBack);
   };
   let releaseBack = pushOverlayHistory(goBack);
-  drawNow();
+  const fillAgain = keepFilled(dialog, fill);
   requestAnimationFrame(() => scrim.classList.add('in'));
   if (isOpen && !dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
-  return { element: dialog, redraw: () => afterPointerUp(drawNow), close };
+  return { element: dialog, redraw: () => afterPointerUp(fillAgain), close };
 }
 
 /** What was typed in a field since it was last asked; nothing when its text is still what it was. */

@@ -103,26 +103,17 @@ describe('what is being typed', () => {
   test.each([
     ['Description', () => {}, 'note'],
     ['Name', () => press('Milk', dialog() ?? document), 'title'],
-  ])('outlasts a drawing of the window: %s', async (name, begin, field) => {
-    let drawAgain = () => {};
-    const before = { ...taskParts };
-    registerTaskParts({
-      attachments: (_store, _target, redraw) => {
-        drawAgain = redraw;
-        return document.createElement('div');
-      },
-    });
+  ])('stays as it is when something comes from elsewhere, which shows afterwards: %s', async (name, begin, field) => {
     const store = open();
     begin();
     write(name, 'Half a text').setSelectionRange(4, 4);
-    const old = dialog()?.firstChild;
-    drawAgain();
-    await vi.waitFor(() => expect(document.activeElement?.ariaLabel).toBe(name));
-    const typed = document.activeElement as HTMLInputElement;
-    expect([typed.value, typed.selectionStart]).toEqual(['Half a text', 4]);
+    const typedIn = document.activeElement as HTMLInputElement;
+    setTimeout(() => store.moveTaskToList('t-milk', 'l-work'));
+    await new Promise((done) => setTimeout(done, 50));
+    expect([document.activeElement, typedIn.value, typedIn.selectionStart]).toEqual([typedIn, 'Half a text', 4]);
+    typedIn.blur();
+    await vi.waitFor(() => expect(dialog()?.querySelector('.tw-where')?.textContent).toContain('Work'));
     expect(milk(store)).toMatchObject({ [field]: 'Half a text' });
-    expect(dialog()?.firstChild).not.toBe(old);
-    Object.assign(taskParts, { attachments: undefined, ...before });
   });
 
   test('alone is stored: what came from elsewhere meanwhile stays', () => {

@@ -58,7 +58,6 @@ export function openTaskWindow(
   const opened = { taskId, close: () => window?.close() };
   openWindow = opened;
   window = openItemWindow({
-    store,
     label: () => current()?.title ?? '',
     draw: () => {
       const task = current();

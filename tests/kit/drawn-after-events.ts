@@ -1,0 +1,23 @@
+import { drawWhenFree } from '#foundation/ui/following.ts';
+
+// What a person does is drawn before they do the next thing. A test that sends its events by itself is as quick as the
+// code under it, and sees the screen as they would.
+
+let depth = 0;
+
+function drawnAfter<Given extends unknown[], Result>(
+  act: (this: EventTarget, ...given: Given) => Result,
+): (this: EventTarget, ...given: Given) => Result {
+  return function (...given) {
+    depth += 1;
+    try {
+      return act.apply(this, given);
+    } finally {
+      depth -= 1;
+      if (depth === 0) drawWhenFree();
+    }
+  };
+}
+
+EventTarget.prototype.dispatchEvent = drawnAfter(EventTarget.prototype.dispatchEvent);
+HTMLElement.prototype.click = drawnAfter(HTMLElement.prototype.click);
