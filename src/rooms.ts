@@ -63,7 +63,7 @@ registerCaptureParts({
 
 const arranging = aheadOfUse(() => import('#pages/page-tools.ts'));
 registerPageTools({
-  renderArrangeEditor: (_store, _layout, rerender) => placeFor(arranging, rerender),
+  renderArrangeEditor: (_store, _layout) => placeFor(arranging),
   async openBlockSettings(...details) {
     await arranging();
     pageTools.openBlockSettings?.(...details);
@@ -71,7 +71,7 @@ registerPageTools({
 });
 
 const boardPages = aheadOfUse(() => import('#boards/board-pages.ts'));
-const boardPage: PageBuilder = ({ rerender }) => placeFor(boardPages, rerender);
+const boardPage: PageBuilder = () => placeFor(boardPages);
 registerPages({ tasks: boardPage, folder: boardPage, newboard: boardPage, tag: boardPage, tags: boardPage });
 
 const askingAbout = aheadOfUse(() => import('#assistant/chat/ask-about.ts'));
@@ -80,23 +80,23 @@ registerBoardPieces({
 });
 
 const boardEvents = aheadOfUse(() => import('#boards/features/board-events.ts'));
-registerBoardPieces({ renderBoardEvents: (_store, _id, rerender) => placeFor(boardEvents, rerender) });
+registerBoardPieces({ renderBoardEvents: (_store, _id) => placeFor(boardEvents) });
 
 const followUps = aheadOfUse(async () => {
   const { renderFollowUpControl } = await import('#assistant/check-ins/follow-up-control.ts');
   registerBoardPieces({ checkInControl: renderFollowUpControl });
 });
-registerBoardPieces({ checkInControl: (_store, _kind, _id, redraw) => placeFor(followUps, redraw) });
+registerBoardPieces({ checkInControl: (_store, _kind, _id) => placeFor(followUps) });
 
 if (buildConfig.googleClientId && !isDemoHost()) {
   const googleTasks = aheadOfUse(() => import('#boards/google/link-control.ts'));
-  const control = (redraw: () => void) => placeFor(googleTasks, redraw);
+  const control = () => placeFor(googleTasks);
   registerBoardPieces({
-    gtasksLinkControl: (_store, _kind, _id, redraw) => control(redraw),
-    gtasksListPicker: (_store, _picked, _onPick, redraw) => control(redraw),
+    gtasksLinkControl: (_store, _kind, _id) => control(),
+    gtasksListPicker: (_store, _picked, _onPick, _redraw) => control(),
   });
 }
 
 const notebookPages = aheadOfUse(() => import('#notes/notebook/notebook-pages.ts'));
-const notebookPage: PageBuilder = ({ rerender }) => placeFor(notebookPages, rerender);
+const notebookPage: PageBuilder = () => placeFor(notebookPages);
 registerPages({ notes: notebookPage, notepad: notebookPage, notepads: notebookPage });

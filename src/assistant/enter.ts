@@ -1,4 +1,5 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -6,16 +7,14 @@ import { placeFor } from '#shell/place-for.ts';
 import { drawBetweenFields } from '#shell/typing.ts';
 import { dockUnread } from './chat/dock-unread.ts';
 import './apps/connect-layer.ts';
-import { setAssistantRedraw } from './redraw.ts';
 
 // The Assistant as the rest of the application knows it. Its screens load ahead of their use.
 
 const chatPage = aheadOfUse(() => import('./chat/chat-page.ts'));
-registerPages({ chat: ({ rerender }) => placeFor(chatPage, rerender) });
+registerPages({ chat: () => placeFor(chatPage) });
 
 registerFramePieces({ assistantHasUnread: dockUnread });
-whenShellStarts(({ follow, sidebar }) => {
-  setAssistantRedraw(follow);
+whenShellStarts(({ sidebar }) => {
   aheadOfUse(async () => {
     await import('./chat/dock.ts');
     // Before the plan may be seen there is nothing to follow.

@@ -231,7 +231,7 @@ function addToHead(head: HTMLElement, adders: HTMLElement): void {
 }
 
 /** One column, drawn alike wherever columns are: its head, what can be added, its rows. */
-export function renderBoardColumn(spec: BoardColumnSpec, rerender: () => void, prefix = 'col'): HTMLElement {
+export function renderBoardColumn(spec: BoardColumnSpec, prefix = 'col'): HTMLElement {
   const { id, label, rows = [], zone, adds = [], custom, headless } = spec;
   const column = buildElement('section', {
     class: 'bcol',
@@ -250,7 +250,7 @@ export function renderBoardColumn(spec: BoardColumnSpec, rerender: () => void, p
     return column;
   }
   if (adds.length) {
-    const adders = renderColumnAdders(prefix, id, adds, rerender);
+    const adders = renderColumnAdders(prefix, id, adds);
     body.append(adders);
     addToHead(head, adders);
   }

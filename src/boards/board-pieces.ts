@@ -30,7 +30,6 @@ export interface BoardPieces {
   renderGoalColumns(
     store: PlanStore,
     goalId: string,
-    rerender: () => void,
     host: ViewHost | undefined,
     lens?: TaskLens,
   ): HTMLElement;
@@ -38,10 +37,9 @@ export interface BoardPieces {
   shareSettingsPane(
     store: PlanStore,
     item: { kind: BoardKind | 'view'; id: string; name: string },
-    redraw: () => void,
   ): HTMLElement;
   /** Keeps the tasks of a board the same as those of a list in Google Tasks. */
-  gtasksLinkControl(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): HTMLElement;
+  gtasksLinkControl(store: PlanStore, kind: BoardKind, id: string): HTMLElement;
   /** Chooses the list in Google Tasks for a list that is still to be made. */
   gtasksListPicker(
     store: PlanStore,
@@ -50,27 +48,22 @@ export interface BoardPieces {
     redraw: () => void,
   ): HTMLElement;
   /** Brings a board and its list in Google Tasks up to date at once. */
-  syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): void;
+  syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void;
   /** What can be set about a goal, part by part. */
-  goalSettingsSections(store: PlanStore, goal: Goal, redraw: () => void): readonly GoalSetting[];
+  goalSettingsSections(store: PlanStore, goal: Goal): readonly GoalSetting[];
   /** When and how often a goal is worked on. */
   renderGoalPlan(store: PlanStore, goal: Goal): HTMLElement;
   /** Where a goal began, where it stands and where it leads. */
-  renderGoalMeasure(goal: Goal, options: { store: PlanStore; rerender: () => void }): HTMLElement;
-  renderMilestoneEditor(store: PlanStore, goalId: string, rerender: () => void): HTMLElement;
+  renderGoalMeasure(goal: Goal, options: { store: PlanStore }): HTMLElement;
+  renderMilestoneEditor(store: PlanStore, goalId: string): HTMLElement;
   /** What has happened to a goal or project, the newest first. */
   boardHistoryEntries(store: PlanStore, board: BoardRef): readonly BoardHistoryEntry[];
   /** What is coming up for a board on the calendar, with the way to add more. */
-  renderBoardEvents(store: PlanStore, boardId: string, rerender: () => void): HTMLElement;
+  renderBoardEvents(store: PlanStore, boardId: string): HTMLElement;
   /** Makes a goal a someday goal or an achieved one, or deletes it. */
-  renderGoalVerbs(store: PlanStore, goal: Goal, redraw: () => void, afterDelete: () => void): HTMLElement;
+  renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete: () => void): HTMLElement;
   /** When the Assistant comes back to the person about a board. */
-  checkInControl(
-    store: PlanStore,
-    kind: Exclude<BoardKind, 'list'>,
-    id: string,
-    redraw: () => void,
-  ): HTMLElement;
+  checkInControl(store: PlanStore, kind: Exclude<BoardKind, 'list'>, id: string): HTMLElement;
   /** Begins to talk with the Assistant about a goal or project. */
   talkItOver(kind: 'goal' | 'project', title: string): void;
   /** How many others a board is shared with. */

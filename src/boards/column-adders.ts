@@ -44,21 +44,14 @@ function addButton(label: string, title: string, onClick: () => void): HTMLButto
 }
 
 /** One way to make something in a column: its button, or the field that this has opened. */
-function renderColumnAdd(
-  prefix: string,
-  columnId: string,
-  add: ColumnAdd,
-  rerender: () => void,
-): HTMLElement {
+function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd): HTMLElement {
   const { label, placeholder = 'Title', defaults = {}, pick, onAdd = () => {} } = add;
   const word = label.toLowerCase();
   if (pick) return addButton(label, `Add a ${word} here`, pick);
 
   const kind = quickKinds[label];
   if (kind && hasQuickAddHost()) {
-    return addButton(label, `Add a ${word} here`, () =>
-      openQuickAdd({ kind, defaults, onAdd, done: rerender }),
-    );
+    return addButton(label, `Add a ${word} here`, () => openQuickAdd({ kind, defaults, onAdd }));
   }
 
   const key = `${prefix}:${columnId}:${label}`;
@@ -66,10 +59,9 @@ function renderColumnAdd(
     return addButton(label, `Add ${word} to this list`, () => {
       closeAdder();
       boardState.columnAdderOpen = key;
-      rerender();
     });
   }
-  if (add.compose) return renderNoteComposer(add, rerender);
+  if (add.compose) return renderNoteComposer(add);
   return renderAddField({
     placeholder,
     text: boardState.columnAdderText,
@@ -79,7 +71,6 @@ function renderColumnAdd(
     onFinish: (title) => {
       closeAdder();
       if (title) onAdd(title);
-      rerender();
     },
   });
 }
@@ -89,18 +80,17 @@ export function renderColumnAdders(
   prefix: string,
   columnId: string,
   adds: readonly ColumnAdd[],
-  rerender: () => void,
 ): HTMLDivElement {
-  const adders = adds.map((add) => renderColumnAdd(prefix, columnId, add, rerender));
+  const adders = adds.map((add) => renderColumnAdd(prefix, columnId, add));
   const isOpen = adders.some((adder) => !adder.matches('.column-add'));
   return makeDiv(isOpen ? 'column-adders is-open' : 'column-adders', adders);
 }
 
 /** Writes a note in a column: its text, and above it a title for those who want one. */
-export function renderNoteComposer(
-  { placeholder = 'Take a note…', onAdd = () => {} }: ColumnAdd,
-  rerender: () => void,
-): HTMLElement {
+export function renderNoteComposer({
+  placeholder = 'Take a note…',
+  onAdd = () => {},
+}: ColumnAdd): HTMLElement {
   const title = buildElement('input', {
     class: 'note-add-title',
     type: 'text',
@@ -134,7 +124,6 @@ export function renderNoteComposer(
     const body = text.value.trim();
     const name = title.value.trim() || cutText(body.split('\n')[0] ?? '', titleLength);
     if (saves && name) onAdd(name, body);
-    rerender();
   };
   const composer = makeDiv(
     'note-add',

@@ -30,7 +30,7 @@ function open(changes: Partial<ColumnSettingsSpec> = {}) {
     setFilter: (filter) => Object.assign(kept, { filter }),
     ...changes,
   };
-  openColumnSettings(anchor, spec, rerender);
+  openColumnSettings(anchor, spec);
   return { kept, rerender };
 }
 /** Writes a name and goes on. */

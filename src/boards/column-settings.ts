@@ -38,11 +38,7 @@ const widthWithRules = 440;
 const byHand = '';
 
 /** Opens the settings of a column beside a control, or as a sheet on a phone: its name, what it collects, and its removal. */
-export function openColumnSettings(
-  anchor: HTMLElement,
-  spec: ColumnSettingsSpec,
-  rerender: () => void,
-): void {
+export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec): void {
   const { word = 'Column', data, setFilter, smartOnly, remove } = spec;
   let { name, rule, filter } = spec;
   const box = makeDiv('column-settings');
@@ -52,7 +48,6 @@ export function openColumnSettings(
   const changed = () =>
     // The field that is left for a button saves first, and must not take the button away with its redraw.
     afterPointerUp(() => {
-      rerender();
       if (!onPhone) box.style.width = `${Math.min(widthNow(), window.innerWidth - 16)}px`;
       keepFocus(box, draw);
     });
@@ -131,7 +126,6 @@ export function openColumnSettings(
               () => {
                 remove();
                 closeAnchoredPop();
-                rerender();
               },
               `Delete ${word.toLowerCase()}`,
             ),

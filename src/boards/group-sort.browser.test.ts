@@ -46,7 +46,7 @@ test('it shows what the view can do, beside its button, until a press elsewhere'
     sort = id;
   };
   const onChange = vi.fn();
-  openGroupSort(anchor, () => plainModel({ sort, setSort }), onChange, done);
+  openGroupSort(anchor, () => plainModel({ sort, setSort }), done);
   expect(headings()).toEqual(['Group by', 'Sort by']);
   expect([box().width, box().right]).toEqual([420, anchor.getBoundingClientRect().right]);
   expect(buttonsNamed('Reset order')).toEqual([]);
@@ -67,12 +67,12 @@ test('on a phone it is a sheet with a tab for each part', async () => {
     { id: 'list', label: 'List' },
     { id: 'swimlanes', label: 'Swimlanes' },
   ];
-  openGroupSort(anchor, () => plainModel({ shows, show: 'list', setShow: () => {} }), vi.fn());
+  openGroupSort(anchor, () => plainModel({ shows, show: 'list', setShow: () => {} }));
   expect(buttonsNamed('Swimlanes'), 'there is no room for them').toEqual([]);
   press('Sort by');
   expect(button('By hand')).toBeTruthy();
   press('Close');
-  openGroupSort(anchor, () => plainModel(), vi.fn());
+  openGroupSort(anchor, () => plainModel());
   expect(button('Sort by').getAttribute('aria-selected'), 'opens where it was left').toBe('true');
   pressKey('Escape');
   expect(isAnchoredPopOpen()).toBe(false);
@@ -82,8 +82,8 @@ test('columns are added from it, and go on being edited on the page', async () =
   const store = makeStore({ lists: [makeList('Home', { lanes: [{ id: 'a', name: 'Ideas', order: 0 }] })] });
   store.setMainBlockView('list', 'l-home', { shape: 'kanban' });
   const view = () => store.mainBlockView('list', 'l-home');
-  const draw = showInParts(main, (rerender) =>
-    renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender, config: view() }),
+  const draw = showInParts(main, (_rerender) =>
+    renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, config: view() }),
   );
   const set = (group: string) => store.setMainBlockView('list', 'l-home', { group });
   const open = (options?: { add: 'custom' }) =>
@@ -94,7 +94,6 @@ test('columns are added from it, and go on being edited on the page', async () =
         const columns = boardColumnsModel(store, 'list', 'l-home', 'kanban', boardGroupOptions, set);
         return plainModel({ groups: boardGroupOptions, group, setGroup: set, columns });
       },
-      draw,
       undefined,
       options,
     );

@@ -234,7 +234,6 @@ function forPhone(model: GroupSortModel): GroupSortModel {
 export function openGroupSort(
   anchor: HTMLElement | undefined,
   getModel: () => GroupSortModel,
-  onChange: () => void,
   done?: () => void,
   options: { add?: 'custom' | 'smart' } = {},
 ): void {
@@ -250,7 +249,6 @@ export function openGroupSort(
       else renderGroupSortPopover(box, editor);
     });
   const refresh = () => {
-    onChange();
     if (box.isConnected) redraw();
   };
   redraw();

@@ -10,7 +10,7 @@ import { deadlinePanel } from './features/feature-panels.ts';
 
 const run = makeGoal('Run');
 const home = makeList('Home');
-const redraw = () => {};
+const _redraw = () => {};
 
 beforeEach(() => page.viewport(1100, 900));
 afterEach(() => document.body.replaceChildren());
@@ -19,7 +19,7 @@ const presses: [string, (store: PlanStore) => void][] = [
   [
     'Changed the deadline',
     (store) => {
-      document.body.append(deadlinePanel({ store, kind: 'goal', id: run.id, rerender: redraw }) ?? '');
+      document.body.append(deadlinePanel({ store, kind: 'goal', id: run.id }) ?? '');
       field('Deadline').value = '2026-04-01';
       field('Deadline').dispatchEvent(new Event('change'));
     },

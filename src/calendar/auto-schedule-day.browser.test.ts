@@ -17,7 +17,7 @@ function openDay(...tasks: Parameters<typeof makeTask>[]): { store: PlanStore; s
   const store = makeStore({
     tasks: tasks.map(([title, more]) => makeTask(title, { scheduledFor: monday, ...more })),
   });
-  const schedule = () => autoScheduleDay(store, monday, store.data.tasks, () => {}, shellToast(store));
+  const schedule = () => autoScheduleDay(store, monday, store.data.tasks, shellToast(store));
   return { store, schedule };
 }
 

@@ -18,7 +18,6 @@ export function autoScheduleDay(
   store: PlanStore,
   day: DayKey,
   tasks: readonly Task[],
-  rerender: () => void,
   toast: ToastHook,
 ): void {
   const untimed = tasks.filter((task) => task.status === 'open' && !task.scheduledStart);
@@ -31,14 +30,12 @@ export function autoScheduleDay(
   const tell = (text: string) =>
     toast(text, 'Undo', () => {
       store.undo();
-      rerender();
     });
   const tellPlaced = () => tell(`Placed ${taskCount(placed.length)}`);
   if (placed.length) {
     store.batch('Added to the calendar', () => {
       for (const { id, start } of placed) store.scheduleTask(id, day, start);
     });
-    rerender();
   }
   if (!left.length) {
     tellPlaced();
@@ -50,7 +47,6 @@ export function autoScheduleDay(
     store.batch('Moved what didn’t fit', () => {
       for (const { id } of left) store.scheduleTask(id, nextDay);
     });
-    rerender();
     tell(`Moved ${taskCount(left.length)} to ${dayNameShort(nextDay)}`);
   };
   const names = left.slice(0, namedTasks).map(({ title }) => title);

@@ -12,13 +12,13 @@ import { unsavedEvent } from './events/unsaved-event.ts';
 // The calendar as the rest of the application knows it. Its screens load ahead of their use.
 
 const page = aheadOfUse(() => import('./page/calendar-page.ts'));
-registerPages({ calendar: ({ rerender }) => placeFor(page, rerender) });
+registerPages({ calendar: () => placeFor(page) });
 
 const sidebar = aheadOfUse(() => import('./page/calendar-sidebar.ts'));
 const syncing = aheadOfUse(() => import('./events/calendar-sync.ts'));
 registerFramePieces({
-  renderCalendarSidebar: ({ rerender }) => placeFor(sidebar, rerender),
-  syncCalendars: async (store) => (await syncing()).syncCalendars(store, () => {}),
+  renderCalendarSidebar: () => placeFor(sidebar),
+  syncCalendars: async (store) => (await syncing()).syncCalendars(store),
   chosenCalendarDay: () => peekCalendarState().cursor,
 });
 
@@ -37,8 +37,8 @@ registerOpeners({
   openEventPopover: async (...details) => (await eventPopover()).openEventPopover(...details),
   deleteEventWithUndo: async (...details) => void (await deletingEvents()).deleteEventWithUndo(...details),
 });
-whenShellStarts(async ({ store, rerender }) => {
-  if (unsavedEvent()) (await eventEditor()).offerUnsavedEvent(store, rerender);
+whenShellStarts(async ({ store }) => {
+  if (unsavedEvent()) (await eventEditor()).offerUnsavedEvent(store);
 });
 
 whenShellStarts((shell) => {

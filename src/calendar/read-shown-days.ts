@@ -9,12 +9,12 @@ import type { PlanStore } from '#store/plan-store.ts';
  * Has the calendars elsewhere read for the days that the page shows, of which the first and the last are enough, as far as
  * the plan does without them otherwise.
  */
-export function readShownDays(store: PlanStore, days: readonly DayKey[], rerender: () => void): void {
+export function readShownDays(store: PlanStore, days: readonly DayKey[]): void {
   const [from, to] = [days[0], days.at(-1)];
   if (!from || !to || !lookAtDays({ from, to })) return;
   queueMicrotask(() => {
     void googleSync()?.readLookedAt();
-    void readLookedAtIcs(store, rerender);
+    void readLookedAtIcs(store);
   });
 }
 

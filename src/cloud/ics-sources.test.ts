@@ -41,17 +41,17 @@ test('of two calendars one can’t be read: it says why and keeps its events, un
   publish(feeds);
   const redraw = vi.fn();
 
-  await refreshIcsSources(store, redraw);
+  await refreshIcsSources(store);
   expect(titles(store)).toEqual(['2026-03-03 Choir', '2026-03-07 Fair', '2026-03-08 Fair']);
   expect(store.events.at(-1)?.id).toBe(`${club.id}|fair::2026-03-08`);
   expect(choir.icsError).toBe('That calendar could not be read.');
   expect(redraw).toHaveBeenCalledOnce();
 
   publish({ ...feeds, [choir.ics ?? '']: () => ({ events: [] }) });
-  await refreshIcsSources(store, redraw);
+  await refreshIcsSources(store);
   expect(choir).not.toHaveProperty('icsError');
   expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair']);
-  await refreshIcsSources(store, redraw);
+  await refreshIcsSources(store);
   expect(redraw).toHaveBeenCalledTimes(2);
 });
 
@@ -66,10 +66,10 @@ test('a calendar that comes while others are read is read too, and one that went
     'https://choir.example/a.ics': () => late,
     'https://club.example/b.ics': () => ({ events: [{ ...fair, summary: 'Match' }] }),
   });
-  const first = refreshIcsSources(store, () => {});
+  const first = refreshIcsSources(store);
   await vi.waitFor(() => expect(asked).toHaveLength(1));
   const club = store.addIcsSource('Club', 'https://club.example/b.ics');
-  const second = refreshIcsSources(store, () => {}, club.id);
+  const second = refreshIcsSources(store, club.id);
   store.removeIcsSource(choir.id);
   answer({ events: [fair] });
   await Promise.all([first, second]);
@@ -93,9 +93,9 @@ test('a month far off is read once somebody looks at it', async () => {
   onTestFinished(() => void lookAtDays());
 
   lookAtDays({ from: '2026-03-30', to: '2026-05-01' });
-  await readLookedAtIcs(store, () => {});
+  await readLookedAtIcs(store);
   expect(asked).toEqual([]);
   lookAtDays({ from: '2026-06-29', to: '2026-08-09' });
-  await readLookedAtIcs(store, () => {});
+  await readLookedAtIcs(store);
   expect(titles(store)).toEqual(['2026-03-20 Fair', '2026-07-20 Fair']);
 });

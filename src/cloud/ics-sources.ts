@@ -42,19 +42,18 @@ const waiting = new Set<string>();
 let running: Promise<void> | undefined;
 
 /** Reads what subscribed calendars hold now, all that are on or the one with an id, and draws anew if that was news. */
-export async function refreshIcsSources(store: PlanStore, redraw: () => void, id?: string): Promise<void> {
+export async function refreshIcsSources(store: PlanStore, id?: string): Promise<void> {
   for (const source of icsSources(store.data)) {
     if (source.enabled && (!id || source.id === id)) waiting.add(source.id);
   }
   const { revision } = store;
   running ??= readWaiting(store);
   await running;
-  if (store.revision !== revision) redraw();
 }
 
 /** Reads them for the days that somebody has begun to look at, if these lie beyond the weeks that are read anyway. */
-export async function readLookedAtIcs(store: PlanStore, redraw: () => void): Promise<void> {
-  if (daysNow().length > 1 && navigator.onLine) await refreshIcsSources(store, redraw);
+export async function readLookedAtIcs(store: PlanStore): Promise<void> {
+  if (daysNow().length > 1 && navigator.onLine) await refreshIcsSources(store);
 }
 
 async function readWaiting(store: PlanStore): Promise<void> {

@@ -24,8 +24,6 @@ export interface OpenPlan {
 
 /** What is drawn when the plan changes by itself. */
 export interface PlanScreen {
-  /** Another tab has changed it. */
-  render(): void;
   /** The account has, or syncing stands otherwise than before. */
   synced(store: PlanStore, sync: SyncEngine): void;
 }
@@ -34,7 +32,7 @@ export interface PlanScreen {
 export function openPlan(
   repository: PlanRepository,
   recentPlace: RecentPlace,
-  { render, synced }: PlanScreen,
+  { synced }: PlanScreen,
 ): Promise<OpenPlan | Extract<LoadResult, { kind: 'unreadable' }>> {
   // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
   return openBetweenSaves(async () => {
@@ -48,7 +46,7 @@ export function openPlan(
     const sync: SyncEngine = new SyncEngine(store, () => synced(store, sync));
     const recent = new RecentList(recentPlace, store.tab, () => store.nameOfPlan());
     const leftOvers = new LeftOvers(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});
-    coordinateTabs({ store, repository, sync, leftOvers, render });
+    coordinateTabs({ store, repository, sync, leftOvers });
     // The account's plan is not replaced by an empty one because this device has lost its copy, nor by that of somebody
     // who signed in just before the browser was killed, which then knows only of the one before.
     if (found.kind === 'empty' || isOfOther(found.state, sync.plan.planId)) sync.plan.abandon();

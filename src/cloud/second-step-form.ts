@@ -33,7 +33,6 @@ export function twoStepErrorText(failure: unknown): string {
 /** Asks for the code that the account wants beside the password. It stands on a gate's card and wears its looks. */
 export function renderSecondStepForm(
   sync: Pick<AccountSync, 'verifySecondStep'>,
-  verified: () => void,
   signOut: () => void,
 ): HTMLFormElement {
   let code = '';
@@ -60,7 +59,6 @@ export function renderSecondStepForm(
     const sent = field.value;
     try {
       await sync.verifySecondStep(code);
-      verified();
     } catch (failure) {
       // The person may be typing the next one already.
       if (field.value === sent) {

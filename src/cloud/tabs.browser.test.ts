@@ -13,7 +13,7 @@ beforeEach(async () => {
 /** A tab's part of the application; several of them in one page meet like tabs do. */
 async function openTab() {
   const render = vi.fn();
-  const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), { render, synced: render });
+  const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), { synced: render });
   if (opened.kind === 'unreadable') throw new Error(opened.reason);
   await opened.settle();
   return { store: opened.store, render };

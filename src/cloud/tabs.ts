@@ -70,8 +70,6 @@ interface SharedPlan {
   repository: PlanRepository;
   sync: SyncEngine;
   leftOvers: LeftOvers;
-  /** Draws what another tab has changed. */
-  render: () => void;
 }
 
 class Tabs implements PlanTabs {
@@ -79,7 +77,6 @@ class Tabs implements PlanTabs {
   readonly #repository: PlanRepository;
   readonly #sync: SyncEngine;
   readonly #leftOvers: LeftOvers;
-  readonly #render: () => void;
   readonly #channel = globalThis.BroadcastChannel && new BroadcastChannel(channelName);
 
   /** The name under which syncing saves for this tab. */
@@ -91,12 +88,11 @@ class Tabs implements PlanTabs {
   /** What was told and not taken in yet: a hidden tab waits until somebody looks at it. */
   #news: SaveNews[] = [];
 
-  constructor({ store, repository, sync, leftOvers, render }: SharedPlan) {
+  constructor({ store, repository, sync, leftOvers }: SharedPlan) {
     this.#store = store;
     this.#repository = repository;
     this.#sync = sync;
     this.#leftOvers = leftOvers;
-    this.#render = render;
     this.#tried = nameOfSave(readNewestSave());
   }
 
@@ -108,7 +104,7 @@ class Tabs implements PlanTabs {
     store.saveLock = whileNoTabSaves;
     store.beforeSave = () => {
       this.#sync.followTabs();
-      if (this.#takeNews()) this.#render();
+      this.#takeNews();
     };
     store.onMoved = (stored) => this.#takeStored(parseStoredPlan(stored));
     store.onSaved = (save) => this.#announce(save);
@@ -142,7 +138,6 @@ class Tabs implements PlanTabs {
     return this.hold(async (save) => {
       const taken = await this.#leftOvers.takeIn(tab);
       if (taken.length === 0) return;
-      this.#render();
       if (await save()) await this.#leftOvers.drop(taken);
     });
   }
@@ -159,9 +154,8 @@ class Tabs implements PlanTabs {
       const state = await this.stored().catch(() => undefined);
       const isBehind = () =>
         state?.planId === this.#sync.plan.planId && state?.mark !== this.#store.storedMark;
-      const hasNews = this.#takeNews();
-      const hasMore = (isBehind() || !this.hasAll()) && (await this.#takeNewest());
-      if (hasNews || hasMore) this.#render();
+      const _hasNews = this.#takeNews();
+      const _hasMore = (isBehind() || !this.hasAll()) && (await this.#takeNewest());
       return work(() => this.#store.saveHeld());
     });
   }

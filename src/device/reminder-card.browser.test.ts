@@ -22,7 +22,7 @@ function show(clock = '14:55') {
       date: '2026-04-16',
       atMinutes: 15 * 60,
     } as ReminderOccurrence;
-    showReminderCard(store, occurrence, open, redraw);
+    showReminderCard(store, occurrence, open);
   };
   remind('t-milk', 'Milk');
   return { milk: () => store.data.tasks[0], open, redraw, remind };

@@ -32,14 +32,12 @@ export function showReminderCard(
   store: PlanStore,
   { key, objectId, title, date, atMinutes }: ReminderOccurrence,
   open: () => void,
-  redraw: () => void,
 ): void {
   const stack = cardStack();
   const close = () => closeCard(card);
   const answer = (run: () => void) => () => {
     run();
     close();
-    redraw();
   };
   const snooze = (until: () => MinuteStamp) =>
     answer(() => store.batch('Snoozed the reminder', () => store.snoozeReminder(objectId, until())));

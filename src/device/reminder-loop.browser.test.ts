@@ -174,12 +174,7 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
     tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' }), bread],
   });
   for (const occurrence of handlers.remind.mock.calls.map(([each]) => each)) {
-    showReminderCard(
-      store,
-      occurrence,
-      () => {},
-      () => {},
-    );
+    showReminderCard(store, occurrence, () => {});
     keepForBell(occurrence);
   }
   store.toggleTaskDone('t-milk');

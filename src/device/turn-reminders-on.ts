@@ -17,12 +17,10 @@ async function askOnPhone(store: PlanStore): Promise<undefined> {
  * Turns reminders on, and asks the person to allow notifications here. What they answer changes nothing about the wish:
  * they are told what is in its way.
  */
-export async function turnRemindersOn(store: PlanStore, redraw: () => void): Promise<void> {
+export async function turnRemindersOn(store: PlanStore): Promise<void> {
   const asked = isNativeApp() ? askOnPhone(store) : askNotificationPermission();
   // Whoever looks past the browser's question never answers it.
   store.setReminders({ enabled: true });
-  redraw();
   const permission = await asked;
-  redraw();
   if (permission === 'denied') showLightToast(blockedNotificationsText, 9_000, 'is-top');
 }

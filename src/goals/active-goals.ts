@@ -3,7 +3,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange, kept } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
@@ -24,7 +25,6 @@ const mostTasks = 5;
 export interface ActiveGoalsOptions {
   /** The day that is being planned. */
   day: DayKey;
-  rerender: () => void;
   /** Draws an open task that has no day yet. */
   taskRow: (task: Task) => HTMLElement;
 }
@@ -42,12 +42,12 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
   const { data } = store;
   const { id, title } = goal;
   const { day, taskRow } = options;
-  const redraw = afterChange(options.rerender);
+  const redraw = follow;
 
   const name = makeButton(
     'active-goal-name',
     () => {
-      if (!openScreen('openGoalPopover', store, id, redraw, name)) location.hash = routeText('goal', id);
+      if (!openScreen('openGoalPopover', store, id, name)) location.hash = routeText('goal', id);
     },
     title,
   );
@@ -62,7 +62,6 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
       board: list && { kind: 'list', id: list.id },
       goalId: id,
       day,
-      rerender: redraw,
       toast: shellToast(store),
     });
   return buildElement(

@@ -1,5 +1,6 @@
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPagePieces, registerPages } from '#shell/page-builders.ts';
@@ -14,26 +15,26 @@ registerOpeners({
 });
 
 // The first page goes without these until they are there.
-whenShellStarts((shell) => {
+whenShellStarts((_shell) => {
   aheadOfUse(async () => {
     const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
     registerBoardPieces(goalBoardPieces);
     registerPagePieces(goalPagePieces);
-    drawBetweenFields(shell.follow)();
+    drawBetweenFields(follow)();
   });
 });
 
 const goalsPage = aheadOfUse(() => import('./page/goals-page.ts'));
-registerPages({ goals: ({ rerender }) => placeFor(goalsPage, rerender) });
+registerPages({ goals: () => placeFor(goalsPage) });
 
 const visionBoard = aheadOfUse(() => import('./visions/vision-board.ts'));
-registerPages({ vision: ({ rerender }) => placeFor(visionBoard, rerender) });
+registerPages({ vision: () => placeFor(visionBoard) });
 
 const pillarPages = aheadOfUse(() => import('./pillars/pillar-pages.ts'));
-const pillarPage: PageBuilder = ({ rerender }) => placeFor(pillarPages, rerender);
+const pillarPage: PageBuilder = () => placeFor(pillarPages);
 const balance = aheadOfUse(() => import('./balance/balance-page.ts'));
 registerPages({
   pillars: pillarPage,
   pillar: pillarPage,
-  balance: ({ rerender }) => placeFor(balance, rerender),
+  balance: () => placeFor(balance),
 });

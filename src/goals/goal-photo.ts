@@ -8,36 +8,30 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-function setPhoto(store: PlanStore, goalId: string, photo: Photo | null, redraw: () => void): void {
+function setPhoto(store: PlanStore, goalId: string, photo: Photo | null): void {
   const former = recordById(store.data.goals, goalId)?.photo;
   store.batch(photo ? 'Changed the photo' : 'Removed the photo', () => store.updateGoal(goalId, { photo }));
   releaseImage(former?.imageId);
-  redraw();
 }
 
 /** The ways to give a goal a photo, to change it and to take it off. */
-export function goalPhotoButtons(
-  store: PlanStore,
-  goal: Goal,
-  redraw: () => void,
-  addLabel = 'Add a photo',
-): HTMLElement {
+export function goalPhotoButtons(store: PlanStore, goal: Goal, addLabel = 'Add a photo'): HTMLElement {
   const { id, photo } = goal;
   const has = hasPhoto(photo);
   const ask = () =>
     openPictureSheet({
       heading: has ? 'Change the photo' : 'Add a photo',
-      onLink: (url) => setPhoto(store, id, { url }, redraw),
+      onLink: (url) => setPhoto(store, id, { url }),
       onFile: async (file) => {
         const imageId = await saveImage(file);
         if (!imageId) return;
-        if (recordById(store.data.goals, id)) setPhoto(store, id, { imageId }, redraw);
+        if (recordById(store.data.goals, id)) setPhoto(store, id, { imageId });
         else releaseImage(imageId);
       },
     });
   return makeDiv(
     'goal-photo-acts',
     makeButton('mini-btn', ask, has ? 'Change photo' : addLabel),
-    has && makeButton('mini-btn', () => setPhoto(store, id, null, redraw), 'Remove'),
+    has && makeButton('mini-btn', () => setPhoto(store, id, null), 'Remove'),
   );
 }

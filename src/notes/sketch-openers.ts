@@ -5,20 +5,9 @@ import type { PlanStore } from '#store/plan-store.ts';
 /** What notes show and open of sketches. What is missing is not offered. */
 export interface SketchPieces {
   /** The sketches of a note, each of which opens its editor; null for a note without any. */
-  sketchBlocks(
-    store: PlanStore,
-    noteId: string,
-    rerender: () => void,
-    maxHeight?: number,
-  ): HTMLElement | null;
+  sketchBlocks(store: PlanStore, noteId: string, maxHeight?: number): HTMLElement | null;
   /** A button that draws a new sketch on a note. */
-  addSketchButton(
-    store: PlanStore,
-    noteId: string,
-    rerender: () => void,
-    className?: string,
-    label?: string,
-  ): HTMLButtonElement;
+  addSketchButton(store: PlanStore, noteId: string, className?: string, label?: string): HTMLButtonElement;
   /** The first sketch of a note, for its card; null for a note without any. */
   sketchCover(note: Note, maxHeight?: number): HTMLElement | null;
   /** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */

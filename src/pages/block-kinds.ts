@@ -23,7 +23,6 @@ export interface BlockActions {
 /** Where a block is drawn. */
 export interface BlockPlace {
   readonly store: PlanStore;
-  readonly rerender: () => void;
   /** The page that it stands on. */
   readonly host: ViewHost | undefined;
 }
@@ -50,8 +49,6 @@ export interface BlockSettingsContext {
   saveConfig: ConfigWriter;
   /** The same for a text half written: no step to undo. */
   keepConfig: ConfigWriter;
-  /** Draws the page and the window anew. */
-  redraw(): void;
   /** Opens the settings of another block of the layout, as those inside tabs are. */
   openSettingsFor(blockId: string): void;
 }

@@ -27,13 +27,12 @@ function boardLens({ store, host }: BlockPlace): TaskLens | undefined {
 export function renderBlock(block: Block, around: BlockSurroundings): HTMLElement | undefined {
   const kind = blockKind(block.kind);
   if (!kind) return undefined;
-  const { store, rerender, host, lens, actionsOf } = around;
+  const { store, host, lens, actionsOf } = around;
   const followsPage = block.config.followsPreset !== false;
   const pageLens = followsPage ? mergeFilters(kind.followsBoard ? boardLens(around) : undefined, lens) : {};
   const isNarrowed = !isEmptyFilter(pageLens);
   return kind.draw({
     store,
-    rerender,
     host,
     // The stored block keeps its own lens.
     block: isNarrowed

@@ -8,8 +8,8 @@ import { type BlockKind, registerBlockKinds } from './block-kinds.ts';
 function registerLateKinds(load: () => Promise<unknown>, kinds: readonly string[], height?: string): void {
   const loaded = aheadOfUse(load);
   const kind: BlockKind = {
-    draw({ rerender }) {
-      const place = placeFor(loaded, rerender);
+    draw({}) {
+      const place = placeFor(loaded);
       // What stands below it is not to move when it comes.
       if (height) place.style.minHeight = height;
       return place;

@@ -88,20 +88,9 @@ export interface ArrangeHooks {
  * neither side imports the other; a page does without those that there are not.
  */
 export interface PageTools {
-  renderArrangeEditor(
-    store: PlanStore,
-    layout: Dashboard,
-    rerender: () => void,
-    hooks: ArrangeHooks,
-  ): HTMLElement;
-  renderArrangeTopControls(store: PlanStore, layout: Dashboard, rerender: () => void): HTMLElement;
-  openRowSettings(
-    store: PlanStore,
-    layoutId: string,
-    rowId: string,
-    columnId: string | undefined,
-    rerender: () => void,
-  ): void;
+  renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: ArrangeHooks): HTMLElement;
+  renderArrangeTopControls(store: PlanStore, layout: Dashboard): HTMLElement;
+  openRowSettings(store: PlanStore, layoutId: string, rowId: string, columnId: string | undefined): void;
   /** Lets the widths of a row's columns, and its height, be dragged. */
   attachResizeHandles(grid: HTMLElement, page: BlockPlace & { layout: Dashboard }, row: DashboardRow): void;
   /** The button that offers kinds of blocks, and hands over the one that was picked. */
@@ -111,13 +100,7 @@ export interface PageTools {
     host: ViewHost | undefined,
     onPick: (kind: string, config: BlockConfig) => void,
   ): HTMLElement;
-  openBlockSettings(
-    store: PlanStore,
-    layout: Dashboard,
-    blockId: string,
-    rerender: () => void,
-    host: ViewHost | undefined,
-  ): void;
+  openBlockSettings(store: PlanStore, layout: Dashboard, blockId: string, host: ViewHost | undefined): void;
 }
 
 /** The tools there are. */

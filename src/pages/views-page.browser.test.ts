@@ -14,7 +14,7 @@ test('the first view is made by its name, and an empty name makes none', () => {
     render: () => undefined,
   };
   const draw = () => {
-    const drawn = pagePieces.renderNoViewsPage?.(store, draw, host);
+    const drawn = pagePieces.renderNoViewsPage?.(store, host);
     document.body.replaceChildren(...(drawn ? [drawn] : []));
   };
   draw();

@@ -9,12 +9,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 // Whether the field for the name of a new view is open.
 let viewComposerOpen = false;
 
-function nameForm(store: PlanStore, rerender: () => void, host: ViewHost): HTMLElement {
+function nameForm(store: PlanStore, host: ViewHost): HTMLElement {
   const field = textInput('Name it — Money, Weekend, Deep work…');
   field.ariaLabel = 'Name of the view';
   const close = () => {
     viewComposerOpen = false;
-    rerender();
   };
   const create = () => {
     const name = field.value.trim();
@@ -45,16 +44,15 @@ function nameForm(store: PlanStore, rerender: () => void, host: ViewHost): HTMLE
 }
 
 /** The page of own views while there are none: here the first one is made. */
-function renderViewsPage(store: PlanStore, rerender: () => void, host: ViewHost): HTMLElement {
+function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
   const open = () => {
     viewComposerOpen = true;
-    rerender();
   };
   return makeDiv(
     'view views-page',
     buildElement('h1', { class: 'page-title' }, 'Views'),
     viewComposerOpen
-      ? nameForm(store, rerender, host)
+      ? nameForm(store, host)
       : makeDiv(
           'views-none',
           buildElement('p', null, 'No views yet.'),

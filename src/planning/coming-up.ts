@@ -4,7 +4,6 @@ import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#found
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { Changes, noteRead, Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -95,11 +94,11 @@ function foldButton(): HTMLElement {
 
 /** Opens what an item stands for, beside its chip where there is a small window for it. */
 function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement): void {
-  if (item.kind === 'task') openScreen('openTaskWindow', store, item.task.id, follow);
-  else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el, rerender: follow });
+  if (item.kind === 'task') openScreen('openTaskWindow', store, item.task.id);
+  else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el });
   else {
     const { id } = item.goal;
-    if (!openScreen('openGoalPopover', store, id, follow, el)) location.hash = routeText('goal', id);
+    if (!openScreen('openGoalPopover', store, id, el)) location.hash = routeText('goal', id);
   }
 }
 

@@ -14,18 +14,18 @@ import { isCoachPopupOpen, openCoachPopup } from './coach-state.ts';
 // Planning, focus and review as the rest of the application knows them. Their screens load ahead of their use.
 
 const planner = aheadOfUse(() => import('./planner-page.ts'));
-registerPages({ planner: () => placeFor(planner, follow) });
+registerPages({ planner: () => placeFor(planner) });
 
 const cleanUp = aheadOfUse(() => import('./clean-up/clean-up-page.ts'));
-registerPages({ reviewnow: () => placeFor(cleanUp, follow) });
+registerPages({ reviewnow: () => placeFor(cleanUp) });
 
 const habitReview = aheadOfUse(() => import('./habit-review/habit-review.ts'));
 const planHub = aheadOfUse(() => import('./hub/plan-hub.ts'));
 const home = aheadOfUse(() => import('./hub/orvane-home.ts'));
 registerPages({
-  habitreview: () => placeFor(habitReview, follow),
-  planhome: () => placeFor(planHub, follow),
-  orvhome: () => placeFor(home, follow),
+  habitreview: () => placeFor(habitReview),
+  planhome: () => placeFor(planHub),
+  orvhome: () => placeFor(home),
 });
 
 // The first page goes without the coach: its block and its tab on a phone fill up once it is there.
@@ -72,9 +72,9 @@ whenShellStarts((shell) => {
 const belt = aheadOfUse(() => import('./belt/belt-page.ts'));
 const matrix = aheadOfUse(() => import('./matrix/matrix-page.ts'));
 registerPages({
-  belt: () => placeFor(belt, follow),
-  matrix: () => placeFor(matrix, follow),
+  belt: () => placeFor(belt),
+  matrix: () => placeFor(matrix),
 });
 
 const recaps = aheadOfUse(() => import('./recaps/recaps-page.ts'));
-registerPages({ recaps: () => placeFor(recaps, follow) });
+registerPages({ recaps: () => placeFor(recaps) });

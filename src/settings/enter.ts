@@ -17,11 +17,11 @@ const administration = () => import('./admin/admin-page.ts');
 const help = aheadOfUse(() => import('./help/help-page.ts'));
 const feedback = aheadOfUse(() => import('./help/feedback-sheet.ts'));
 registerPages({
-  settings: ({ rerender }) => placeFor(settings, rerender),
-  trash: ({ rerender }) => placeFor(trash, rerender),
-  start: ({ rerender }) => placeFor(help, rerender),
-  admin: ({ rerender }) => placeFor(administration, rerender),
-  profile: ({ rerender }) => placeFor(account, rerender),
+  settings: () => placeFor(settings),
+  trash: () => placeFor(trash),
+  start: () => placeFor(help),
+  admin: () => placeFor(administration),
+  profile: () => placeFor(account),
 });
 registerFramePieces({ loadSettings: settings });
 registerOpeners({

@@ -14,7 +14,7 @@ test('a face is the chosen picture, else initials; a picture that was removed co
   expect(face().dataset.initials).toBe('AL');
   await vi.waitFor(() => expect(face().querySelector('img')?.src).toMatch(/^blob:/));
 
-  const draw = () => document.body.prepend(renderPictureButtons(store, draw));
+  const draw = () => document.body.prepend(renderPictureButtons(store));
   draw();
   press('Remove');
   expect([store.data.settings.avatarImageId, face().dataset.initials]).toEqual([null, 'AL']);
@@ -24,7 +24,7 @@ test('a face is the chosen picture, else initials; a picture that was removed co
 
 test('a file that no browser can draw does not become a face', async () => {
   const store = makeStore();
-  document.body.append(renderPictureButtons(store, () => {}));
+  document.body.append(renderPictureButtons(store));
   press('Upload picture');
   const input = document.querySelector<HTMLInputElement>('input[type=file]');
   const files = new DataTransfer();

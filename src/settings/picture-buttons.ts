@@ -5,11 +5,10 @@ import { pickImageFile } from '#notes/pictures/picture-files.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Buttons by which the person gives themselves a face, another one, or none. */
-export function renderPictureButtons(store: PlanStore, redraw: () => void): HTMLElement {
+export function renderPictureButtons(store: PlanStore): HTMLElement {
   const current = store.data.settings.avatarImageId;
   const show = (id: string | null) => {
     store.updateSettings({ avatarImageId: id });
-    redraw();
   };
   const pick = () =>
     pickImageFile(async (file) => {

@@ -6,8 +6,6 @@ import type { PageContext, SettingsPage } from '#shell/page-builders.ts';
 
 /** What the groups of Global Settings are drawn from. */
 export interface SettingsContext extends Pick<PageContext, 'store' | 'go' | 'sync' | 'googleSync'> {
-  /** Draws the page anew: to be called after every change, of the plan or of what a group remembers by itself. */
-  redraw(): void;
   /** The pages that may be opened, as the person calls them. */
   readonly pages: readonly SettingsPage[];
 }
@@ -37,7 +35,6 @@ export interface SettingsGroup {
 }
 
 /** Changes settings of the plan, and shows it. */
-export function changeSettings({ store, redraw }: SettingsContext, changes: Changes<PlanSettings>): void {
+export function changeSettings({ store }: SettingsContext, changes: Changes<PlanSettings>): void {
   store.updateSettings(changes);
-  redraw();
 }

@@ -23,12 +23,11 @@ function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
   return sections.find(({ id }) => id === asked) ?? sections[0];
 }
 
-function groupHead(group: SettingsGroup, summary: string, redraw: () => void): HTMLElement {
+function groupHead(group: SettingsGroup, summary: string): HTMLElement {
   const isOpen = !closedGroups.has(group.id);
   return foldButton(group.label, summary, isOpen, () => {
     if (isOpen) closedGroups.add(group.id);
     else closedGroups.delete(group.id);
-    redraw();
   });
 }
 
@@ -38,7 +37,7 @@ function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: bo
     'section',
     { class: 'gs-group', 'aria-label': group.label },
     hasHead && group.summary
-      ? groupHead(group, group.summary(context), context.redraw)
+      ? groupHead(group, group.summary(context))
       : buildElement('h2', { class: 'gs-unseen' }, group.label),
     !(hasHead && closedGroups.has(group.id)) && group.body(context),
   );
@@ -55,8 +54,8 @@ function overTitle({ go }: PageContext): Child {
 /** A section of Global Settings, group by group. */
 function renderSection(page: PageContext): HTMLElement {
   const section = sectionOf(page);
-  const { store, go, sync, googleSync, rerender: redraw } = page;
-  const context: SettingsContext = { store, go, sync, googleSync, redraw, pages: page.settingsPages() };
+  const { store, go, sync, googleSync } = page;
+  const context: SettingsContext = { store, go, sync, googleSync, pages: page.settingsPages() };
   const all = groupsOf(store.data, section?.id);
   const panels = all.filter(({ panel }) => panel);
   const groups = all.filter(({ panel }) => !panel);

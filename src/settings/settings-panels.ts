@@ -36,7 +36,6 @@ export function renderPanels(panels: readonly SettingsGroup[], context: Settings
   const choices = panels.map(({ id, panel = '' }) => ({ id, label: panel }));
   const choose = (id: string) => {
     shownPanel = id;
-    context.redraw();
   };
   return makeDiv(
     'gs-panels',

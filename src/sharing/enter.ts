@@ -1,6 +1,7 @@
 // Sharing as the rest of the application knows it. Its screens load ahead of their use.
 import './people-to-mention.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -12,7 +13,7 @@ import { incomingSharing } from './shared/incoming-shares.ts';
 export const peoplePieces = () => import('./people/people-pieces.ts');
 
 const sharedPieces = () => import('./shared/shared-pieces.ts');
-registerPages({ shared: ({ rerender }) => placeFor(sharedPieces, rerender) });
+registerPages({ shared: () => placeFor(sharedPieces) });
 
 whenShellStarts((shell) => {
   // Nobody shares anything with a demo.
@@ -20,6 +21,6 @@ whenShellStarts((shell) => {
   // The first page goes without these until they are there.
   aheadOfUse(async () => {
     await Promise.all([peoplePieces(), sharedPieces()]);
-    drawBetweenFields(shell.follow)();
+    drawBetweenFields(follow)();
   });
 });

@@ -40,7 +40,7 @@ import { redrawOnReturn } from './start/resume.ts';
 import { watchForNewBuild } from './start/web-update.ts';
 import { markWelcomed, wasWelcomed } from './start/welcome.ts';
 import { pageTable, soloPages } from './tables/pages.ts';
-import { drawBetweenTexts, isField, leaveFieldWithPage } from './typing.ts';
+import { isField, leaveFieldWithPage } from './typing.ts';
 
 const retiredModeKey = 'orvane.localmode.v1';
 
@@ -70,8 +70,8 @@ export class AppShell extends ShellCore {
   #isFrameDue = true;
   #isGreeting = false;
   #follower: Follower | undefined;
-  readonly #frame = new Screen(this.root, this.follow);
-  #page = new Screen(this.main, this.follow);
+  readonly #frame = new Screen(this.root);
+  #page = new Screen(this.main);
 
   /** Puts the application on the page and keeps it up to date from then on. */
   start(): void {
@@ -89,7 +89,6 @@ export class AppShell extends ShellCore {
         this.store.sweepActivity();
         if (isNewDay) this.store.fillLocalSeries();
       },
-      draw: () => this.render(),
       reload: () => location.reload(),
     });
     queueMicrotask(() => {
@@ -98,13 +97,10 @@ export class AppShell extends ShellCore {
     });
     watchForNewBuild(() => this.store.flush());
     keepIdentity(this.store, this.sync);
-    const drawForWidth = drawBetweenTexts(this.rerender);
     matchMedia(phoneWidthQuery).addEventListener('change', () => {
       surroundings.note();
-      drawForWidth();
     });
     this.#follower = followChanges(this.root, this.#drawChanges);
-    this.render();
     showReminders(this.store, this);
     loadAhead();
   }
@@ -173,18 +169,16 @@ export class AppShell extends ShellCore {
     localNotices.forget();
     closeAllOverPage();
     removeSheets();
-    this.render();
   }
 
   #beginPage(): void {
     this.#page.end();
-    this.#page = new Screen(this.main, this.follow);
+    this.#page = new Screen(this.main);
   }
 
   /** Draws the screen from nothing: what its parts were is forgotten. */
   renderAnew(): void {
     this.#beginPage();
-    this.render();
   }
 
   /** Draws what has changed, and leaves the rest as it stands. */

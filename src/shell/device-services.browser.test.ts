@@ -17,7 +17,7 @@ function askWith(planZone: string, deviceZone: string) {
   });
   const store = makeStore({ settings: { timeZone: planZone } });
   const rerender = vi.fn();
-  askAboutTimeZone(store, rerender);
+  askAboutTimeZone(store);
   return { zone: () => store.data.settings.timeZone, rerender };
 }
 
@@ -40,7 +40,7 @@ test('a traveller is asked once by which clock the plan should go', async () => 
 
 test('whoever sets a reminder while reminders are off is told so, once what can be undone has gone', async () => {
   const store = makeStore({ tasks: [makeTask('Milk'), makeTask('Bread')] });
-  offerReminders(store, () => {});
+  offerReminders(store);
   store.updateTask('t-milk', { title: 'Oat milk' });
   undoToast(store, 'Renamed');
   store.updateTask('t-bread', { remindAt: '2030-01-01T09:00' });

@@ -120,7 +120,6 @@ test.for([1200, 400])(
       await Promise.resolve();
       if (round % 3 < 2) continue;
       const followed = frameOf(shell);
-      shell.render();
       expect(followed, `${name}, ${place}`).toEqual(frameOf(shell));
     }
   },
@@ -143,7 +142,6 @@ test.for(routes)(
       const names = next() % 3 ? usual : operationNames;
       const name = names[next() % names.length] ?? 'addTask';
       callOperation(shell.store, name, Array.from({ length: 12 }, next));
-      shell.follow();
       // As much as is drawn at once in a turn depends on what that has drawn already.
       await Promise.resolve();
       if (round % 8 < 7) continue;

@@ -44,10 +44,7 @@ export interface PageSettingsEntry {
 /** What rooms give to the frame around the page. */
 export interface FramePieces {
   /** Chooses the part of the plan that is shown; nothing while there is only one. */
-  renderSpaceSwitcher(
-    store: PlanStore,
-    hooks: { rerender: () => void; manage: () => void },
-  ): HTMLElement | null;
+  renderSpaceSwitcher(store: PlanStore, hooks: { manage: () => void }): HTMLElement | null;
   /** What others share with the person, while sharing works. */
   sharing(store: PlanStore): Sharing | undefined;
   /** Tells that something of the person's own is shared with others. */
@@ -71,7 +68,6 @@ export interface FramePieces {
   renderCalendarSidebar(options: {
     store: PlanStore;
     go: (page: string, query?: string) => void;
-    rerender: () => void;
     sync: () => void;
     month: boolean;
   }): HTMLElement;
@@ -97,7 +93,7 @@ export interface FramePieces {
   pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null;
   arranging: { isOpen(): boolean; close(keep: boolean): void };
   /** Opens Group & Sort for the main block of a list, or its adder of a column. */
-  openListGroupSort(store: PlanStore, listId: string, rerender: () => void, add?: 'custom'): void;
+  openListGroupSort(store: PlanStore, listId: string, add?: 'custom'): void;
 }
 
 /** The pieces there are. */

@@ -8,8 +8,6 @@ export interface ShellHooks {
   /** Opens a route written "<page>" or "<page>?q=<query>", the query encoded as in an address. */
   goRaw(route: string): void;
   toast: ToastHook;
-  /** Draws everything anew after a change. */
-  rerender(): void;
 }
 
 /** Writes a page and its query as they stand in the address. */

@@ -49,7 +49,7 @@ export function openNewItem(
   { byLetter = false }: Pick<NewItemOptions, 'byLetter'> = {},
 ): void {
   if (kind && !isKindOffered(kind)) return;
-  const { store, follow, toast, go } = shell;
+  const { store, toast, go } = shell;
   const order = newOrder(shell);
   const day = shell.current === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
   openScreen('openNew', store, {
@@ -59,7 +59,6 @@ export function openNewItem(
     order,
     board: boardOfPage(shell),
     ...(day && { day }),
-    rerender: follow,
     toast,
     go,
     openLinks: () => startNewLink(shell),

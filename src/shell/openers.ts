@@ -46,7 +46,6 @@ export interface NewItemOptions {
   make?: (title: string) => void;
   /** The point near which it opens on wide screens, or the left edge of something that it is not to cover. */
   anchor?: { x: number; y: number; width?: number };
-  rerender: ShellHooks['rerender'];
   toast: ShellHooks['toast'];
   go?: ShellHooks['go'];
   /** Shows the sidebar's panel for a new link. */
@@ -78,46 +77,26 @@ export interface FeedbackOptions {
 export interface Openers {
   /** The Create sheet. */
   openNew(store: PlanStore, options: NewItemOptions): void;
-  openTaskWindow(store: PlanStore, taskId: string, rerender: () => void, options?: { isNew?: boolean }): void;
-  openHabitWindow(
-    store: PlanStore,
-    habitId: string,
-    rerender: () => void,
-    options?: { isNew?: boolean },
-  ): void;
+  openTaskWindow(store: PlanStore, taskId: string, options?: { isNew?: boolean }): void;
+  openHabitWindow(store: PlanStore, habitId: string, options?: { isNew?: boolean }): void;
   /** The settings of a page, at one of their panes if asked for. */
   openPageSettings(options: HeaderBarOptions, pane?: string): void;
-  openGoalPopover(store: PlanStore, goalId: string, rerender: () => void, anchor?: HTMLElement): void;
+  openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLElement): void;
   /** The editor of a dedicated zone, or of a new one that begins as the seed says. */
   openZoneEditor(
     store: PlanStore,
-    rerender: () => void,
     options: {
       block?: TimeBlock;
       seed?: Pick<TimeBlock, 'date' | 'start' | 'end' | 'name' | 'boardIds'>;
     },
   ): void;
   /** The editor of an event, or of a new one that begins as the seed says. */
-  openEventEditor(
-    store: PlanStore,
-    rerender: () => void,
-    options: { event?: CalendarEvent; seed?: EventSeed },
-  ): void;
+  openEventEditor(store: PlanStore, options: { event?: CalendarEvent; seed?: EventSeed }): void;
   /** What there is to know of an event, beside the element that was pressed. */
-  openEventPopover(
-    store: PlanStore,
-    event: CalendarEvent,
-    options: { el: HTMLElement; rerender: () => void },
-  ): void;
+  openEventPopover(store: PlanStore, event: CalendarEvent, options: { el: HTMLElement }): void;
   /** Deletes an event after the questions that belong to it, and lets the person take that back. */
-  deleteEventWithUndo(store: PlanStore, event: CalendarEvent, rerender: () => void): void;
-  openNote(
-    store: PlanStore,
-    noteId: string,
-    rerender: () => void,
-    anchor?: HTMLElement,
-    options?: { large?: boolean },
-  ): void;
+  deleteEventWithUndo(store: PlanStore, event: CalendarEvent): void;
+  openNote(store: PlanStore, noteId: string, anchor?: HTMLElement, options?: { large?: boolean }): void;
   /** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */
   newSketchNote(store: PlanStore, done: (noteId: string | undefined) => void): void;
   openFeedbackSheet(options: FeedbackOptions): void;

@@ -74,19 +74,19 @@ const composedPages: ReadonlySet<string> = new Set([
 /** What rooms give to the pages that the shell puts together. */
 export interface PagePieces {
   /** A page of blocks. */
-  renderDashboard(store: PlanStore, layout: Dashboard, rerender: () => void, host: ViewHost): HTMLElement;
+  renderDashboard(store: PlanStore, layout: Dashboard, host: ViewHost): HTMLElement;
   /** The bar on top of a page of blocks. */
   renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | undefined;
   /** What the page of own views shows while there are none. */
-  renderNoViewsPage(store: PlanStore, rerender: () => void, host: ViewHost): HTMLElement;
+  renderNoViewsPage(store: PlanStore, host: ViewHost): HTMLElement;
   /** Forgets the row chosen in the settings of a page. */
   forgetRowPick(): void;
-  renderTaskComposeLine(store: PlanStore, hooks: Pick<ShellHooks, 'rerender' | 'toast'>): HTMLElement;
-  renderNoteComposer(store: PlanStore, rerender: () => void): HTMLElement;
+  renderTaskComposeLine(store: PlanStore, hooks: Pick<ShellHooks, 'toast'>): HTMLElement;
+  renderNoteComposer(store: PlanStore): HTMLElement;
   /** What a list is linked to. */
-  renderListLinkedStrip(store: PlanStore, listId: string, rerender: () => void): HTMLElement | undefined;
+  renderListLinkedStrip(store: PlanStore, listId: string): HTMLElement | undefined;
   /** A goal with how far it has come. */
-  renderGoalCard(store: PlanStore, goal: Goal, rerender: () => void): HTMLElement;
+  renderGoalCard(store: PlanStore, goal: Goal): HTMLElement;
   /** The lists that serve a goal. */
   renderGoalListsStrip(store: PlanStore, goalId: string, go: ShellHooks['go']): HTMLElement | undefined;
 }
@@ -99,7 +99,6 @@ export interface HeaderBarOptions {
   defaultLabel: string;
   page: { readonly view: string; readonly query: string };
   go: ShellHooks['go'];
-  rerender: () => void;
 }
 
 /** The pieces there are. */

@@ -14,7 +14,7 @@ class StillShell extends ShellCore {
 // Each piece is drawn as a word, a page of blocks as the id of its layout.
 let host: ViewHost | undefined;
 registerPagePieces({
-  renderDashboard: (_store, { id }, _rerender, itsHost) => {
+  renderDashboard: (_store, { id }, itsHost) => {
     host = itsHost;
     return makeDiv('', `[${id}]`);
   },
@@ -77,7 +77,7 @@ test('a page shows others within itself as they are, without what its own addres
   expect([host?.render('settings'), host?.render('chat'), host?.render('pillar')]).toEqual(
     Array(3).fill(undefined),
   );
-  const offered = viewHost(shell, shell.rerender).embeddable();
+  const offered = viewHost(shell).embeddable();
   expect(offered.map(({ id }) => id)).toEqual(['today', 'calendar', 'week', 'tasks', 'habits', 'notes']);
   expect(layoutColumns(view ?? { rows: [] }).length).toBeGreaterThan(0);
 });

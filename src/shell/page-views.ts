@@ -50,14 +50,14 @@ export function builtInLayout(page: string): Dashboard {
 }
 
 /** Lets a page show other pages within itself. */
-export function viewHost(shell: ShellCore, rerender: () => void): ViewHost {
+export function viewHost(shell: ShellCore): ViewHost {
   const embeddable = () => pageTable.filter(({ id }) => !notEmbeddable.includes(id) && shell.allowed(id));
   return {
     render(page) {
       const isOffered = embeddable().some(({ id }) => id === page);
       if (page === 'settings' || !(isOffered || hasBlockLayout(page))) return undefined;
       // What the address asks for is meant for the page around it.
-      return buildView(shell, page, rerender, '');
+      return buildView(shell, page, '');
     },
     embeddable: () => embeddable().map(({ id, label }) => ({ id, label })),
     go(route) {
@@ -68,14 +68,14 @@ export function viewHost(shell: ShellCore, rerender: () => void): ViewHost {
   };
 }
 
-function blocks({ store, rerender, host }: PageContext, layout: Dashboard): HTMLElement | undefined {
-  return pagePieces.renderDashboard?.(store, layout, rerender, host);
+function blocks({ store, host }: PageContext, layout: Dashboard): HTMLElement | undefined {
+  return pagePieces.renderDashboard?.(store, layout, host);
 }
 
 /** What stands above the blocks of a page, whoever arranged them. */
-function aboveBlocks({ store, page, query, rerender }: PageContext): Child {
-  if (page === 'list' && query) return pagePieces.renderListLinkedStrip?.(store, query, rerender);
-  return page === 'notes' && !query && pagePieces.renderNoteComposer?.(store, rerender);
+function aboveBlocks({ store, page, query }: PageContext): Child {
+  if (page === 'list' && query) return pagePieces.renderListLinkedStrip?.(store, query);
+  return page === 'notes' && !query && pagePieces.renderNoteComposer?.(store);
 }
 
 function layoutScreen(context: PageContext, layout: Dashboard): HTMLElement {
@@ -107,11 +107,11 @@ function ownView({ data }: PlanStore, query: string): Dashboard | undefined {
 }
 
 function viewsPage(context: PageContext): HTMLElement {
-  const { store, query, rerender, host } = context;
+  const { store, query, host } = context;
   const view = ownView(store, query);
   if (view) return makeDiv('view layout-view', blocks(context, view));
   if (query) pagePieces.forgetRowPick?.();
-  return pagePieces.renderNoViewsPage?.(store, rerender, host) ?? makeDiv('view layout-view');
+  return pagePieces.renderNoViewsPage?.(store, host) ?? makeDiv('view layout-view');
 }
 
 /** Whatever has no page of its own shows what today asks for. */
@@ -141,15 +141,15 @@ function isRoomsOwn(page: string, query: string): boolean {
 }
 
 /** The screen of a page as it is by itself, without a header bar and without what the person arranged. */
-function buildView(shell: ShellCore, asked: string, rerender: () => void, query = shell.query): HTMLElement {
+function buildView(shell: ShellCore, asked: string, query = shell.query): HTMLElement {
   const page = resolveAlias(asked);
-  const context = contextOf(shell, page, query, rerender);
+  const context = contextOf(shell, page, query);
   const ownScreen = pageBuilder(page);
   const usual = pagePieces.renderDashboard && !isRoomsOwn(page, query) ? composed[page] : undefined;
   return (usual ?? ownScreen ?? anyOtherPage)(context);
 }
 
-function contextOf(shell: ShellCore, page: string, query: string, rerender: () => void): PageContext {
+function contextOf(shell: ShellCore, page: string, query: string): PageContext {
   const { store, go, goRaw, toast, setQuery, sync, google } = shell;
   return {
     store,
@@ -158,10 +158,9 @@ function contextOf(shell: ShellCore, page: string, query: string, rerender: () =
     go,
     goRaw,
     toast,
-    rerender,
     setQuery,
     google: Boolean(store.calendar.connectedAs),
-    host: viewHost(shell, rerender),
+    host: viewHost(shell),
     sync,
     googleSync: google,
     settingsPages: () => settingsPages(shell),
@@ -183,15 +182,13 @@ function gonePage({ go }: ShellCore, word: string): HTMLElement {
 
 /** The screen of the page that the person is on. */
 export function buildScreen(shell: ShellCore): HTMLElement {
-  const { store, current: page, query, go, rerender } = shell;
+  const { store, current: page, query, go } = shell;
   if (shell.isBoardGone({ page, query })) return gonePage(shell, page);
   const target = layoutKeyFor(page, query);
   const isOfBlocks = hasBlockLayout(target) && pagePieces.renderDashboard !== undefined;
   const mayBeArranged = isOfBlocks && page !== 'views' && !isRoomsOwn(page, query);
   const layout = mayBeArranged ? store.activeLayout(target) : null;
-  const screen = layout
-    ? layoutScreen(contextOf(shell, page, query, rerender), layout)
-    : buildView(shell, page, rerender);
+  const screen = layout ? layoutScreen(contextOf(shell, page, query), layout) : buildView(shell, page);
 
   // Without a view there is nothing that a bar could name or change.
   const isNoView = page === 'views' && !ownView(store, query);
@@ -206,7 +203,6 @@ export function buildScreen(shell: ShellCore): HTMLElement {
           defaultLabel: entry ? store.viewName(page, entry.label) : (recordPageLabels[page] ?? 'This page'),
           page: { view: page, query },
           go,
-          rerender,
         }),
       // On a phone the page hides a title that only repeats what stands above it.
       (drawn) => isPhoneWidth() && drawn.querySelector('.bbar-title'),

@@ -4,7 +4,6 @@ import { themeForNow } from '#plan/settings/themes.ts';
 import { applyDayTimes } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyAppIcon, applyTheme } from './themes.ts';
-import { drawBetweenTexts } from './typing.ts';
 
 const themeCheckMs = 60_000;
 
@@ -28,11 +27,10 @@ export function applyPreferences(settings: PlanSettings): void {
 }
 
 /** Draws anew when the hour of the day's or the night's colours has come. */
-export function followThemeHours(store: Pick<PlanStore, 'data'>, rerender: () => void): void {
-  const draw = drawBetweenTexts(rerender);
+export function followThemeHours(store: Pick<PlanStore, 'data'>): void {
   setInterval(() => {
     const { settings } = store.data;
-    if (settings.themeAuto?.on && isThemeDue(settings)) draw();
+    settings.themeAuto?.on && isThemeDue(settings);
   }, themeCheckMs);
 }
 

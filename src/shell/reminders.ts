@@ -20,15 +20,14 @@ export function showReminders(
   store: PlanStore,
   {
     toast,
-    rerender,
     sync,
-  }: Pick<ShellHooks, 'toast' | 'rerender'> & { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
+  }: Pick<ShellHooks, 'toast'> & { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
 ): void {
   const open = ({ kind, objectId, url }: ReminderOccurrence) =>
     afterMove(url, () => {
-      if (kind === 'task') openScreen('openTaskWindow', store, objectId, rerender);
+      if (kind === 'task') openScreen('openTaskWindow', store, objectId);
     });
   const remind = (occurrence: ReminderOccurrence) =>
-    showReminderCard(store, occurrence, () => open(occurrence), rerender);
+    showReminderCard(store, occurrence, () => open(occurrence));
   startReminderLoop(store, { toast, remind, open, account: sync });
 }

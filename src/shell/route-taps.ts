@@ -13,16 +13,15 @@ function isCreateKind(kind: string): kind is CreateKind {
   return createKinds.has(kind);
 }
 
-function newSketch({ store, rerender }: ShellCore): void {
+function newSketch({ store }: ShellCore): void {
   openScreen('newSketchNote', store, (noteId) => {
-    rerender();
-    if (noteId) openScreen('openNote', store, noteId, rerender, undefined, { large: true });
+    if (noteId) openScreen('openNote', store, noteId, undefined, { large: true });
   });
 }
 
 /** What a tap asks for, by its first word; `false` when it is none of these. */
 function follow(shell: ShellCore, tap: string): boolean {
-  const { store, go, rerender } = shell;
+  const { store, go } = shell;
   // What opens over a page opens once that page is drawn.
   const afterDrawing = (open: () => void) => void setTimeout(open);
   const [word, first = '', ...more] = tap.split(':');
@@ -43,9 +42,9 @@ function follow(shell: ShellCore, tap: string): boolean {
     go('settings', 'widgets');
   } else if (word === 'note' && rest) {
     go('notes');
-    afterDrawing(() => openScreen('openNote', store, rest, rerender, undefined, { large: true }));
+    afterDrawing(() => openScreen('openNote', store, rest, undefined, { large: true }));
   } else if (word === 'task' && rest) {
-    afterDrawing(() => openScreen('openTaskWindow', store, rest, rerender));
+    afterDrawing(() => openScreen('openTaskWindow', store, rest));
   } else {
     const day = /^calendar\?q=(\d{4}-\d{2}-\d{2})$/.exec(tap)?.[1];
     if (!day) return false;

@@ -9,14 +9,13 @@ export const isAllInAccount = ({ sync }: ShellCore): boolean =>
 
 /** Tells that the device keeps nothing at the moment; pressed, it tries again. */
 export function saveWarning(shell: ShellCore): HTMLElement | undefined {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const { saveError, saveErrorAt } = store;
   if (!saveError) return undefined;
   const since = saveErrorAt ? clockTextOfMoment(saveErrorAt) : 'a moment ago';
   const place = isAllInAccount(shell) ? 'this tab and your account' : 'this tab';
   const retry = async () => {
     await store.flush();
-    rerender();
   };
   const button = makeButton(
     'save-warning',

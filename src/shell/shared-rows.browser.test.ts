@@ -41,7 +41,6 @@ test('the frame says so when the device keeps nothing, until a retry succeeds', 
   const warning = () => document.querySelector<HTMLElement>('.save-warning');
   expect(warning()).toBeNull();
   Object.assign(store, { saveError: 'The disk is full.', saveErrorAt: undefined });
-  shell.render();
   expect(warning()?.textContent).toContain('since a moment ago');
   warning()?.click();
   await expect.poll(warning).toBeNull();

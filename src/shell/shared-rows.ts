@@ -34,7 +34,7 @@ export function sharesAppearing(store: PlanStore, area: ShareArea): IncomingShar
   );
 }
 
-function sharedMenu({ store, go, rerender }: ShellCore, share: IncomingShare, anchor: HTMLElement): void {
+function sharedMenu({ store, go }: ShellCore, share: IncomingShare, anchor: HTMLElement): void {
   const items: RowMenuItem[] = [{ label: 'Open', run: () => go('shared', share.id) }];
   const area = shareArea(share.board_kind);
   if (area) {
@@ -44,7 +44,6 @@ function sharedMenu({ store, go, rerender }: ShellCore, share: IncomingShare, an
       on,
       run: () => {
         store.updateSettings({ sharedAppear: withSharedAppear(store.data.settings, share.id, area, !on) });
-        rerender();
       },
     });
   }

@@ -126,9 +126,7 @@ export abstract class ShellCore implements ShellHooks {
   abstract render(): void;
 
   /** Draws the page that the person has gone to. What stands around it may stay where it goes by other things. */
-  protected arrive(): void {
-    this.render();
-  }
+  protected arrive(): void {}
 
   /** Draws what a change of the plan has changed; that may be all. */
   readonly follow = follow;
@@ -240,7 +238,7 @@ export abstract class ShellCore implements ShellHooks {
     }
     if (address.page === this.current && address.query === this.query) {
       // Another tab of the planner is the same page.
-      if (currentPlannerTab() !== plannerTab) this.follow();
+      currentPlannerTab() !== plannerTab;
       return;
     }
     this.#moveTo(address);

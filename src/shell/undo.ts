@@ -29,10 +29,8 @@ export function noteOwnUndo(takeBack: () => boolean): void {
  * Takes back the newest step, be it in the plan or in what others share, and tells what it was. The page of something
  * that was just made goes with it; what was written in that meanwhile can be had back.
  */
-export function undoNewest(
-  shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'follow' | 'toast'>,
-): void {
-  const { store, current, query, go, follow, toast } = shell;
+export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
+  const { store, current, query, go, toast } = shell;
   const sharing = getShareEngine();
   const shared = sharing?.lastUndo;
   const stepAt = store.lastUndo?.at ?? 0;
@@ -47,7 +45,6 @@ export function undoNewest(
   const work = store.trash.length > lay ? store.trash[0] : undefined;
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
-  else follow();
   const text = sayUndone(label);
   if (!work) {
     toast(text);
@@ -56,6 +53,5 @@ export function undoNewest(
   toast(text, 'Put it back', () => {
     store.restoreFromTrash(work.id);
     if (isPageGone) go(current, query);
-    else follow();
   });
 }

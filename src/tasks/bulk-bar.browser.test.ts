@@ -26,7 +26,7 @@ function pick(...tasks: Task[]) {
   const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
   const store = makeStore({ tasks, lists });
   for (const { id } of tasks) toggleTaskPicked(id);
-  const rerender = () => renderBulkBar({ store, rerender });
+  const rerender = () => renderBulkBar({ store });
   rerender();
   return store;
 }
@@ -102,7 +102,7 @@ test('on a phone a single task moves within its list by buttons', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   const store = makeStore({ tasks });
   toggleTaskPicked('t-first');
-  renderBulkBar({ store, rerender: () => {} });
+  renderBulkBar({ store });
   vi.restoreAllMocks();
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();

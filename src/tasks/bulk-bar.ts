@@ -100,7 +100,7 @@ function bulkOrderButtons(ids: readonly string[]): Child {
   );
 }
 
-function actionButtons(store: PlanStore, ids: readonly string[], redraw: () => void): HTMLElement[] {
+function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] {
   // A finger has no keys to take a step back with.
   const isTouched = isTouchScreen();
   return bulkActions.map(({ id, label, hint, tone, step }) => {
@@ -115,8 +115,7 @@ function actionButtons(store: PlanStore, ids: readonly string[], redraw: () => v
         title: isDead ? `Nothing to do — ${note ?? 'they are already like that'}` : hint,
         onClick: () => {
           applyBulkAction(store, ids, id);
-          if (isTouched) undoToast(store, step(ids.length), redraw);
-          redraw();
+          if (isTouched) undoToast(store, step(ids.length));
         },
       },
       makeSpan('bulk-act-label', label),
@@ -125,13 +124,12 @@ function actionButtons(store: PlanStore, ids: readonly string[], redraw: () => v
   });
 }
 
-function barContent(store: PlanStore, ids: readonly string[], redraw: () => void): Child {
+function barContent(store: PlanStore, ids: readonly string[]): Child {
   const { count, kinds } = summarizeSelection(store.data, ids);
   const clear = makeButton(
     'mini-btn',
     () => {
       forgetSelection();
-      redraw();
     },
     'Clear',
   );
@@ -143,7 +141,6 @@ function barContent(store: PlanStore, ids: readonly string[], redraw: () => void
         store.batch(`Moved ${ids.length} into a list`, () => {
           for (const id of ids) store.moveTaskToList(id, listId);
         });
-        redraw();
       }),
     'Move to a list ▾',
   );
@@ -156,7 +153,7 @@ function barContent(store: PlanStore, ids: readonly string[], redraw: () => void
       makeDiv('bulk-list', makeSpan('', 'List'), list),
       clear,
     ),
-    makeDiv('bulk-acts', actionButtons(store, ids, redraw)),
+    makeDiv('bulk-acts', actionButtons(store, ids)),
     bulkOrderButtons(ids),
   ];
 }
@@ -174,7 +171,7 @@ function takeBarAway(): void {
 }
 
 /** Shows what can be done to the picked tasks, as long as there are some. */
-export function renderBulkBar({ store, rerender }: Pick<ShellCore, 'store' | 'rerender'>): void {
+export function renderBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
   if (!ids.length) {
     takeBarAway();
@@ -187,7 +184,7 @@ export function renderBulkBar({ store, rerender }: Pick<ShellCore, 'store' | 're
     document.body.append(bar);
     barHeight.observe(bar);
   }
-  keepFocus(bar, () => setChildren(bar, barContent(store, ids, rerender)));
+  keepFocus(bar, () => setChildren(bar, barContent(store, ids)));
 }
 
 registerLayer(renderBulkBar);

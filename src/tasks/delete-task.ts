@@ -29,7 +29,6 @@ async function deleteAfterQuestions(
   store: PlanStore,
   taskId: string,
   done: (deleted: boolean) => void,
-  redraw?: () => void,
 ): Promise<void> {
   const task = recordById(store.data.tasks, taskId);
   if (!task) return done(false);
@@ -44,18 +43,13 @@ async function deleteAfterQuestions(
   if (!choice) return done(false);
   store.deleteTask(taskId);
   done(true);
-  if (choice === 'both' && event) openScreen('deleteEventWithUndo', store, event, redraw ?? (() => {}));
+  if (choice === 'both' && event) openScreen('deleteEventWithUndo', store, event);
 }
 
 /**
  * Deletes a task. It asks first when the task repeats, and when it is the only one on an event; `done` tells
  * whether the task is gone. `redraw` is called when its event has gone too.
  */
-export function deleteTaskFlow(
-  store: PlanStore,
-  taskId: string,
-  done: (deleted: boolean) => void,
-  redraw?: () => void,
-): void {
-  void deleteAfterQuestions(store, taskId, done, redraw);
+export function deleteTaskFlow(store: PlanStore, taskId: string, done: (deleted: boolean) => void): void {
+  void deleteAfterQuestions(store, taskId, done);
 }

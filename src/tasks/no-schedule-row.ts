@@ -6,13 +6,13 @@ import { canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Tells how many hours a week are kept free of everything, and leads to changing them. */
-export function noScheduleZoneRow(store: PlanStore, redraw: () => void): HTMLElement {
+export function noScheduleZoneRow(store: PlanStore): HTMLElement {
   const zone = doNotScheduleZone(store.data);
   const count = zone?.windows?.length ?? 0;
   const edit =
     zone &&
     canOpen('openZoneEditor') &&
-    makeButton('mini-btn', () => openScreen('openZoneEditor', store, redraw, { block: zone }), 'Edit');
+    makeButton('mini-btn', () => openScreen('openZoneEditor', store, { block: zone }), 'Edit');
   const text = count ? `${count} window${count === 1 ? '' : 's'} a week` : 'None';
   return settingsRow('Do not schedule', makeDiv('no-schedule', text, edit));
 }

@@ -30,7 +30,7 @@ function showRows(fields: Partial<Task>) {
   const store = makeStore({ tasks: [makeTask('Water the plants', fields)] });
   const task = () => store.data.tasks[0] ?? makeTask('');
   const draw = () => {
-    const rows = taskTimeRows(store, task(), draw);
+    const rows = taskTimeRows(store, task());
     document.body.replaceChildren(...rows.map(([, row]) => row));
   };
   draw();

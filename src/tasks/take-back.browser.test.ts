@@ -22,7 +22,7 @@ vi.stubGlobal('matchMedia', (query: string) =>
   query.includes('reduced-motion') ? { matches: true } : matchMedia.call(window, query),
 );
 
-const redraw = () => {};
+const _redraw = () => {};
 const taskOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id) ?? makeTask('');
 
 /** A plan with a task and a habit of which everything is set. */
@@ -60,17 +60,17 @@ function fullPlan(): PlanStore {
 }
 
 const screens: Record<string, (store: PlanStore) => void> = {
-  'the window of a task': (store) => openTaskWindow(store, 't-train', redraw),
+  'the window of a task': (store) => openTaskWindow(store, 't-train'),
   'the row of a task': (store) =>
     document.body.append(
       renderTaskRow(store, taskOf(store, 't-train'), { showWhen: true, showKindPicker: true }),
     ),
-  'the window of a habit': (store) => openHabitWindow(store, 'hb-run', redraw),
-  'the window of a limit': (store) => openHabitWindow(store, 'hb-smoke', redraw),
+  'the window of a habit': (store) => openHabitWindow(store, 'hb-run'),
+  'the window of a limit': (store) => openHabitWindow(store, 'hb-smoke'),
   'the cards of habits': (store) =>
     document.body.append(
-      ...store.data.habits.map((habit) => renderHabitCard(store, habit, today, redraw)),
-      ...store.data.habits.map((habit) => renderHabitUnit(store, habit, today, redraw)),
+      ...store.data.habits.map((habit) => renderHabitCard(store, habit, today)),
+      ...store.data.habits.map((habit) => renderHabitUnit(store, habit, today)),
     ),
 };
 

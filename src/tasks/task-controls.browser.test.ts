@@ -12,7 +12,7 @@ afterEach(() => document.body.replaceChildren());
 test('a length that is none of the choices stands first', () => {
   const store = makeStore({ tasks: [makeTask('Milk', { estimateMin: 25 })] });
   const [task] = store.data.tasks;
-  const select = task && durationSelect(store, task, () => {});
+  const select = task && durationSelect(store, task);
   expect([select?.options.length, select?.options[0]?.text, select?.value]).toEqual([12, '25m', '25']);
 });
 
@@ -42,7 +42,7 @@ test('a deadline is set, typed without a redraw at every digit, and taken off wi
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({ tasks: [makeTask('Milk')] });
   const task = store.data.tasks[0] ?? makeTask('');
-  const draw = () => setChildren(document.body, deadlineField(store, task, draw));
+  const draw = () => setChildren(document.body, deadlineField(store, task));
   draw();
   press('+ Deadline');
   expect(task.deadline).toBe('2026-03-04');

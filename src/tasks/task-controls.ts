@@ -59,7 +59,7 @@ export function impactSegments(
 }
 
 /** How long a task takes. A length that is none of the choices stands before them. */
-export function durationSelect(store: PlanStore, task: Task, redraw: () => void): HTMLSelectElement {
+export function durationSelect(store: PlanStore, task: Task): HTMLSelectElement {
   const { estimateMin } = task;
   const choices = durationChoices.includes(estimateMin) ? durationChoices : [estimateMin, ...durationChoices];
   const select = buildElement(
@@ -69,7 +69,6 @@ export function durationSelect(store: PlanStore, task: Task, redraw: () => void)
       'aria-label': 'Duration',
       onChange: () => {
         changeTask(store, task.id, 'Changed the duration', { estimateMin: Number(select.value) });
-        redraw();
       },
     },
     choices.map((minutes) => buildElement('option', { value: minutes }, durationLabel(minutes))),
@@ -79,11 +78,10 @@ export function durationSelect(store: PlanStore, task: Task, redraw: () => void)
 }
 
 /** The day, and if wanted the time, by which a task must be done. */
-export function deadlineField(store: PlanStore, task: Task, redraw: () => void): HTMLElement {
+export function deadlineField(store: PlanStore, task: Task): HTMLElement {
   const { id, deadline, deadlineTime } = task;
   const set = (day: string | null) => {
     changeDeadline(store, id, day);
-    redraw();
   };
   if (!deadline) {
     const add = makeButton(
@@ -100,7 +98,6 @@ export function deadlineField(store: PlanStore, task: Task, redraw: () => void):
 
   const time = settledField('time', deadlineTime, 'Deadline time (optional)', (clock) => {
     changeTask(store, id, 'Changed the deadline', { deadlineTime: clock });
-    redraw();
   });
   time.title = 'Optional — leave empty for the end of the day';
   const remove = makeButton('icon-btn', () => set(null), '×');

@@ -13,16 +13,11 @@ export interface TaskParts {
   /** Shows on a row to whom the task is assigned. */
   assigneeChip(store: PlanStore, task: Task): HTMLElement | null | undefined;
   /** Lets the person assign the task. */
-  assigneeField(store: PlanStore, task: Task, redraw: () => void): HTMLElement;
+  assigneeField(store: PlanStore, task: Task): HTMLElement;
   /** Shows the attachments of an item and takes new ones. */
-  attachments(store: PlanStore, target: AttachmentTarget, redraw: () => void): HTMLElement;
+  attachments(store: PlanStore, target: AttachmentTarget): HTMLElement;
   /** Takes files that are dropped on an element or pasted into it. */
-  acceptFiles(
-    elements: readonly HTMLElement[],
-    store: PlanStore,
-    target: AttachmentTarget,
-    after: () => void,
-  ): void;
+  acceptFiles(elements: readonly HTMLElement[], store: PlanStore, target: AttachmentTarget): void;
 }
 
 /** What has been given so far. */

@@ -10,7 +10,7 @@ export function showInParts(root: HTMLElement, draw: (rerender: () => void) => H
     follower.begin();
     keepFocus(root, place);
   };
-  const screen = new Screen(root, follow);
+  const screen = new Screen(root);
   const follower = followChanges(root, () => void (screen.refresh() || rerender()));
   onTestFinished(follower.end);
   rerender();

@@ -11,7 +11,7 @@ import { makeStore } from './stores.ts';
 
 /** The shell without its pages: what stands around them, drawn anew after every change. */
 class FrameShell extends ShellCore {
-  readonly #screen = new Screen(this.root, () => this.render());
+  readonly #screen = new Screen(this.root);
 
   render(): void {
     const draw = () => {

@@ -6,7 +6,7 @@ import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What lies over a page: drawn after each change, and closed by going elsewhere. */
-export interface ShownLayers extends Pick<ShellCore, 'store' | 'current' | 'go' | 'follow' | 'rerender'> {
+export interface ShownLayers extends Pick<ShellCore, 'store' | 'current' | 'go'> {
   /** Where the person has gone, as "<page>?<query>". */
   readonly at: string;
 }
@@ -18,8 +18,6 @@ export function showLayers(store: PlanStore): ShownLayers {
   const shown: ShownLayers = {
     store,
     current: 'today',
-    follow: draw,
-    rerender: draw,
     go(page, query = '') {
       leavePage(at, { page, query });
       at = { page, query };

@@ -34,7 +34,6 @@ export function openBar(store: PlanStore, page: string, query = ''): OpenBar {
           route = to;
           bar.rerender();
         },
-        rerender: bar.rerender,
       });
       main.replaceChildren(...(drawn ? [drawn] : []));
     },

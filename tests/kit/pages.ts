@@ -54,8 +54,8 @@ export function openPage(
     render: (view) => buildElement('p', null, `The page ${view}`),
   };
   const open = { store, page: frame, rerender() {} };
-  open.rerender = showInParts(frame, (rerender) => {
-    open.page = renderDashboard(store, store.dashboards[0] ?? layout, rerender, host);
+  open.rerender = showInParts(frame, (_rerender) => {
+    open.page = renderDashboard(store, store.dashboards[0] ?? layout, host);
     return open.page;
   });
   return open;

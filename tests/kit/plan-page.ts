@@ -28,7 +28,6 @@ export class PlanPage {
     const tab = new Tab(browser);
     return tab.run(async () => {
       const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), {
-        render() {},
         synced() {},
       });
       if (opened.kind === 'unreadable') {

@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import { follow, followChanges } from '#foundation/ui/following.ts';
+import { followChanges } from '#foundation/ui/following.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { leavePage } from '#shell/cells.ts';
 import { parseRoute } from '#shell/hooks.ts';
@@ -43,7 +43,6 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       go: shown.go,
       goRaw: shown.go,
       toast() {},
-      rerender: follow,
       setQuery(asked) {
         route.query = asked;
       },
@@ -60,7 +59,7 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
     };
     return pageBuilder(route.page)?.(context) ?? document.createElement('i');
   };
-  const screen = new Screen(place, follow);
+  const screen = new Screen(place);
   const follower = followChanges(place, () => void (screen.refresh() || shown.rerender()));
   onTestFinished(() => {
     shown.go('start');

@@ -51,12 +51,12 @@ export class AccountList<Item extends { readonly id: string }> {
   }
 
   /** Asks for the list unless it was asked for on this visit; `redraw` follows the answer. */
-  need(sync: AccountSync, redraw: () => void): void {
-    if (this.#isOld || !this.#knownTo(sync)) void this.load(sync, redraw);
+  need(sync: AccountSync): void {
+    if (this.#isOld || !this.#knownTo(sync)) void this.load(sync);
   }
 
   /** Asks for the list anew, unless it is on its way. What is known holds until it comes, and when it doesn't. */
-  async load(sync: AccountSync, redraw: () => void): Promise<void> {
+  async load(sync: AccountSync): Promise<void> {
     const { userId } = sync;
     if (this.#loading && this.#loading.userId === userId) return;
     const loading: Known<Item> = { userId };
@@ -68,7 +68,6 @@ export class AccountList<Item extends { readonly id: string }> {
     this.#known.value = Array.isArray(answer)
       ? { userId, items: answer }
       : { userId, items: this.items(sync), hasFailed: true };
-    redraw();
   }
 
   /** Notes what has changed about one of them. */

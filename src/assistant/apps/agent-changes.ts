@@ -21,16 +21,10 @@ async function undoShared(
   return Array.isArray(rows) && rows.length > 0;
 }
 
-async function undo(
-  store: PlanStore,
-  sync: AccountSync,
-  redraw: () => void,
-  change: AiAppChange,
-): Promise<void> {
+async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): Promise<void> {
   const { id, undo: record } = change;
   if (!record || undoing.value) return;
   undoing.value = id;
-  redraw();
   try {
     if ('shared' in record) {
       if (!(await undoShared(sync, record.shared))) {
@@ -52,19 +46,18 @@ async function undo(
     showLightToast(isNoted === true ? 'Undone' : 'Undone here; it will show as undone after the next sync');
   } finally {
     undoing.value = undefined;
-    redraw();
   }
 }
 
 /** What AI apps changed last, with the way to take it back. */
-export function renderAgentChanges(store: PlanStore, sync: AccountSync, redraw: () => void): Child {
-  agentChanges.need(sync, redraw);
+export function renderAgentChanges(store: PlanStore, sync: AccountSync): Child {
+  agentChanges.need(sync);
   const changes = agentChanges.items(sync) ?? [];
   if (changes.length === 0) return null;
   const actionFor = (change: AiAppChange): Child => {
     if (change.undone_at) return makeSpan('ai-app-undone', 'Undone');
     if (!change.undo) return null;
-    const button = makeButton('mini-btn', () => void undo(store, sync, redraw, change), 'Undo');
+    const button = makeButton('mini-btn', () => void undo(store, sync, change), 'Undo');
     button.disabled = undoing.value !== undefined;
     return button;
   };
@@ -73,7 +66,7 @@ export function renderAgentChanges(store: PlanStore, sync: AccountSync, redraw: 
     makeDiv(
       'ai-app-changes-head',
       buildElement('h3', null, 'Recent changes'),
-      makeButton('mini-btn', () => void agentChanges.load(sync, redraw), 'Refresh'),
+      makeButton('mini-btn', () => void agentChanges.load(sync), 'Refresh'),
     ),
     changes.slice(0, mostChanges).map((change) =>
       connectionRow({

@@ -51,7 +51,7 @@ function open(apps: ConnectedAiApp[], changes: AiAppChange[] = []) {
   };
   const account = sync as unknown as AccountSync;
   const draw = () => {
-    const parts = [renderAiApps(store, account, draw)].flat(4) as (Node | false | null)[];
+    const parts = [renderAiApps(store, account)].flat(4) as (Node | false | null)[];
     document.body.querySelector('main')?.replaceChildren(...parts.filter((part) => part instanceof Node));
   };
   document.body.append(document.createElement('main'));

@@ -78,7 +78,6 @@ const scopeName = (scope: AiAppScope) => (scope === 'custom' ? 'Custom' : (aiApp
 /** Gives an AI app another access, and says so once that holds. */
 async function setAccess(
   sync: AccountSync,
-  redraw: () => void,
   app: ConnectedAiApp,
   scope: AiAppScope,
   levels: Record<AiAppArea, AiAppLevel>,
@@ -89,7 +88,6 @@ async function setAccess(
   const isDone = await sync.rest('POST', 'rpc/agent_set_access', body).catch(() => false);
   if (isDone === true) connectedAiApps.change(sync, app.id, { scope, kinds });
   showLightToast(isDone === true ? said : 'Couldn’t change that. Try again.');
-  redraw();
 }
 
 async function setConnected(sync: AccountSync, { id }: ConnectedAiApp, isOn: boolean): Promise<boolean> {
@@ -97,20 +95,19 @@ async function setConnected(sync: AccountSync, { id }: ConnectedAiApp, isOn: boo
   return (await sync.rest('POST', 'rpc/agent_revoke', body).catch(() => false)) === true;
 }
 
-async function disconnect(sync: AccountSync, redraw: () => void, app: ConnectedAiApp): Promise<void> {
+async function disconnect(sync: AccountSync, app: ConnectedAiApp): Promise<void> {
   if (!(await setConnected(sync, app, false))) {
     showLightToast('Couldn’t disconnect. Try again.');
     return;
   }
   connectedAiApps.remove(sync, app.id);
-  redraw();
   actionToast(`${app.client_name} disconnected`, 'Undo', async () => {
-    if (await setConnected(sync, app, true)) await connectedAiApps.load(sync, redraw);
+    if (await setConnected(sync, app, true)) await connectedAiApps.load(sync);
   });
 }
 
 /** A choice for each area of an AI app with an access of its own making. */
-function areaChoices(sync: AccountSync, redraw: () => void, app: ConnectedAiApp): HTMLElement {
+function areaChoices(sync: AccountSync, app: ConnectedAiApp): HTMLElement {
   const levels = aiAppLevels(app);
   return makeDiv(
     'ai-app-areas',
@@ -120,7 +117,7 @@ function areaChoices(sync: AccountSync, redraw: () => void, app: ConnectedAiApp)
         .map(([level, name]) => ({ id: level, label: name }));
       const pick = (level: AiAppLevel) => {
         const said = `${label}: ${aiAppLevelNames.get(level)}`;
-        void setAccess(sync, redraw, app, 'custom', { ...levels, [id]: level }, said);
+        void setAccess(sync, app, 'custom', { ...levels, [id]: level }, said);
       };
       const select = selectControl(`${app.client_name}: ${label}`, levels[id], choices, pick);
       // The shorter ones would become buttons beside the others.
@@ -130,12 +127,7 @@ function areaChoices(sync: AccountSync, redraw: () => void, app: ConnectedAiApp)
   );
 }
 
-function aiAppRow(
-  sync: AccountSync,
-  redraw: () => void,
-  app: ConnectedAiApp,
-  apps: readonly ConnectedAiApp[],
-): HTMLElement {
+function aiAppRow(sync: AccountSync, app: ConnectedAiApp, apps: readonly ConnectedAiApp[]): HTMLElement {
   const { client_name: name, created_at: createdAt, last_used_at: usedAt } = app;
   const when = (at: string) => relativeDay(dateKeyOf(at));
   const newer = newerConnection(app, apps);
@@ -143,7 +135,7 @@ function aiAppRow(
   const pickScope = (picked: AiAppScope) => {
     const said =
       picked === 'custom' ? `Choose a level for each area of ${name} below` : `${name}: ${scopeName(picked)}`;
-    void setAccess(sync, redraw, app, picked, aiAppLevels(app), said);
+    void setAccess(sync, app, picked, aiAppLevels(app), said);
   };
   const scopes = aiAppScopes.map((id) => ({ id, label: scopeName(id) }));
   return makeDiv(
@@ -154,7 +146,7 @@ function aiAppRow(
       hint: `connected ${when(createdAt)} · ${usedAt ? `used ${when(usedAt)}` : 'not used yet'}`,
       actions: [
         selectControl(`What ${name} can do`, scope, scopes, pickScope),
-        makeButton('mini-btn', () => void disconnect(sync, redraw, app), 'Disconnect'),
+        makeButton('mini-btn', () => void disconnect(sync, app), 'Disconnect'),
       ],
     }),
     newer &&
@@ -163,7 +155,7 @@ function aiAppRow(
         null,
         `${name} connected again ${when(newer.created_at)} and hasn’t used this one since, so it’s probably no longer needed.`,
       ),
-    scope === 'custom' && areaChoices(sync, redraw, app),
+    scope === 'custom' && areaChoices(sync, app),
     buildElement('p', null, describeAiAppAccess(app)),
   );
 }
@@ -183,16 +175,16 @@ document.addEventListener('visibilitychange', () => {
 });
 
 /** The AI apps that the person has connected, how another is connected, and what they changed last. */
-export function renderAiApps(store: PlanStore, sync: AccountSync | undefined, redraw: () => void): Child {
+export function renderAiApps(store: PlanStore, sync: AccountSync | undefined): Child {
   if (!sync?.configured) return makeDiv('ai-app', 'Sign in to connect an AI app');
   const address = addressRow();
   shown = {
     place: address,
     update() {
-      for (const list of [connectedAiApps, agentChanges]) void list.load(sync, redraw);
+      for (const list of [connectedAiApps, agentChanges]) void list.load(sync);
     },
   };
-  connectedAiApps.need(sync, redraw);
+  connectedAiApps.need(sync);
   const apps = connectedAiApps.items(sync);
   const hasFailed = connectedAiApps.hasFailed(sync);
   return [
@@ -200,6 +192,6 @@ export function renderAiApps(store: PlanStore, sync: AccountSync | undefined, re
     guidesRow(),
     hasFailed && makeDiv('ai-app is-problem', 'Couldn’t load the AI apps. Try again in a minute.'),
     !apps && !hasFailed && makeDiv('ai-app', 'Loading…'),
-    apps && [apps.map((app) => aiAppRow(sync, redraw, app, apps)), renderAgentChanges(store, sync, redraw)],
+    apps && [apps.map((app) => aiAppRow(sync, app, apps)), renderAgentChanges(store, sync)],
   ];
 }

@@ -171,14 +171,13 @@ test('the panel in the corner shows today, and says when an answer came while it
 });
 
 test('nothing is left of a conversation for the next person who signs in', async () => {
-  const layers = showLayers(makeStore());
+  const _layers = showLayers(makeStore());
   openChatPage();
   answerWith(said('in', 'A secret'));
   await assistantChat.send('A secret');
   write('Message Assistant', 'And another');
   answerWith(said('out', 'Hello, Ben'));
   localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'other', userId: 'ben' }));
-  layers.follow();
   expect(document.body.textContent).not.toContain('secret');
   expect(field('Message Assistant').value).toBe('');
   await vi.waitFor(() => expect(lines()).toEqual(['Hello, Ben']));

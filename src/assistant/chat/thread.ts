@@ -1,7 +1,6 @@
 import './thread.css';
 import { renderOfferCards } from '#assistant/proposals/offer-cards.ts';
 import { readProposals } from '#assistant/proposals/read-proposals.ts';
-import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { type AssistantMessage, lookedKinds } from '#cloud/assistant/chat-answers.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -155,7 +154,7 @@ export function beginAtEnd(thread: HTMLElement): void {
 /** Draws the conversation into an element. */
 export function renderThread(thread: HTMLElement, store: PlanStore, options: ThreadOptions = {}): void {
   const wasNearEnd = isNearEnd(thread);
-  const screen = screens.get(thread) ?? new Screen(thread, redrawAfterAssistant);
+  const screen = screens.get(thread) ?? new Screen(thread);
   screens.set(thread, screen);
   redrawPart(thread, () => {
     screen.draw(() => {

@@ -18,11 +18,10 @@ onLeavePage(() => {
 const weekdays = shortDayNames.map((label, day) => ({ id: String(day), label }));
 
 /** Whether the Assistant starts to talk by itself, and at which times its messages come. */
-export function renderCheckInSettings(store: PlanStore, redraw: () => void): HTMLElement[] {
+export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
   const { enabled } = store.checkInPrefs;
   const flip = () => {
     store.setCheckInPrefs({ enabled: !enabled });
-    redraw();
   };
   const start = switchRow({ label: 'Let Assistant start conversations', on: enabled, flip });
   if (!enabled) return [start];
@@ -33,7 +32,6 @@ export function renderCheckInSettings(store: PlanStore, redraw: () => void): HTM
     () => {
       store.setCheckInPrefs(changed);
       changed = {};
-      redraw();
     },
     'Save',
   );

@@ -8,10 +8,10 @@ import { renderFollowUpControl } from './follow-up-control.ts';
 import { renderRoutines } from './routines.ts';
 
 /** Shows what can be set, drawn anew after each change. */
-function open(store: PlanStore, draw: (store: PlanStore, redraw: () => void) => HTMLElement[]): void {
+function open(store: PlanStore, draw: (store: PlanStore) => HTMLElement[]): void {
   const place = document.createElement('main');
   document.body.replaceChildren(place);
-  const redraw = () => place.replaceChildren(...draw(store, redraw));
+  const redraw = () => place.replaceChildren(...draw(store));
   redraw();
 }
 
@@ -22,7 +22,7 @@ beforeEach(() => document.body.replaceChildren());
 test('the Assistant comes back to a goal when it was asked to, about what it was asked, until it is stopped', () => {
   const learn = makeGoal('Learn Dutch');
   const store = makeStore({ goals: [learn] });
-  open(store, (_, redraw) => [renderFollowUpControl(store, 'goal', learn.id, redraw)]);
+  open(store, (_) => [renderFollowUpControl(store, 'goal', learn.id)]);
 
   press('+ Schedule a coach follow-up');
   expect(button('Middayno time set for this — turn it on in Global Settings')).toHaveProperty(

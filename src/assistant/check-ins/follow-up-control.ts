@@ -31,18 +31,16 @@ interface FollowUps {
   readonly boardId: string;
   /** Shows a check-in, the choice of a time (nothing given), or with `null` the list. */
   show(checkInId?: string | null): void;
-  redraw(): void;
 }
 
-function checkInRow({ store, show, redraw }: FollowUps, checkIn: CheckIn): HTMLElement {
+function checkInRow({ store, show }: FollowUps, checkIn: CheckIn): HTMLElement {
   const { id } = checkIn;
   const ask = checkIn.ask.trim();
   const days = checkInDaysText(checkIn);
   const when = [`Assistant asks ${checkInSlotText(checkIn)}`, days !== 'every day' && days];
   const stop = () => {
     store.removeCheckIn(id);
-    redraw();
-    undoToast(store, 'Removed the check-in', redraw);
+    undoToast(store, 'Removed the check-in');
   };
   return buildElement(
     'div',
@@ -70,11 +68,10 @@ function checkInList(followUps: FollowUps, checkIns: readonly CheckIn[]): HTMLEl
   );
 }
 
-function checkInDetail({ store, show, redraw }: FollowUps, { id, slot, days, ask }: CheckIn): HTMLElement {
+function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: CheckIn): HTMLElement {
   const setDays = (picked: Weekday[]) => {
     const isEveryDay = picked.length === everyDay.length;
     store.updateCheckIn(id, { days: isEveryDay ? undefined : sortedWeekdays(picked) });
-    redraw();
   };
   const field = buildElement('textarea', {
     class: 'cmp-input',
@@ -138,13 +135,11 @@ export function renderFollowUpControl(
   store: PlanStore,
   kind: Exclude<BoardKind, 'list'>,
   boardId: string,
-  redraw: () => void,
 ): HTMLElement {
   const show = (checkInId?: string | null) => {
     openPart.value = checkInId === null ? undefined : { boardId, ...(checkInId && { checkInId }) };
-    redraw();
   };
-  const followUps: FollowUps = { store, kind, boardId, show, redraw };
+  const followUps: FollowUps = { store, kind, boardId, show };
   const checkIns = store.checkInsFor(kind, boardId);
   const open = openPart.value?.boardId === boardId ? openPart.value : undefined;
   if (open && !open.checkInId) return slotPicker(followUps);

@@ -84,32 +84,26 @@ function daysRow(
   return settingsRow('Days', makeDiv('follow-up-days', weekdayButtons(on, pick)));
 }
 
-function routineBlock(store: PlanStore, routine: AssistantRoutine, redraw: () => void): HTMLElement {
+function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement {
   const { id, name, on, at, every, topics } = routine;
   const change = (changes: Partial<AssistantRoutine>) => {
     changeRoutine(store, id, changes);
-    redraw();
   };
   const remove = () => {
     const text = 'Deleted the check-in';
     store.batch(text, () =>
       store.updateCoach({ routines: routinesOf(store).filter((other) => other.id !== id) }),
     );
-    redraw();
-    undoToast(store, text, redraw);
+    undoToast(store, text);
   };
   const { coach } = store.data.settings;
-  const chips = renderLinkChips(
-    store,
-    {
-      kinds: ['list', 'goal', 'pillar', 'notebook', 'calendar'],
-      refs: topics,
-      isOffered: ({ kind, id: refId }) => !isPrivateItem(coach, kind, refId),
-      add: (ref) => changeRoutine(store, id, { topics: [...topics, ref] }),
-      remove: (ref) => changeRoutine(store, id, { topics: withoutRef(topics, ref) }),
-    },
-    redraw,
-  );
+  const chips = renderLinkChips(store, {
+    kinds: ['list', 'goal', 'pillar', 'notebook', 'calendar'],
+    refs: topics,
+    isOffered: ({ kind, id: refId }) => !isPrivateItem(coach, kind, refId),
+    add: (ref) => changeRoutine(store, id, { topics: [...topics, ref] }),
+    remove: (ref) => changeRoutine(store, id, { topics: withoutRef(topics, ref) }),
+  });
   return buildElement(
     'div',
     { class: on ? 'routine' : 'routine is-off', dataset: { record: `routine:${id}` } },
@@ -143,11 +137,10 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine, redraw: () =>
 }
 
 /** When the Assistant comes by itself, what it then looks at, and when it keeps quiet. */
-export function renderRoutines(store: PlanStore, redraw: () => void): HTMLElement[] {
+export function renderRoutines(store: PlanStore): HTMLElement[] {
   const { routinesOn, quietFrom = '21:00', quietTo = '07:00', paused } = store.data.settings.coach ?? {};
   const change = (changes: CoachPrefs) => {
     store.updateCoach(changes);
-    redraw();
   };
   const isOn = routinesOn === true;
   return [
@@ -156,7 +149,7 @@ export function renderRoutines(store: PlanStore, redraw: () => void): HTMLElemen
       on: isOn,
       flip: () => change({ routinesOn: !isOn }),
     }),
-    ...routinesOf(store).map((routine) => routineBlock(store, routine, redraw)),
+    ...routinesOf(store).map((routine) => routineBlock(store, routine)),
     makeDiv(
       'routine-new',
       makeButton(

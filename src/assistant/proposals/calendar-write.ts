@@ -42,7 +42,7 @@ export async function writeToCalendar(store: PlanStore, wanted: CalendarWrite): 
     return false;
   }
   try {
-    await afterWrite(store, redrawAfterAssistant, calendarId);
+    await afterWrite(store, calendarId);
   } catch (error) {
     console.error(failure, error);
   }

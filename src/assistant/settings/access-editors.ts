@@ -31,13 +31,12 @@ function levelsNow(coach: CoachPrefs | undefined): Record<string, AccessLevel> {
 }
 
 /** How far the Assistant may go, everywhere or area by area. */
-export function renderAccessLevels(store: PlanStore, redraw: () => void): HTMLElement[] {
+export function renderAccessLevels(store: PlanStore): HTMLElement[] {
   const { coach } = store.data.settings;
   const general = generalAccessLevel(coach);
   const isCustom = general === 'custom';
   const change = (changes: Pick<CoachPrefs, 'general' | 'kinds'>) => {
     store.updateCoach(changes);
-    redraw();
   };
   const pickGeneral = (picked: AccessLevel | 'custom') => {
     // An area that never had a level of its own keeps the one that it has: “Custom” by itself allows nothing more.
@@ -68,17 +67,13 @@ export function renderAccessLevels(store: PlanStore, redraw: () => void): HTMLEl
 }
 
 /** What the Assistant is to keep out of. */
-export function renderPrivateItems(store: PlanStore, redraw: () => void): HTMLElement[] {
+export function renderPrivateItems(store: PlanStore): HTMLElement[] {
   const refs = store.data.settings.coach?.privateRefs ?? [];
-  const chips = renderLinkChips(
-    store,
-    {
-      kinds: ['notebook', 'list', 'pillar', 'calendar'],
-      refs,
-      add: (ref) => store.updateCoach({ privateRefs: [...refs, ref] }),
-      remove: (ref) => store.updateCoach({ privateRefs: withoutRef(refs, ref) }),
-    },
-    redraw,
-  );
+  const chips = renderLinkChips(store, {
+    kinds: ['notebook', 'list', 'pillar', 'calendar'],
+    refs,
+    add: (ref) => store.updateCoach({ privateRefs: [...refs, ref] }),
+    remove: (ref) => store.updateCoach({ privateRefs: withoutRef(refs, ref) }),
+  });
   return [settingsRow('Private items · Assistant and AI apps', chips, { wide: true })];
 }

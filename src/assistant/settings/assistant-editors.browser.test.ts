@@ -9,14 +9,14 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderAccessLevels, renderPrivateItems } from './access-editors.ts';
 import { renderAssistantPersona, renderInstructionsEditor } from './manner-editors.ts';
 
-type Editor = (store: PlanStore, redraw: () => void) => HTMLElement[];
+type Editor = (store: PlanStore) => HTMLElement[];
 
 /** Shows an editor, drawn anew after each change. */
 function open(editor: Editor, coach?: CoachPrefs, records: Parameters<typeof makeStore>[0] = {}): PlanStore {
   const store = makeStore({ ...records, ...(coach && { settings: { coach } }) });
   const place = document.createElement('main');
   document.body.replaceChildren(place);
-  const draw = () => place.replaceChildren(...editor(store, draw));
+  const draw = () => place.replaceChildren(...editor(store));
   draw();
   return store;
 }

@@ -21,7 +21,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderLinkChips } from './ref-chips.ts';
 
 /** What the person tells the Assistant once and for all. */
-export function renderInstructionsEditor(store: PlanStore, redraw: () => void): HTMLElement[] {
+export function renderInstructionsEditor(store: PlanStore): HTMLElement[] {
   const { instructions } = store.data.settings.coach ?? {};
   const shown = instructions ?? usualInstructions;
   const count = makeSpan('instructions-count');
@@ -36,7 +36,6 @@ export function renderInstructionsEditor(store: PlanStore, redraw: () => void): 
       const typed = cutText(field.value, assistantInstructionsMax);
       if (typed === shown) return;
       store.updateCoach({ instructions: typed });
-      redraw();
     },
   });
   const tellLength = () => {
@@ -45,8 +44,7 @@ export function renderInstructionsEditor(store: PlanStore, redraw: () => void): 
   tellLength();
   const reset = () => {
     store.batch('Reset the instructions', () => store.updateCoach({ instructions: undefined }));
-    redraw();
-    undoToast(store, 'Reset the instructions', redraw);
+    undoToast(store, 'Reset the instructions');
   };
   const resetButton = makeButton('mini-btn', reset, 'Reset to default');
   resetButton.disabled = instructions === undefined;
@@ -71,22 +69,17 @@ function nameField(store: PlanStore, change: (changes: Changes<CoachPrefs>) => v
 }
 
 /** What the Assistant is called, how it speaks, and what it cares about most. */
-export function renderAssistantPersona(store: PlanStore, redraw: () => void): HTMLElement[] {
+export function renderAssistantPersona(store: PlanStore): HTMLElement[] {
   const { coach } = store.data.settings;
   const change = (changes: Changes<CoachPrefs>) => {
     store.updateCoach(changes);
-    redraw();
   };
-  const focus = renderLinkChips(
-    store,
-    {
-      kinds: ['goal', 'list', 'pillar'],
-      refs: coach?.focus ? [coach.focus] : [],
-      add: (ref) => store.updateCoach({ focus: ref }),
-      remove: () => store.updateCoach({ focus: null }),
-    },
-    redraw,
-  );
+  const focus = renderLinkChips(store, {
+    kinds: ['goal', 'list', 'pillar'],
+    refs: coach?.focus ? [coach.focus] : [],
+    add: (ref) => store.updateCoach({ focus: ref }),
+    remove: () => store.updateCoach({ focus: null }),
+  });
   return [
     settingsRow("Assistant's name", nameField(store, change)),
     settingsRow(

@@ -21,7 +21,7 @@ export interface RefChips {
 const keyOf = ({ kind, id }: AssistantRef): string => `${kind}:${id}`;
 
 /** Shows parts of the plan as chips, with the ways to take them off and to add more. */
-export function renderLinkChips(store: PlanStore, chips: RefChips, redraw: () => void): HTMLElement {
+export function renderLinkChips(store: PlanStore, chips: RefChips): HTMLElement {
   const { kinds, refs, add, remove, isOffered = () => true } = chips;
   const chosen = new Set(refs.map(keyOf));
   const offered = kinds.map((kind) => ({
@@ -32,7 +32,6 @@ export function renderLinkChips(store: PlanStore, chips: RefChips, redraw: () =>
     const picked = offered.flatMap((group) => group.refs).find((ref) => keyOf(ref) === key);
     if (!picked) return;
     add({ kind: picked.kind, id: picked.id });
-    redraw();
   };
   const groups = offered.map(({ label, refs }) => ({
     label,
@@ -46,7 +45,6 @@ export function renderLinkChips(store: PlanStore, chips: RefChips, redraw: () =>
     refs.map((ref) => {
       const takeOff = () => {
         remove(ref);
-        redraw();
       };
       const label = refDisplayName(store.data, ref);
       return linkChip({ label, kind: linkKindLabels[ref.kind] }, takeOff, 'Remove');

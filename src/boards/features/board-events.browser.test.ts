@@ -29,8 +29,7 @@ function openEvents(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
   document.body.append(main);
   showInParts(
     main,
-    (rerender) =>
-      renderBoardFeatureBlock(store, 'list', home.id, 'events', rerender) ?? document.createElement('p'),
+    (_rerender) => renderBoardFeatureBlock(store, 'list', home.id, 'events') ?? document.createElement('p'),
   );
   return store;
 }

@@ -48,12 +48,12 @@ function comingEvents(store: PlanStore, boardId: string): CalendarEvent[] {
   return eachEventOnce(events);
 }
 
-function eventRow(store: PlanStore, event: CalendarEvent, rerender: () => void): HTMLElement {
+function eventRow(store: PlanStore, event: CalendarEvent): HTMLElement {
   const { title, date, start, sourceId } = event;
   const source = sourceById(store.data, sourceId);
   const open = makeButton(
     'board-event-title',
-    () => openScreen('openEventPopover', store, event, { el: open, rerender }),
+    () => openScreen('openEventPopover', store, event, { el: open }),
     title.trim() || '(no title)',
   );
   const when = start ? `${relativeDay(date)} · ${clockText(start)}` : relativeDay(date);
@@ -72,13 +72,11 @@ async function addEvent(
   store: PlanStore,
   boardId: string,
   { title, day, time, minutes, newId }: BoardEventDraft,
-  rerender: () => void,
 ): Promise<void> {
   const calendarId = calendarForNew(store, boardId);
   const end = addMinutesToClock(time, minutes);
   const fields = { title: title.trim(), date: day, start: time, end, boardId, newId };
   Object.assign(boardState, { boardEventSaving: true, boardEventError: '' });
-  rerender();
   try {
     await store.batch('Added an event', () => googleClient().createEvent(calendarId, fields));
     setForm(boardId, false);
@@ -88,12 +86,11 @@ async function addEvent(
       shellToast(store)(`Event added on ${shortDayLabel(day)}`);
     }
     showCalendar(store, calendarId);
-    await afterWrite(store, rerender, calendarId);
+    await afterWrite(store, calendarId);
   } catch (error) {
     boardState.boardEventError = googleErrorText(error);
   } finally {
     boardState.boardEventSaving = false;
-    rerender();
   }
 }
 
@@ -107,7 +104,7 @@ function setForm(boardId: string, isOpen: boolean): void {
   });
 }
 
-function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
+function eventForm(store: PlanStore, boardId: string): HTMLElement {
   const { boardEventSaving: isSaving } = boardState;
   boardState.boardEventDraft ??= {
     title: '',
@@ -125,7 +122,6 @@ function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTM
   takeFocusAfterDrawing(boardId, title);
   const cancel = () => {
     setForm(boardId, false);
-    rerender();
   };
   const add = makeButton('mini-btn is-main', null, isSaving ? 'Adding…' : 'Add to calendar');
   add.type = 'submit';
@@ -137,7 +133,7 @@ function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTM
       onSubmit: (event) => {
         event.preventDefault();
         if (isSaving) return;
-        if (draft.title.trim()) void addEvent(store, boardId, draft, rerender);
+        if (draft.title.trim()) void addEvent(store, boardId, draft);
         else title.focus();
       },
     },
@@ -159,10 +155,9 @@ function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTM
 }
 
 /** What is coming up for a board on the calendar, with the way to add more. */
-function renderBoardEvents(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
+function renderBoardEvents(store: PlanStore, boardId: string): HTMLElement {
   const openForm = () => {
     setForm(boardId, true);
-    rerender();
   };
   const adder = () => {
     const button = makeButton('column-add', openForm, '+ Event');
@@ -180,9 +175,9 @@ function renderBoardEvents(store: PlanStore, boardId: string, rerender: () => vo
         { class: 'board-events-connect', href: '#settings?q=connections' },
         'Connect Google Calendar',
       ),
-    comingEvents(store, boardId).map((event) => eventRow(store, event, rerender)),
+    comingEvents(store, boardId).map((event) => eventRow(store, event)),
     isFormOpen && problem !== '' && buildElement('p', { class: 'name-error', role: 'alert' }, problem),
-    isFormOpen ? eventForm(store, boardId, rerender) : adder(),
+    isFormOpen ? eventForm(store, boardId) : adder(),
   );
 }
 

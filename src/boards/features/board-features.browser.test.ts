@@ -18,7 +18,7 @@ beforeEach(() => setClock('2026-03-10T09:00:00Z'));
 /** What a part of a board says; nothing when it has nothing to show. */
 function textOf(store: PlanStore, { kind, id }: BoardRef, feature: string): string | undefined {
   const draw = (): HTMLElement | undefined => {
-    const part = renderBoardFeatureBlock(store, kind, id, feature, draw);
+    const part = renderBoardFeatureBlock(store, kind, id, feature);
     document.body.replaceChildren(...(part ? [part] : []));
     return part;
   };

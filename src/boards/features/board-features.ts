@@ -43,13 +43,13 @@ function projectsColumn({ store, kind, id }: FeatureContext) {
   return kind === 'goal' && projects.length > 0 ? { rows: projects.map(projectLine) } : undefined;
 }
 
-function notesColumn({ store, kind, id, rerender }: FeatureContext) {
+function notesColumn({ store, kind, id }: FeatureContext) {
   const add = (title: string, body?: string) => void boardCreators(store, { kind, id }).note(title, body);
   return {
     rows: store
       .notesFor(kind, id)
       .filter(({ laneId }) => !laneId)
-      .map((note) => renderNoteCard(store, note, rerender)),
+      .map((note) => renderNoteCard(store, note)),
     adds: [{ label: 'Note', placeholder: 'Take a note…', compose: true, onAdd: add }],
   };
 }
@@ -81,8 +81,8 @@ export const boardFeatureCatalog: readonly BoardFeature[] = [
     id: 'events',
     label: 'Events',
     blurb: 'What is on the calendar for it.',
-    column({ store, id, rerender }) {
-      const custom = boardPieces.renderBoardEvents?.(store, id, rerender);
+    column({ store, id }) {
+      const custom = boardPieces.renderBoardEvents?.(store, id);
       return custom && { custom };
     },
   },
@@ -154,10 +154,10 @@ const otherFeatures: readonly BoardFeature[] = [
     id: usualFeature,
     label: 'Tasks',
     blurb: '',
-    column: ({ store, kind, id, rerender }) => ({
+    column: ({ store, kind, id }) => ({
       rows: [],
       headless: true,
-      custom: renderLaneStrip({ store, board: { kind, id }, rerender }),
+      custom: renderLaneStrip({ store, board: { kind, id } }),
     }),
   },
   { id: 'gtasks', label: 'Google Tasks', blurb: '', panel: panels.googleTasksPanel },
@@ -169,13 +169,12 @@ export function boardFeature(id: string): BoardFeature | undefined {
 }
 
 /** Lets notes that lie in a column of the board be taken out of it. */
-function bindLooseNotes({ store, rerender }: FeatureContext, column: HTMLElement): void {
+function bindLooseNotes({ store }: FeatureContext, column: HTMLElement): void {
   column.title = 'Notes with no column. Drag one out of a column to put it back here.';
   bindDropTarget(column, {
     kind: 'note',
     drop: ({ id }) => {
       store.batch('Moved', () => store.setNoteLane(id, null));
-      rerender();
     },
   });
 }
@@ -186,18 +185,13 @@ export function renderBoardFeatureBlock(
   kind: BoardKind,
   boardId: string,
   featureId: string,
-  rerender: () => void,
 ): HTMLElement | undefined {
   const feature = boardFeature(featureId);
   if (!feature) return undefined;
-  const context: FeatureContext = { store, kind, id: boardId, rerender };
+  const context: FeatureContext = { store, kind, id: boardId };
   const spec = feature.column?.(context);
   if (!spec) return feature.panel?.(context) ?? undefined;
-  const column = renderBoardColumn(
-    { id: feature.id, label: feature.label, ...spec },
-    rerender,
-    `${kind}:${boardId}`,
-  );
+  const column = renderBoardColumn({ id: feature.id, label: feature.label, ...spec }, `${kind}:${boardId}`);
   if (feature.id === 'notes') bindLooseNotes(context, column);
   return column;
 }

@@ -37,7 +37,7 @@ function partRow({ store, block, write }: BlockSettingsContext): HTMLElement {
 }
 
 function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
-  const { store, block, redraw } = context;
+  const { store, block } = context;
   const board = boardOfPage(context);
   if (partOf(block) !== 'deadline' || !board || board.kind === 'list') return undefined;
   const record = boardRecord(store.data, board);
@@ -49,7 +49,6 @@ function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
   });
   field.addEventListener('change', () => {
     store.setBoardDeadline(board.kind, board.id, field.value || null);
-    redraw();
   });
   return settingsRow('The date', field);
 }
@@ -63,11 +62,11 @@ registerBlockKinds({
       return feature?.panel ? feature.label : '';
     },
     draw(context) {
-      const { store, block, rerender } = context;
+      const { store, block } = context;
       const board = boardOfPage(context);
       if (!board) return quietText('This block shows part of a goal, project or list.');
       const { kind, id } = board;
-      const part = renderBoardFeatureBlock(store, kind, id, partOf(block), rerender);
+      const part = renderBoardFeatureBlock(store, kind, id, partOf(block));
       if (part || !isArranging()) return part;
       return quietText(`Nothing to show here for this ${kind}. Pick a different part in Block Settings.`);
     },

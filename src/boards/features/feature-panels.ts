@@ -15,7 +15,6 @@ import { actionButton, goalObjectActions, projectActions } from './goal-actions.
 /** The board whose feature is drawn. */
 export interface FeatureContext extends BoardRef {
   store: PlanStore;
-  rerender: () => void;
 }
 
 /** Draws a feature, or nothing when there is nothing to show of it. */
@@ -31,7 +30,7 @@ const panel = (...content: Child[]) => makeDiv('feature-panel', content);
 const lead = (text: string) => makeSpan('feature-lead', text);
 const words = (title: string, text: string) => makeDiv('feature-words', lead(title), text);
 
-function saveAsTemplate({ store, rerender }: FeatureContext, { id, title }: Project): HTMLElement | null {
+function saveAsTemplate({ store }: FeatureContext, { id, title }: Project): HTMLElement | null {
   const tasks = tasksOnBoard(store.data, 'project', id);
   if (tasks.length === 0) return null;
   return actionButton(
@@ -39,21 +38,20 @@ function saveAsTemplate({ store, rerender }: FeatureContext, { id, title }: Proj
     `Keeps these ${tasks.length} tasks as a shape you can run again. Days are stored relative to the first one, so it never arrives overdue.`,
     () => {
       store.saveTemplate(title, tasks);
-      rerender();
     },
   );
 }
 
 export const actionsPanel: FeaturePanel = (context) => {
-  const { store, kind, id, rerender } = context;
+  const { store, kind, id } = context;
   const goal = goalOf(context);
   const project = projectOf(context);
   if (kind !== 'list' && !goal && !project) return undefined;
   return makeDiv(
     'obj-actions',
-    goal && goalObjectActions(store, goal, { rerender }),
+    goal && goalObjectActions(store, goal, {}),
     project && [projectActions(store, project), saveAsTemplate(context, project)],
-    renderSidebarPinAction(store, kind, id, rerender),
+    renderSidebarPinAction(store, kind, id),
   );
 };
 
@@ -67,19 +65,17 @@ export const assistantPanel: FeaturePanel = (context) => {
   return known && experimentalOn(context.store.data) ? makeDiv('feature-words', known) : undefined;
 };
 
-export const checkInPanel: FeaturePanel = ({ store, kind, id, rerender }) =>
-  kind !== 'list' && experimentalOn(store.data)
-    ? boardPieces.checkInControl?.(store, kind, id, rerender)
-    : undefined;
+export const checkInPanel: FeaturePanel = ({ store, kind, id }) =>
+  kind !== 'list' && experimentalOn(store.data) ? boardPieces.checkInControl?.(store, kind, id) : undefined;
 
 export const measurePanel: FeaturePanel = (context) => {
-  const { store, id, rerender } = context;
+  const { store, id } = context;
   const { renderGoalMeasure, renderMilestoneEditor } = boardPieces;
   const goal = goalOf(context);
   if (!goal || !renderGoalMeasure) return undefined;
   return panel(
-    renderGoalMeasure(goal, { store, rerender }),
-    renderMilestoneEditor && [lead('Milestones'), renderMilestoneEditor(store, id, rerender)],
+    renderGoalMeasure(goal, { store }),
+    renderMilestoneEditor && [lead('Milestones'), renderMilestoneEditor(store, id)],
   );
 };
 
@@ -94,7 +90,7 @@ function timeLeft(day: DayKey): { text: string; isLate: boolean } {
 }
 
 export const deadlinePanel: FeaturePanel = (context) => {
-  const { store, rerender } = context;
+  const { store } = context;
   const record = goalOf(context) ?? projectOf(context);
   if (!record) return undefined;
   const day = record.targetDate;
@@ -110,7 +106,6 @@ export const deadlinePanel: FeaturePanel = (context) => {
   const field = buildElement('input', { class: 'cmp-input', type: 'date', 'aria-label': 'Deadline' });
   field.addEventListener('change', () => {
     store.setBoardDeadline(context.kind, context.id, field.value || null);
-    rerender();
   });
   return makeDiv('feature-deadline', 'No date yet', field);
 };
@@ -124,8 +119,8 @@ export const goalPanel: FeaturePanel = (context) => {
   return says || why ? panel(says && words('The goal', outcome), why && words('Why', why)) : undefined;
 };
 
-export const googleTasksPanel: FeaturePanel = ({ store, kind, id, rerender }) => {
-  const control = boardPieces.gtasksLinkControl?.(store, kind, id, rerender);
+export const googleTasksPanel: FeaturePanel = ({ store, kind, id }) => {
+  const control = boardPieces.gtasksLinkControl?.(store, kind, id);
   return control && panel(control);
 };
 

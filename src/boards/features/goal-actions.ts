@@ -30,12 +30,11 @@ export function projectActions(store: PlanStore, { title }: Project): HTMLElemen
 export function goalObjectActions(
   store: PlanStore,
   { id, title }: Goal,
-  { rerender, go }: { rerender: () => void; go?: ShellHooks['go'] | undefined },
+  { go }: { go?: ShellHooks['go'] | undefined },
 ): HTMLElement[] {
   const edit = () => {
     openSettingsAfterDraw(id, 'goal');
     if (go) go('goal', id);
-    else rerender();
   };
   const actions = [
     actionButton('Edit', 'Why, measure, target, plan', edit),

@@ -18,5 +18,4 @@ export interface DrawnFeed extends FeedEditing {
   day: DayKey | null;
   /** Which parts the cards of goals show. */
   card: Record<VisionCardField, boolean>;
-  rerender: () => void;
 }

@@ -176,7 +176,7 @@ function noteWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedK
 const addLabels = { task: 'Task', note: 'Note', habit: 'Habit' };
 
 function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd {
-  const { store, rerender } = feed;
+  const { store } = feed;
   const stage = stageOfPlace(place);
   const label = kind === 'vision' ? goalKindLabels[stage ?? 'goal'] : addLabels[kind];
   const board = boardOfPlace(feed, place);
@@ -198,7 +198,7 @@ function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd
       if (!id) return;
       // The sheet that asked for it lays its own choices over it first.
       setTimeout(() => {
-        if (noteWhenNotShown(feed, kind, id)) rerender();
+        noteWhenNotShown(feed, kind, id);
       });
     },
   };
@@ -229,7 +229,7 @@ export function sectionAddButton(
   if (!first || !hasQuickAddHost()) return undefined;
   const add = (kind: typeof first) => {
     const { defaults = {}, onAdd = () => {} } = addOfKind(feed, place, kind);
-    openQuickAdd({ kind, defaults, onAdd, done: feed.rerender });
+    openQuickAdd({ kind, defaults, onAdd });
   };
   const button = makeButton(
     'bcol-split-add',

@@ -43,9 +43,9 @@ export interface FeedSurroundings extends BlockActions {
 
 /** Opens the editor for the layout of the box, and adds a column. */
 function feedBar(feed: DrawnFeed): HTMLElement {
-  const { store, spec, rerender } = feed;
+  const { store, spec } = feed;
   const open = (anchor: HTMLElement, options?: { add: 'smart' }) =>
-    openGroupSort(anchor, () => feedGroupSortModel(store, feed), rerender, undefined, options);
+    openGroupSort(anchor, () => feedGroupSortModel(store, feed), undefined, options);
   const { group } = feedGroupSortModel(store, feed);
   const isUsual = group === 'boardOnly' && spec.sort === 'starred';
   const sort = makeButton(
@@ -88,10 +88,10 @@ const note = (text: string | undefined) =>
 
 /** What the box shows of what its rules let through, in its shape. */
 function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult): HTMLElement[] {
-  const { blockId, spec, rerender } = feed;
+  const { blockId, spec } = feed;
   const { group, shape } = spec;
   const columns = shownFeedColumns(found, spec);
-  const adders = () => renderColumnAdders(`feed:${blockId}`, 'all', feedAdds(feed), rerender);
+  const adders = () => renderColumnAdders(`feed:${blockId}`, 'all', feedAdds(feed));
   const more = moreLine(total - shown);
   const withMore = (...elements: HTMLElement[]) => (more ? [...elements, more] : elements);
   if (shape === 'wall') return [renderFeedWall(feed, columns), adders()];
@@ -113,7 +113,7 @@ function partsOfFeed(
   feed: DrawnFeed,
   { place, openSettings }: FeedSurroundings,
 ): (HTMLElement | false | undefined)[] {
-  const { spec, lens, rerender } = feed;
+  const { spec, lens } = feed;
   const done = completedDisplayFor(store.data, config);
   const result = evaluateFeed(store.data, spec, { wrap: lens, done, place });
   const gone = ruleWarnings(store.data, spec.rules);
@@ -122,7 +122,7 @@ function partsOfFeed(
     gone.length > 0
       ? makeDiv('dash-quiet', 'Nothing can match while a rule points at something that has gone.')
       : nothingHere(),
-    renderColumnAdders(`feed:${id}`, 'all', feedAdds(feed), rerender),
+    renderColumnAdders(`feed:${id}`, 'all', feedAdds(feed)),
   ];
   return [
     feedBar(feed),
@@ -137,7 +137,6 @@ function partsOfFeed(
 export function renderFeedBox(
   store: PlanStore,
   block: Block,
-  rerender: () => void,
   surroundings: FeedSurroundings = {},
 ): HTMLElement {
   const { lens, openSettings, saveConfig } = surroundings;
@@ -150,7 +149,6 @@ export function renderFeedBox(
     showsDone: completedDisplayFor(store.data, block.config).show,
     day: feedDayOf(spec),
     card: { ...visionCardDefaults, ...spec.card },
-    rerender,
   });
   const parts =
     isEmptyRule(spec.rules) && !spec.all
@@ -169,14 +167,13 @@ export function renderFeedBox(
 function drawFeedBlock({
   store,
   block,
-  rerender,
   host,
   pageLens,
   openSettings,
   saveConfig,
 }: BlockContext): HTMLElement {
   const place = host && placeOfPage(host.page.view, host.page.query);
-  return renderFeedBox(store, block, rerender, { lens: pageLens, place, openSettings, saveConfig });
+  return renderFeedBox(store, block, { lens: pageLens, place, openSettings, saveConfig });
 }
 
 registerBlockKinds({

@@ -16,7 +16,7 @@ const cardsOf = (feed: DrawnFeed, items: readonly FeedItem[]) =>
 
 /** The columns of a Feed Box as rows of cards, each under its name. */
 export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
-  const { blockId, spec, rerender } = feed;
+  const { blockId, spec } = feed;
   const { group } = spec;
   return makeDiv(
     'feed-gallery',
@@ -29,7 +29,7 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
         makeDiv(
           'feed-gallery-head',
           group !== 'none' && buildElement('h2', { class: 'bcol-label' }, label || '—'),
-          renderColumnAdders(`feed:${blockId}`, key, feedAdds(feed, place), rerender),
+          renderColumnAdders(`feed:${blockId}`, key, feedAdds(feed, place)),
         ),
         items.length > 0 ? makeDiv('feed-gallery-cards', cardsOf(feed, items)) : nothingHere(),
       );

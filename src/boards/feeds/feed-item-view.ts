@@ -12,7 +12,7 @@ import { renderGoalVisionCard } from './vision-card.ts';
  * stand over it.
  */
 export function renderFeedItem(
-  { store, showsDone, day, card, rerender }: DrawnFeed,
+  { store, showsDone, day, card }: DrawnFeed,
   item: FeedItem,
   under?: readonly string[],
 ): HTMLElement | undefined {
@@ -24,13 +24,12 @@ export function renderFeedItem(
         pageDay: day ?? undefined,
         doneVisible: showsDone,
         keys: columnKeys,
-        onChange: rerender,
       });
     case 'habit':
-      return renderHabitCard(store, item.habit, todayKey(), rerender);
+      return renderHabitCard(store, item.habit, todayKey());
     case 'note':
-      return renderNoteCard(store, item.note, rerender);
+      return renderNoteCard(store, item.note);
     case 'vision':
-      return renderGoalVisionCard(store, item.vision, rerender, card);
+      return renderGoalVisionCard(store, item.vision, card);
   }
 }

@@ -72,7 +72,7 @@ function sourceRows({ spec, change }: FeedEditing): HTMLElement[] {
 }
 
 /** The button that leads to the grouping and sorting of the box, and says what they are. */
-function groupSortRow({ store, block, saveConfig, redraw }: BlockSettingsContext): HTMLElement {
+function groupSortRow({ store, block, saveConfig }: BlockSettingsContext): HTMLElement {
   const { groups, group, sorts, sort } = currentFeedGroupSort(store, block);
   const labels = [
     groups.find(({ id }) => id === group && id !== 'none'),
@@ -80,7 +80,7 @@ function groupSortRow({ store, block, saveConfig, redraw }: BlockSettingsContext
   ];
   const button = makeButton(
     'mini-btn',
-    () => openGroupSort(button, feedGroupSortOpener(store, block, saveConfig), redraw),
+    () => openGroupSort(button, feedGroupSortOpener(store, block, saveConfig)),
     labels.flatMap((choice) => choice?.label ?? []).join(' · ') || groupSortLabel(),
   );
   return settingsRow(groupSortLabel(), button);

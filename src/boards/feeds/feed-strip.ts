@@ -5,7 +5,8 @@ import { inBands, likelyInSight, placeOfColumn, renderStripBox } from '#boards/s
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange, nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { isValueKey } from '#plan/boards/column-groupings.ts';
@@ -28,19 +29,17 @@ export const isDroppable = ({ key, droppable }: FeedColumn) => droppable && isVa
 
 /** Lets things be dropped on a column or section: they are changed so that they belong in every place named. */
 export function bindFeedDrop(
-  { store, own, rerender }: DrawnFeed,
+  { store, own }: DrawnFeed,
   element: HTMLElement,
   places: FeedPlace,
   held: () => readonly FeedItem[],
 ): void {
-  const follow = afterChange(rerender);
   const accepts = ({ kind }: DragItem) => places.some(({ group }) => takesFeedDrop(group, kind));
   const take = (item: DragItem) => {
     if (held().some(({ kind, id }) => kind === item.kind && id === item.id)) return;
     store.batch('Moved', () => {
       for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
     });
-    follow();
   };
   bindDropTarget(element, { accepts, drop: take });
   takeByKeys(element, (item) => {
@@ -51,7 +50,7 @@ export function bindFeedDrop(
 
 /** What the head of a column that the box has of its own does. */
 function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
-  const { store, spec, own, change, rerender } = feed;
+  const { store, spec, own, change } = feed;
   const { id, name, rule, filter } = column;
   const rewrite = (edit: (columns: FeedOwnColumn[]) => FeedOwnColumn[]) =>
     change((stored) => ({ cols: edit(ownColumnsOf(stored)) }));
@@ -62,7 +61,6 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
     <Given extends unknown[]>(action: (...given: Given) => void) =>
     (...given: Given) => {
       action(...given);
-      rerender();
     };
   const canDelete = own.length > 1;
   return {
@@ -70,7 +68,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
     rename(to) {
       set({ name: to });
       // Whoever leaves the name by a press is to have that as well.
-      afterPointerUp(rerender);
+      afterPointerUp(follow);
     },
     move: andDraw((step) =>
       rewrite((columns) => {
@@ -83,25 +81,21 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
     canDelete,
     rule: columnRuleLabel(rule),
     settings: (anchor) =>
-      openColumnSettings(
-        anchor,
-        {
-          name,
-          rule,
-          filter,
-          word: laneWordTitle(spec.shape),
-          data: store.data,
-          smartOnly: true,
-          rename: (to) => set({ name: to }),
-          setFilter: (next) => set({ rule: filterRule, filter: next }),
-          setRule: (next) =>
-            set(
-              next === filterRule ? { rule: next, filter: filter ?? newRuleGroup() } : { rule: next ?? rule },
-            ),
-          remove: canDelete ? remove : undefined,
-        },
-        rerender,
-      ),
+      openColumnSettings(anchor, {
+        name,
+        rule,
+        filter,
+        word: laneWordTitle(spec.shape),
+        data: store.data,
+        smartOnly: true,
+        rename: (to) => set({ name: to }),
+        setFilter: (next) => set({ rule: filterRule, filter: next }),
+        setRule: (next) =>
+          set(
+            next === filterRule ? { rule: next, filter: filter ?? newRuleGroup() } : { rule: next ?? rule },
+          ),
+        remove: canDelete ? remove : undefined,
+      }),
   };
 }
 
@@ -156,7 +150,7 @@ function renderFrame(
   zone: HTMLElement,
   held: () => readonly FeedItem[],
 ): HTMLElement {
-  const { blockId, spec, own, rerender } = feed;
+  const { blockId, spec, own } = feed;
   const { group } = spec;
   const { key, label, items } = column;
   const place = [{ group, key }];
@@ -169,7 +163,6 @@ function renderFrame(
       adds: feedAdds(feed, place),
       lane: ownColumn && ownColumnControls(feed, ownColumn),
     },
-    rerender,
     `feed:${blockId}:${key}`,
   );
   element.classList.toggle('is-empty', items.length === 0);
@@ -223,7 +216,7 @@ function renderColumn(
 
 /** The columns of a Feed Box: side by side, as sections one under another, or as bands. */
 export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
-  const { store, blockId, spec, own, change, rerender } = feed;
+  const { store, blockId, spec, own, change } = feed;
   const { group, split = '', shape, groupOrder } = spec;
   const all = columns.flatMap(({ items }) => items);
   const total = all.length;
@@ -235,7 +228,6 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
         ? { cols: applySequence(ownColumnsOf(stored), order, ({ id }) => id) }
         : { seqs: { ...stored.seqs, [group]: order }, groupOrder: undefined },
     );
-    rerender();
   };
   const drawColumn = (column: FeedColumn) =>
     renderColumn(feed, column, sectionKeys, keys, (element) => {

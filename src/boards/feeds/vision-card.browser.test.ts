@@ -15,7 +15,7 @@ afterEach(() => document.body.replaceChildren());
 
 function draw(fields: Partial<Goal>, shown = all): HTMLElement {
   const goal = makeGoal('Sail', fields);
-  const card = renderGoalVisionCard(makeStore({ pillars, goals: [goal] }), goal, () => {}, shown);
+  const card = renderGoalVisionCard(makeStore({ pillars, goals: [goal] }), goal, shown);
   document.body.append(card);
   return card;
 }

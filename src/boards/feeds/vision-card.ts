@@ -33,13 +33,12 @@ function metaLine({ data }: PlanStore, goal: Goal, fields: Record<VisionCardFiel
 export function renderGoalVisionCard(
   store: PlanStore,
   goal: Goal,
-  rerender: () => void,
   fields: Record<VisionCardField, boolean>,
 ): HTMLElement {
   const { id, title, outcome, photo } = goal;
   const category = goalCategory(goal) ?? 'dream';
   const open = () => {
-    if (!openScreen('openGoalPopover', store, id, rerender, card)) location.hash = routeText('goal', id);
+    if (!openScreen('openGoalPopover', store, id, card)) location.hash = routeText('goal', id);
   };
   const meta = metaLine(store, goal, fields);
   const parts = [

@@ -37,11 +37,10 @@ export function googleProblem(error: unknown): string {
 }
 
 /** Asks Google for the person's lists, who may have to give access first. */
-export async function loadGtasksLists(redraw: () => void): Promise<void> {
+export async function loadGtasksLists(): Promise<void> {
   if (isLoading.value) return;
   isLoading.value = true;
   loadError.value = '';
-  redraw();
   try {
     const lists = await googleTasksClient().lists();
     named.value = { connection: connection(), lists };
@@ -51,7 +50,6 @@ export async function loadGtasksLists(redraw: () => void): Promise<void> {
     loadError.value = googleProblem(error);
   }
   isLoading.value = false;
-  redraw();
 }
 
 /** Makes a list in Google Tasks, which is among the others from then on. */
@@ -63,10 +61,10 @@ export async function createGoogleList(title: string): Promise<GoogleTaskList> {
 }
 
 /** The button that asks for the lists, with what came of it when that is nothing good. */
-export function loadListsButton(label: string, title: string, redraw: () => void): Child {
+export function loadListsButton(label: string, title: string): Child {
   const button = makeButton(
     'mini-btn',
-    () => void loadGtasksLists(redraw),
+    () => void loadGtasksLists(),
     isLoading.value ? 'Asking Google…' : label,
   );
   button.title = title;

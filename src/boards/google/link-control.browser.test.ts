@@ -17,9 +17,9 @@ const createList = vi.spyOn(client, 'createList');
 for (const request of ['changed', 'create', 'update', 'remove'] as const) {
   vi.spyOn(client, request).mockImplementation((google[request] as () => never).bind(google));
 }
-makeGoogleSync(store, () => {});
+makeGoogleSync(store);
 
-const draw = () => document.body.replaceChildren(gtasksLinkControl(store, 'list', home.id, draw));
+const draw = () => document.body.replaceChildren(gtasksLinkControl(store, 'list', home.id));
 const text = () => document.body.textContent;
 afterEach(() => document.body.replaceChildren());
 

@@ -8,6 +8,7 @@ import { cutText } from '#foundation/text.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -50,31 +51,27 @@ function googleAccountChip(store: PlanStore): HTMLElement | undefined {
 interface Link {
   readonly store: PlanStore;
   readonly id: string;
-  readonly redraw: () => void;
 }
 
 /** Brings a list and its Google list up to date, and shows how that went. */
-function syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): void {
+function syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void {
   const google = googleSync();
-  if (google && store.gtaskList(kind, id)) void google.syncBoard(kind, id).finally(redraw);
-  redraw();
+  if (google && store.gtaskList(kind, id)) void google.syncBoard(kind, id).finally(follow);
 }
 
-function link({ store, id, redraw }: Link, googleListId: string | null): void {
+function link({ store, id }: Link, googleListId: string | null): void {
   replacing.value = undefined;
   creating.value = undefined;
   googleSync()?.clearMissing('list', id);
   store.setGtaskList('list', id, googleListId);
-  syncGtasksBoard(store, 'list', id, redraw);
+  syncGtasksBoard(store, 'list', id);
 }
 
-function openNewList({ store, id, redraw }: Link): void {
+function openNewList({ store, id }: Link): void {
   creating.value = { boardId: id, title: boardTitleOf(store.data, id) };
-  redraw();
 }
 
 function newListForm(control: Link, form: NewGoogleList): Child {
-  const { redraw } = control;
   const name = textInput('', form.title);
   name.ariaLabel = 'Name of the new Google list';
   name.addEventListener('input', () => {
@@ -87,12 +84,10 @@ function newListForm(control: Link, form: NewGoogleList): Child {
       return;
     }
     creating.value = { boardId: form.boardId, title, isMaking: true };
-    redraw();
     try {
       link(control, (await createGoogleList(title)).id);
     } catch (error) {
       creating.value = { boardId: form.boardId, title, problem: googleProblem(error) };
-      redraw();
     }
   };
   name.addEventListener('keydown', (event) => {
@@ -102,7 +97,6 @@ function newListForm(control: Link, form: NewGoogleList): Child {
   });
   const close = () => {
     creating.value = undefined;
-    redraw();
   };
   const button = makeButton(
     'mini-btn is-main',
@@ -119,14 +113,13 @@ function newListForm(control: Link, form: NewGoogleList): Child {
 
 /** What can be done when the Google list is gone. */
 function missingList(control: Link): Child {
-  const { id, redraw } = control;
+  const { id } = control;
   const withLists = (then: () => void) => {
     then();
-    if (!googleLists()) void loadGtasksLists(redraw);
+    if (!googleLists()) void loadGtasksLists();
   };
   const choose = () => {
     replacing.value = id;
-    redraw();
   };
   return [
     buildElement('p', { class: 'gtl-said' }, 'Orvane can’t find the Google list this was syncing with.'),
@@ -148,7 +141,6 @@ function listChoice(control: Link, linked: string | null): Child {
       linked
         ? 'Lists your Google task lists, to switch to another or stop syncing'
         : 'Signs in to Google if you are not already, then lists your task lists',
-      control.redraw,
     );
   }
   const choices = [
@@ -164,14 +156,14 @@ function listChoice(control: Link, linked: string | null): Child {
 
 /** How a linked list stands to its Google list. */
 function linkedState(control: Link): Child {
-  const { store, id, redraw } = control;
+  const { store, id } = control;
   const google = googleSync();
   const syncedAt = store.gtaskSyncedAt('list', id);
   const last = syncedAt ? `Last synced ${relativeDay(dateKeyOf(syncedAt))}` : 'Never synced';
   const isSyncing = google?.isSyncing('list', id) ?? false;
   const sync = makeButton(
     'mini-btn',
-    () => syncGtasksBoard(store, 'list', id, redraw),
+    () => syncGtasksBoard(store, 'list', id),
     isSyncing ? 'Syncing…' : 'Sync now',
   );
   sync.disabled = isSyncing;
@@ -192,7 +184,7 @@ function linkedState(control: Link): Child {
 }
 
 function linkParts(control: Link): Child {
-  const { store, id, redraw } = control;
+  const { store, id } = control;
   const linked = store.gtaskList('list', id);
   const form = creating.value?.boardId === id ? creating.value : undefined;
   const isReplacing = replacing.value === id;
@@ -200,7 +192,6 @@ function linkParts(control: Link): Child {
   if (isReplacing) {
     const cancel = () => {
       replacing.value = undefined;
-      redraw();
     };
     return makeDiv('gtl-line', listChoice(control, null), makeButton('mini-btn', cancel, 'Cancel'));
   }
@@ -217,7 +208,6 @@ export function gtasksLinkControl(
   store: PlanStore,
   kind: BoardKind,
   id: string,
-  redraw: () => void,
   { account = true } = {},
 ): HTMLElement {
   if (kind !== 'list') {
@@ -225,7 +215,7 @@ export function gtasksLinkControl(
     return makeDiv('gtl', buildElement('p', { class: 'gtl-said' }, text));
   }
   const isLinked = store.gtaskList(kind, id) !== null;
-  return makeDiv('gtl', account && isLinked && googleAccountChip(store), linkParts({ store, id, redraw }));
+  return makeDiv('gtl', account && isLinked && googleAccountChip(store), linkParts({ store, id }));
 }
 
 /** Chooses the Google list for a list that is still to be made. */
@@ -233,12 +223,12 @@ function gtasksListPicker(
   _store: PlanStore,
   picked: string | undefined,
   onPick: (googleListId: string | undefined) => void,
-  redraw: () => void,
+  _redraw: () => void,
 ): HTMLElement {
   const lists = googleLists();
   if (!lists) {
     const title = 'Signs in to Google if you are not already, then lists your task lists';
-    return makeDiv('gtl', loadListsButton('Pick a list…', title, redraw));
+    return makeDiv('gtl', loadListsButton('Pick a list…', title));
   }
   const choices = [{ id: '', label: 'Not synced' }, ...lists.map(({ id, title }) => ({ id, label: title }))];
   return makeDiv(

@@ -104,41 +104,32 @@ export function buildGroupSortModel(store: PlanStore, { kind, id }: BoardRef): G
 }
 
 /** Opens Group & Sort where a new column of a board is made. */
-export function openAddLane(
-  store: PlanStore,
-  board: BoardRef,
-  anchor: HTMLElement | undefined,
-  rerender: () => void,
-): void {
-  openGroupSort(anchor, () => buildGroupSortModel(store, board), rerender, undefined, { add: 'custom' });
+export function openAddLane(store: PlanStore, board: BoardRef, anchor: HTMLElement | undefined): void {
+  openGroupSort(anchor, () => buildGroupSortModel(store, board), undefined, { add: 'custom' });
 }
 
 /** The button that leads to a new column of a list. */
-export function addLaneButton(store: PlanStore, board: BoardRef, rerender: () => void): HTMLButtonElement {
+export function addLaneButton(store: PlanStore, board: BoardRef): HTMLButtonElement {
   const shape = listShapeOf(store, board.id);
-  const button = makeButton(
-    'bar-btn',
-    () => openAddLane(store, board, button, rerender),
-    `+ ${laneWordTitle(shape)}`,
-  );
+  const button = makeButton('bar-btn', () => openAddLane(store, board, button), `+ ${laneWordTitle(shape)}`);
   button.title = `Add a ${laneWord(shape)} to this list`;
   return button;
 }
 
 /** The button that opens Group & Sort for a board. It is marked while the board is grouped or sorted in any way. */
-export function groupSortButton(store: PlanStore, board: BoardRef, rerender: () => void): HTMLElement {
+export function groupSortButton(store: PlanStore, board: BoardRef): HTMLElement {
   const view = normalizeBoardView(store.mainBlockView(board.kind, board.id));
   const isOn = !isDefaultBoardView(view);
   const grouping = boardGroupOptions.find(({ id }) => id === view.group)?.label ?? '';
   const mark = isOn ? ' on' : '';
   const button = makeButton(
     `bar-btn${mark}`,
-    () => openGroupSort(button, () => buildGroupSortModel(store, board), rerender),
+    () => openGroupSort(button, () => buildGroupSortModel(store, board)),
     buildIcon(iconPaths.sort, 13),
     groupSortLabel(),
   );
   button.title = isOn ? `Grouped by ${grouping.toLowerCase()}` : 'Group and sort';
-  return makeSpan(`bar-group${mark}`, button, board.kind === 'list' && addLaneButton(store, board, rerender));
+  return makeSpan(`bar-group${mark}`, button, board.kind === 'list' && addLaneButton(store, board));
 }
 
 /** Two buttons between which a list is shown as rows or as columns. */
@@ -164,9 +155,8 @@ export function shapeButtons(current: ListShape, pick: (shape: ListShape) => voi
 }
 
 /** The buttons that choose the shape of a list of the plan. */
-export function listShapeSwitch(store: PlanStore, listId: string, rerender: () => void): HTMLElement {
+export function listShapeSwitch(store: PlanStore, listId: string): HTMLElement {
   return shapeButtons(listShapeOf(store, listId), (shape) => {
     store.setListShape(listId, shape);
-    rerender();
   });
 }

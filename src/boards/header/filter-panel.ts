@@ -5,10 +5,9 @@ import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Narrows everything on a page to the tasks that a filter lets through. */
-export function layoutFilterPanel(store: PlanStore, layout: Dashboard, rerender: () => void): HTMLElement {
+export function layoutFilterPanel(store: PlanStore, layout: Dashboard): HTMLElement {
   const close = () => {
     boardState.filterPanelFor = undefined;
-    rerender();
   };
   const editor = renderLensEditor({
     store,
@@ -16,7 +15,6 @@ export function layoutFilterPanel(store: PlanStore, layout: Dashboard, rerender:
     hideOrder: true,
     onChange({ lens }) {
       store.updateDashboard(layout.id, { lens });
-      rerender();
     },
   });
   return makeDiv('page-filter', editor, makeDiv('page-filter-foot', makeButton('mini-btn', close, 'Close')));

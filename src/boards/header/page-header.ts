@@ -6,6 +6,7 @@ import { filterButton } from '#boards/settings/layout-actions.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -34,36 +35,26 @@ import {
 } from './page-subject.ts';
 
 /** The mark before the name of a board. Boards that stand in the sidebar can be given another one there. */
-function boardMark({ store, rerender }: HeaderBarOptions, board: BoardIdentity): Child {
+function boardMark({ store }: HeaderBarOptions, board: BoardIdentity): Child {
   const { kind, id, glyph, colour } = board;
   const face = glyph
     ? renderGlyph(glyph, colour, 17)
     : buildElement('span', { class: 'bbar-dot', style: { background: colour } });
   const entry = store.boards(true).find((other) => other.id === id && other.kind === kind);
   if (!entry) return face;
-  return makeGlyphButton(
-    'bbar-glyph',
-    face,
-    {
-      value: entry.glyph,
-      hue: entry.hue,
-      onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
-      onHue: (hue) => store.setBoardHue(kind, id, hue),
-    },
-    rerender,
-  );
+  return makeGlyphButton('bbar-glyph', face, {
+    value: entry.glyph,
+    hue: entry.hue,
+    onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
+    onHue: (hue) => store.setBoardHue(kind, id, hue),
+  });
 }
 
 /** Gives what the page shows another name. */
-function renamePage(
-  { store, target, rerender }: HeaderBarOptions,
-  { board, view }: PageSubject,
-  name: string,
-): void {
+function renamePage({ store, target }: HeaderBarOptions, { board, view }: PageSubject, name: string): void {
   if (board) store.renameBoard(board.kind, board.id, name);
   else if (view) store.updateDashboard(view.id, { name });
   else store.setViewName(target, name);
-  rerender();
 }
 
 /** The day that the page is about, where the person wants to read it beside the name. */
@@ -98,7 +89,7 @@ function backButton({ go }: HeaderBarOptions, { backTo, backLabel }: BoardIdenti
 
 function arrangeButton(options: HeaderBarOptions, { word }: PageSubject): HTMLElement {
   const arrange = () => {
-    if (arrangePage(options)) options.rerender();
+    arrangePage(options);
   };
   const button = makeButton('icon-btn', arrange, buildIcon(iconPaths.arrange, 16));
   button.title = `Arrange this ${word}`;
@@ -119,20 +110,20 @@ function gearButton(options: HeaderBarOptions, { name }: PageSubject): HTMLEleme
 }
 
 /** Says that a filter hides things of the page, and opens it. */
-function filterMark({ rerender }: HeaderBarOptions, { layout }: PageSubject): Child {
+function filterMark({}: HeaderBarOptions, { layout }: PageSubject): Child {
   if (!layout || isEmptyFilter(layout.lens)) return null;
   const says = 'Only what passes the filter of this page is shown. Press to see or change it.';
-  return filterButton(layout, says, () => layout.id, rerender, rerender);
+  return filterButton(layout, says, () => layout.id, follow);
 }
 
 function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
-  const { store, target, rerender } = options;
+  const { store, target } = options;
   const { board } = subject;
   return [
     !isPhoneWidth() && filterMark(options, subject),
-    board && groupSortButton(store, board, rerender),
+    board && groupSortButton(store, board),
     subject.hasLayout && !isPlainListPage(store, board, target) && arrangeButton(options, subject),
-    board?.kind === 'list' && listShapeSwitch(store, board.id, rerender),
+    board?.kind === 'list' && listShapeSwitch(store, board.id),
     gearButton(options, subject),
   ];
 }
@@ -150,7 +141,7 @@ function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void
   const { board, view } = subject;
   if (!takeNewPageMark(view?.id ?? board?.id) || !subject.hasLayout) return;
   showNewPageIntro(view ? 'view' : 'list', () => {
-    if (arrangePage(options)) options.rerender();
+    arrangePage(options);
   });
 }
 
@@ -159,14 +150,14 @@ function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void
  * are not made of blocks.
  */
 export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | undefined {
-  const { store, target, rerender } = options;
+  const { store, target } = options;
   if (!hasBlockLayout(target)) return undefined;
   const subject = pageSubject(options);
   const { board, layout, name, hasLayout } = subject;
   openAwaitedSettings(options, subject);
   welcomeToNewPage(options, subject);
 
-  const ribbon = isArranging() && hasLayout && renderArrangeRibbon(name, rerender);
+  const ribbon = isArranging() && hasLayout && renderArrangeRibbon(name);
   const bar = () =>
     makeDiv(
       'bbar-row',
@@ -180,7 +171,7 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
     ribbon || bar(),
     // A phone has no such bar.
     !ribbon && isPhoneWidth() && filterMark(options, subject),
-    layout && boardState.filterPanelFor === layout.id && layoutFilterPanel(store, layout, rerender),
+    layout && boardState.filterPanelFor === layout.id && layoutFilterPanel(store, layout),
   );
 }
 
@@ -202,9 +193,9 @@ registerPagePieces({ renderPageHeaderBar });
 registerFramePieces({
   confirmDeleteList,
   pageSettingsEntry,
-  openListGroupSort(store, id, rerender, add) {
+  openListGroupSort(store, id, add) {
     const board = { kind: 'list', id } as const;
-    if (add) openAddLane(store, board, undefined, rerender);
-    else openGroupSort(undefined, () => buildGroupSortModel(store, board), rerender);
+    if (add) openAddLane(store, board, undefined);
+    else openGroupSort(undefined, () => buildGroupSortModel(store, board));
   },
 });

@@ -54,10 +54,9 @@ function addForGoal(
   store: PlanStore,
   goalId: string,
   go: (page: string) => void,
-  rerender: () => void,
 ): LinkedColumnsOptions['add'] {
   const create = (options: Pick<NewItemOptions, 'kind' | 'order' | 'board' | 'goalId'>) => () =>
-    openScreen('openNew', store, { ...options, rerender, toast: shellToast(store) });
+    openScreen('openNew', store, { ...options, toast: shellToast(store) });
   const list = defaultListOfGoal(store.data, goalId);
   return {
     lists() {
@@ -82,7 +81,6 @@ function linkToGoal(
   store: PlanStore,
   goalId: string,
   { lists, tasks, habits, notes }: LinkedTests,
-  rerender: () => void,
 ): LinkedColumnsOptions['link'] {
   const { data } = store;
   const name = recordById(data.goals, goalId)?.title ?? 'this goal';
@@ -92,11 +90,8 @@ function linkToGoal(
       options: () => readonly { id: string; label: string; sub?: string | undefined }[],
     ) =>
     () =>
-      openLinkPicker(
-        `Link a ${kind} to ${name}`,
-        options(),
-        (id) => store.setLink(kind, id, { kind: 'goal', id: goalId }, true),
-        rerender,
+      openLinkPicker(`Link a ${kind} to ${name}`, options(), (id) =>
+        store.setLink(kind, id, { kind: 'goal', id: goalId }, true),
       );
   const listOf = (listId: string) => {
     const list = recordById(data.lists, listId);
@@ -129,7 +124,6 @@ function linkToGoal(
 export function renderGoalColumns(
   store: PlanStore,
   goalId: string,
-  rerender: () => void,
   host: ViewHost | undefined,
   lens?: TaskLens,
 ): HTMLElement {
@@ -148,11 +142,10 @@ export function renderGoalColumns(
   };
   return renderLinkedColumns(store, collectLinkedItems(store.data, shown), {
     go,
-    rerender,
     hide: ['goals'],
-    add: addForGoal(store, goalId, go, rerender),
+    add: addForGoal(store, goalId, go),
     addLabel: { lists: 'Create', tasks: 'Task', habits: 'Create', notes: 'Create', events: 'Create' },
-    link: linkToGoal(store, goalId, tests, rerender),
+    link: linkToGoal(store, goalId, tests),
   });
 }
 

@@ -29,7 +29,6 @@ type Column = keyof LinkedItems;
 /** What can be done in the columns. A column without an entry has no such button. */
 export interface LinkedColumnsOptions {
   go: ShellHooks['go'];
-  rerender: () => void;
   hide?: readonly Column[];
   /** Makes something new in a column. */
   add?: Partial<Record<Column, () => void>> | undefined;
@@ -65,12 +64,11 @@ function listLine({ store, go }: Context, list: PlanList): HTMLElement {
   );
 }
 
-function taskLine({ store, rerender }: Context, task: Task): HTMLElement {
+function taskLine({ store }: Context, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
   const list = recordById(store.data.lists, listId);
   const done = () => {
     store.toggleTaskDone(id);
-    rerender();
   };
   const isLate = !!scheduledFor && scheduledFor < todayKey();
   const more = [list && listLabel(store.data, list), scheduledFor && relativeDay(scheduledFor)];
@@ -79,7 +77,7 @@ function taskLine({ store, rerender }: Context, task: Task): HTMLElement {
     tick(false, title, done),
     makeButton(
       'linked-open',
-      () => openScreen('openTaskWindow', store, id, rerender),
+      () => openScreen('openTaskWindow', store, id),
       makeSpan('linked-text', title),
       makeSpan(isLate ? 'linked-more is-late' : 'linked-more', more.filter(Boolean).join(' · ')),
     ),
@@ -87,18 +85,17 @@ function taskLine({ store, rerender }: Context, task: Task): HTMLElement {
   );
 }
 
-function habitLine({ store, rerender }: Context, habit: Habit): HTMLElement {
+function habitLine({ store }: Context, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const step = () => {
     store.batch('Marked the habit', () => store.toggleHabit(id));
-    rerender();
   };
   return makeDiv(
     'linked-line',
     tick(isDoneState(habitDayState(store.data, habit, todayKey())), label, step),
     makeButton(
       'linked-open',
-      () => openScreen('openHabitWindow', store, id, rerender),
+      () => openScreen('openHabitWindow', store, id),
       text(label, habitStatusText(store.data, habit)),
     ),
   );
@@ -113,24 +110,24 @@ function openLine(
   return canOpen(opener) ? makeButton('linked-line', open, content) : makeDiv('linked-line', content);
 }
 
-function noteLine({ store, rerender }: Context, note: Note): HTMLElement {
+function noteLine({ store }: Context, note: Note): HTMLElement {
   const firstLine = note.body.split('\n').find((line) => line.trim());
   const line = openLine(
     'openNote',
-    () => openScreen('openNote', store, note.id, rerender),
+    () => openScreen('openNote', store, note.id),
     makeDiv('', text(noteLabel(note), note.title.trim() && firstLine)),
   );
   if (note.colour) line.classList.add(`nc-${note.colour}`);
   return line;
 }
 
-function eventLine({ store, rerender }: Context, event: CalendarEvent): HTMLElement {
+function eventLine({ store }: Context, event: CalendarEvent): HTMLElement {
   const { title, date, start, allDay, sourceId } = event;
   const source = sourceById(store.data, sourceId);
   const time = start && !allDay ? clockText(start) : 'All day';
   const line = openLine(
     'openEventEditor',
-    () => openScreen('openEventEditor', store, rerender, { event }),
+    () => openScreen('openEventEditor', store, { event }),
     buildElement('span', { class: 'linked-bar', style: { '--dot': hueColor(source?.hue ?? plainHue) } }),
     makeDiv('', text(title.trim() || '(no title)', `${shortDayLabel(date)} · ${time}`)),
   );
@@ -138,9 +135,9 @@ function eventLine({ store, rerender }: Context, event: CalendarEvent): HTMLElem
   return line;
 }
 
-function goalLines({ store, rerender, go }: Context, goals: readonly Goal[]): HTMLElement[] {
+function goalLines({ store, go }: Context, goals: readonly Goal[]): HTMLElement[] {
   const open = (id: string) => {
-    if (!openScreen('openGoalPopover', store, id, rerender)) go('goal', id);
+    if (!openScreen('openGoalPopover', store, id)) go('goal', id);
   };
   return goalCategoryOrder.flatMap((category) =>
     goals

@@ -91,7 +91,7 @@ function scrollingRow(items: readonly HTMLElement[]): HTMLElement {
 }
 
 /** What something is linked to, in the person's order. */
-export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip, rerender: () => void): HTMLElement {
+export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip): HTMLElement {
   const { ownerId, look, title, onLink } = strip;
   const isCard = look === 'large';
   const items = inOrder(store, strip);
@@ -100,7 +100,6 @@ export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip, rerender
     const button = itemButton(item, isCard);
     bindGroupOrderDrag(button, button, `linked:${ownerId}`, keyOf(item), keys, (order) => {
       store.updateSettings({ linkedOrder: { ...store.data.settings.linkedOrder, [ownerId]: order } });
-      rerender();
     });
     return button;
   });

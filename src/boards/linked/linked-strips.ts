@@ -51,9 +51,9 @@ function colourOf(plan: PlanDocument, { kind, id }: LinkTarget): string | undefi
   return hue === undefined ? undefined : hueColor(hue);
 }
 
-function openLinked(store: PlanStore, { kind, id }: LinkTarget, rerender: () => void): LinkedItem['open'] {
+function openLinked(store: PlanStore, { kind, id }: LinkTarget): LinkedItem['open'] {
   if (kind === 'goal' && canOpen('openGoalPopover')) {
-    return (element) => openScreen('openGoalPopover', store, id, rerender, element);
+    return (element) => openScreen('openGoalPopover', store, id, element);
   }
   if (kind === 'calendar') return openPage('calendar');
   const notebook = kind === 'notebook' && recordById(store.notepads, id);
@@ -61,7 +61,7 @@ function openLinked(store: PlanStore, { kind, id }: LinkTarget, rerender: () => 
 }
 
 /** The pillars, goals, lists, notebooks and calendars that a record is linked to. */
-function linkedRecords(store: PlanStore, target: LinkTarget, rerender: () => void): LinkedItem[] {
+function linkedRecords(store: PlanStore, target: LinkTarget): LinkedItem[] {
   return objectLinksOf(store.data, target).flatMap((linked) => {
     const title = linkTargetName(store.data, linked);
     const goal = linked.kind === 'goal' && recordById(store.data.goals, linked.id);
@@ -72,7 +72,7 @@ function linkedRecords(store: PlanStore, target: LinkTarget, rerender: () => voi
           title,
           sub: goal ? nextOfGoal(goal) : '',
           colour: colourOf(store.data, linked),
-          open: openLinked(store, linked, rerender),
+          open: openLinked(store, linked),
         };
   });
 }
@@ -87,7 +87,7 @@ function comingEvents(store: PlanStore, listId: string, calendars: ReadonlySet<s
   return eachEventOnce(events).slice(0, mostEvents);
 }
 
-function eventItem(store: PlanStore, event: CalendarEvent, rerender: () => void): LinkedItem {
+function eventItem(store: PlanStore, event: CalendarEvent): LinkedItem {
   const { id, title, date, start, allDay, sourceId } = event;
   const time = start && !allDay ? ` · ${clockText(start)}` : '';
   return {
@@ -96,11 +96,11 @@ function eventItem(store: PlanStore, event: CalendarEvent, rerender: () => void)
     title: title.trim() || '(no title)',
     sub: shortDayOrYear(date) + time,
     colour: colourOf(store.data, { kind: 'calendar', id: sourceId }),
-    open: (el) => openScreen('openEventPopover', store, event, { el, rerender }),
+    open: (el) => openScreen('openEventPopover', store, event, { el }),
   };
 }
 
-function noteItem(store: PlanStore, note: Note, rerender: () => void): LinkedItem {
+function noteItem(store: PlanStore, note: Note): LinkedItem {
   const firstLine =
     note.body
       .split('\n')
@@ -111,60 +111,44 @@ function noteItem(store: PlanStore, note: Note, rerender: () => void): LinkedIte
     id: note.id,
     title: noteLabel(note),
     sub: note.title.trim() ? firstLine : '',
-    open: () => openScreen('openNote', store, note.id, rerender),
+    open: () => openScreen('openNote', store, note.id),
   };
 }
 
 /** What a list is linked to, with what is coming up on its calendars; nothing where the person hides it. */
-export function renderListLinkedStrip(
-  store: PlanStore,
-  listId: string,
-  rerender: () => void,
-): HTMLElement | undefined {
+export function renderListLinkedStrip(store: PlanStore, listId: string): HTMLElement | undefined {
   const look = linkedLookOf(store, listId);
   if (look === 'hidden' || !recordById(store.data.lists, listId)) return undefined;
   const target: LinkTarget = { kind: 'list', id: listId };
-  const records = linkedRecords(store, target, rerender);
+  const records = linkedRecords(store, target);
   const calendars = new Set(records.flatMap(({ kind, id }) => (kind === 'calendar' ? id : [])));
   const events = canOpen('openEventPopover') ? comingEvents(store, listId, calendars) : [];
   const notes = canOpen('openNote')
     ? store.data.notes.filter((note) => listsOfNote(note).includes(listId))
     : [];
-  return renderLinkedStrip(
-    store,
-    {
-      ownerId: listId,
-      look,
-      items: [
-        ...records,
-        ...events.map((event) => eventItem(store, event, rerender)),
-        ...notes.map((note) => noteItem(store, note, rerender)),
-      ],
-      title: 'Link a pillar, goal, calendar or notebook to this list',
-      onLink: () => openObjectLinkPicker(store, target, 'Link to this list', rerender),
-    },
-    rerender,
-  );
+  return renderLinkedStrip(store, {
+    ownerId: listId,
+    look,
+    items: [
+      ...records,
+      ...events.map((event) => eventItem(store, event)),
+      ...notes.map((note) => noteItem(store, note)),
+    ],
+    title: 'Link a pillar, goal, calendar or notebook to this list',
+    onLink: () => openObjectLinkPicker(store, target, 'Link to this list'),
+  });
 }
 
 /** What a notebook is linked to. */
-export function renderNotebookLinkedStrip(
-  store: PlanStore,
-  notebookId: string,
-  rerender: () => void,
-): HTMLElement {
+export function renderNotebookLinkedStrip(store: PlanStore, notebookId: string): HTMLElement {
   const target: LinkTarget = { kind: 'notebook', id: notebookId };
-  return renderLinkedStrip(
-    store,
-    {
-      ownerId: notebookId,
-      look: 'small',
-      items: linkedRecords(store, target, rerender),
-      title: 'Link a pillar, goal, list or calendar to this notebook',
-      onLink: () => openObjectLinkPicker(store, target, 'Link to this notebook', rerender),
-    },
-    rerender,
-  );
+  return renderLinkedStrip(store, {
+    ownerId: notebookId,
+    look: 'small',
+    items: linkedRecords(store, target),
+    title: 'Link a pillar, goal, list or calendar to this notebook',
+    onLink: () => openObjectLinkPicker(store, target, 'Link to this notebook'),
+  });
 }
 
 registerPagePieces({ renderListLinkedStrip });

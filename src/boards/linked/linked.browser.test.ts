@@ -44,7 +44,7 @@ test('a list shows what it is linked to and what is coming up, in the person’s
     events: [event('Exam', '2026-03-24'), event('Party', '2026-03-25'), event('Lesson', '2026-03-11')],
     calendar: { connectedAs: null, sources: [calendar], lastSyncedAt: null, lastError: null },
   });
-  const draw = () => document.body.replaceChildren(renderListLinkedStrip(store, words.id, draw) ?? '');
+  const draw = () => document.body.replaceChildren(renderListLinkedStrip(store, words.id) ?? '');
   draw();
   expect(shown()).toEqual(['Learn Dutch', 'Life', 'Club', 'Diary', 'Lesson', 'Exam', 'Verbs']);
   expect(button('GoalLearn Dutch').title).toBe('Learn Dutch — By Wed Apr 1');
@@ -60,7 +60,7 @@ test('a list shows what it is linked to and what is coming up, in the person’s
   store.setListLook(words.id, { linked: 'hidden' });
   draw();
   expect(document.body.childElementCount).toBe(0);
-  document.body.replaceChildren(renderNotebookLinkedStrip(store, diary.id, draw));
+  document.body.replaceChildren(renderNotebookLinkedStrip(store, diary.id));
   expect(shown()).toEqual(['Words']);
 });
 
@@ -94,7 +94,7 @@ test('what belongs to a pillar stands in columns, and can be done there', () => 
       goals: isOfLife,
     });
     document.body.replaceChildren(
-      renderLinkedColumns(store, items, { go() {}, rerender: draw, hide: ['goals'], add: { habits: add } }),
+      renderLinkedColumns(store, items, { go() {}, hide: ['goals'], add: { habits: add } }),
     );
   };
   const columns = () =>
@@ -131,7 +131,7 @@ test('a goal gathers what serves it, and takes what is there already', () => {
       makeTask('Watch a film'),
     ],
   });
-  const draw = () => document.body.replaceChildren(renderGoalColumns(store, learn.id, draw, undefined));
+  const draw = () => document.body.replaceChildren(renderGoalColumns(store, learn.id, undefined));
   const column = (name: string) =>
     [...document.querySelectorAll<HTMLElement>('.linked-col')].find(
       (each) => each.querySelector('h2')?.textContent === name,

@@ -43,7 +43,7 @@ test('several things are linked in a row, and each shows the link from its side'
   const store = makeLinkedStore();
   const home = { kind: 'list', id: 'l-home' } as const;
   const redraw = vi.fn();
-  document.body.append(linkChips(store, home, redraw, 'Link to this list'));
+  document.body.append(linkChips(store, home, 'Link to this list'));
   await userEvent.click(button('Link to this list') ?? document.body);
   expect(options()).toEqual(['Health', 'Run', 'Swim', 'Recipes']);
   await userEvent.keyboard('ru{Enter}re{Enter}');
@@ -55,10 +55,10 @@ test('several things are linked in a row, and each shows the link from its side'
   await userEvent.keyboard('{Escape}');
   expect(redraw).toHaveBeenCalledOnce();
 
-  expect(chips(linkChips(store, home, redraw))).toEqual(['RunGoal×', 'RecipesNotebook×']);
-  expect(chips(linkChips(store, { kind: 'notebook', id: 'np-recipes' }, redraw))).toEqual(['HomeList×']);
+  expect(chips(linkChips(store, home))).toEqual(['RunGoal×', 'RecipesNotebook×']);
+  expect(chips(linkChips(store, { kind: 'notebook', id: 'np-recipes' }))).toEqual(['HomeList×']);
   // The pillar of a goal is no link: it is chosen elsewhere.
-  const goal = linkChips(store, { kind: 'goal', id: 'g-run' }, redraw);
+  const goal = linkChips(store, { kind: 'goal', id: 'g-run' });
   expect(chips(goal)).toEqual(['HealthPillar', 'HomeList×']);
   document.body.replaceChildren(goal);
   await userEvent.click(button('Unlink Home') ?? document.body);

@@ -19,7 +19,7 @@ afterEach(() => document.body.replaceChildren());
 function open(store: PlanStore, query = ''): { query: string } {
   const address = { query };
   const draw = () => {
-    const page = renderAllTasksPage(store, draw, address.query, (asked) => {
+    const page = renderAllTasksPage(store, address.query, (asked) => {
       address.query = asked;
     });
     document.body.replaceChildren(page);

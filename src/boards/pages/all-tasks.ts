@@ -40,7 +40,6 @@ const memory: { showsDone: boolean; pickedFilter: string | undefined } = {
 /** One drawing of the page. */
 interface SearchPage {
   readonly store: PlanStore;
-  readonly rerender: () => void;
   /** What is searched for. */
   readonly query: () => string;
   /** Searches for something else. */
@@ -62,27 +61,25 @@ const countOf = derived(
   (plan, query: string) => tasksMatching(plan, openTasks(plan), parseSearchFilters(plan, query)).length,
 );
 
-function taskRow(store: PlanStore, task: Task, onChange: () => void): HTMLElement {
+function taskRow(store: PlanStore, task: Task): HTMLElement {
   const made = dateKeyOf(task.createdAt);
   const isOld = task.status === 'open' && made <= addDays(todayKey(), -daysUntilAgeIsTold);
-  return renderTaskRow(store, task, { showWhen: true, madeOn: isOld ? made : undefined, onChange });
+  return renderTaskRow(store, task, { showWhen: true, madeOn: isOld ? made : undefined });
 }
 
 /** A section of the page with its tasks, and the way to be rid of them all where they pile up. */
 export function renderAllTasksSection(
   store: PlanStore,
   { id, title, note, warns, tasks }: TaskSection,
-  rerender: () => void,
 ): HTMLElement {
-  const draw = (some: readonly Task[]) => some.map((task) => taskRow(store, task, rerender));
+  const draw = (some: readonly Task[]) => some.map((task) => taskRow(store, task));
   // A finger has no keys to bring them back with.
   const isTouched = isTouchScreen();
   const deleteAll = () => {
     store.batch(`Deleted ${tasks.length}`, () => {
       for (const task of tasks) store.deleteTask(task.id);
     });
-    if (isTouched) undoToast(store, `Deleted ${tasks.length}`, rerender);
-    rerender();
+    if (isTouched) undoToast(store, `Deleted ${tasks.length}`);
   };
   return buildElement(
     'section',
@@ -134,7 +131,7 @@ function hints({ store, query, search }: SearchPage): HTMLElement[] {
 }
 
 /** What can be done with a question that is saved. */
-function keptQuestion({ store, rerender, refresh }: SearchPage, { id, name }: SavedFilter): Child {
+function keptQuestion({ store, refresh }: SearchPage, { id, name }: SavedFilter): Child {
   const isLinked = store.shortcuts.some(
     ({ targetType, targetId }) => targetType === 'filter' && targetId === id,
   );
@@ -146,7 +143,6 @@ function keptQuestion({ store, rerender, refresh }: SearchPage, { id, name }: Sa
     'mini-btn',
     () => {
       store.addShortcut('filter', id);
-      rerender();
     },
     'Add to the sidebar',
   );
@@ -155,7 +151,6 @@ function keptQuestion({ store, rerender, refresh }: SearchPage, { id, name }: Sa
     'mini-btn',
     () => {
       store.deleteFilter(id);
-      rerender();
     },
     'forget it',
   );
@@ -211,7 +206,7 @@ function nothingFound(query: string, filters: SearchFilters): string {
   return `Nothing open is ${describeSearchFilters(filters) ?? 'in that state'}${matches}.`;
 }
 
-function foundTasks({ store, rerender, query }: SearchPage, filters: SearchFilters): Child {
+function foundTasks({ store, query }: SearchPage, filters: SearchFilters): Child {
   const { data } = store;
   const open = openTasks(data);
   if (open.length === 0) return emptyText('Nothing open. That is allowed to feel good.');
@@ -220,13 +215,13 @@ function foundTasks({ store, rerender, query }: SearchPage, filters: SearchFilte
   const sitting = staleTasks(data).length;
   const silent = ghostingTasks(data).length;
   return [
-    taskSections(data, found).map((section) => renderAllTasksSection(store, section, rerender)),
+    taskSections(data, found).map((section) => renderAllTasksSection(store, section)),
     makeDiv('at-quiet', `${open.length} open · ${sitting} sitting · ${silent} with no reply`),
   ];
 }
 
 /** What was finished, behind a button. */
-function doneDrawer(store: PlanStore, rerender: () => void): HTMLElement | undefined {
+function doneDrawer(store: PlanStore): HTMLElement | undefined {
   const done = newestDone(store.data);
   if (done.length === 0) return undefined;
   const drawer = buildElement('section', { class: 'at-done' });
@@ -247,7 +242,7 @@ function doneDrawer(store: PlanStore, rerender: () => void): HTMLElement | undef
     const rows = () =>
       done
         .slice(0, mostDoneShown)
-        .map((task) => renderTaskRow(store, task, { showWhen: true, doneVisible: true, onChange: rerender }));
+        .map((task) => renderTaskRow(store, task, { showWhen: true, doneVisible: true }));
     setChildren(
       drawer,
       toggle,
@@ -264,7 +259,6 @@ function doneDrawer(store: PlanStore, rerender: () => void): HTMLElement | undef
 /** The search through every open task. `setQuery` is told what is searched for, so that the address can say it. */
 export function renderAllTasksPage(
   store: PlanStore,
-  rerender: () => void,
   query = '',
   setQuery: (query: string) => void = () => {},
 ): HTMLElement {
@@ -294,7 +288,6 @@ export function renderAllTasksPage(
   };
   const page: SearchPage = {
     store,
-    rerender,
     refresh,
     query: () => box.value.trim(),
     search(text) {
@@ -328,10 +321,10 @@ export function renderAllTasksPage(
     asking,
     line,
     results,
-    doneDrawer(store, rerender),
+    doneDrawer(store),
   );
 }
 
 registerPages({
-  tasks: ({ store, rerender, query, setQuery }) => renderAllTasksPage(store, rerender, query, setQuery),
+  tasks: ({ store, query, setQuery }) => renderAllTasksPage(store, query, setQuery),
 });

@@ -29,7 +29,7 @@ const dot = (colour: string) =>
   buildElement('span', { class: 'folder-dot', style: { '--dot': colour }, 'aria-hidden': 'true' });
 
 /** What is open on a board, at a glance. */
-function folderCard({ store, go, rerender }: PageContext, board: BoardEntry): HTMLElement {
+function folderCard({ store, go }: PageContext, board: BoardEntry): HTMLElement {
   const { kind, id, name, glyph, route } = board;
   const colour = boardColor(store.data, board);
   const open = tasksOnBoard(store.data, kind, id).filter(({ status }) => status === 'open');
@@ -46,22 +46,16 @@ function folderCard({ store, go, rerender }: PageContext, board: BoardEntry): HT
     'article',
     { class: 'folder-card task-rows' },
     head,
-    open
-      .slice(0, mostTasks)
-      .map((task) => renderTaskRow(store, task, { showWhen: true, showWhere: false, onChange: rerender })),
+    open.slice(0, mostTasks).map((task) => renderTaskRow(store, task, { showWhen: true, showWhere: false })),
     open.length > mostTasks && makeDiv('folder-quiet', `${open.length - mostTasks} more on the list.`),
     notes.slice(0, mostNotes).map((note) => makeDiv('folder-quiet', note.title.trim() || 'Untitled')),
     open.length + notes.length === 0 && makeDiv('folder-quiet', 'Nothing open here.'),
   );
 }
 
-function folderActions(
-  { store, go, rerender }: PageContext,
-  { id, hue = plainHue }: BoardFolder,
-): HTMLElement {
+function folderActions({ store, go }: PageContext, { id, hue = plainHue }: BoardFolder): HTMLElement {
   const flipHues = () => {
     areHuesOpen = !areHuesOpen;
-    rerender();
   };
   const colour = makeButton('mini-btn', flipHues, dot(hueTone(hue, '62% 55%')), 'Color');
   colour.ariaExpanded = String(areHuesOpen);
@@ -91,7 +85,7 @@ function folderActions(
 
 /** The lists and goals that are filed in a folder of the sidebar. */
 function renderFolderPage(context: PageContext): HTMLElement {
-  const { store, query, go, rerender } = context;
+  const { store, query, go } = context;
   const folder = recordById(store.boardFolders, query);
   if (!folder) {
     return makeDiv(
@@ -103,13 +97,11 @@ function renderFolderPage(context: PageContext): HTMLElement {
   const { id, name, hue = plainHue } = folder;
   const rename = (typed: string) => {
     store.updateBoardFolder(id, { name: typed });
-    rerender();
   };
   const paint = (picked: number | null) => {
     if (picked === null) return;
     store.updateBoardFolder(id, { hue: picked });
     areHuesOpen = false;
-    rerender();
   };
   const inner = store.boardFolders.filter(({ parentId }) => parentId === id);
   const boards = boardsInFolder(store.data, id);

@@ -128,7 +128,7 @@ function fields(store: PlanStore, draft: NewListDraft, redraw: () => void): Chil
 }
 
 /** The page on which a list is made. */
-function renderNewListPage({ store, go, rerender }: PageContext): HTMLElement {
+function renderNewListPage({ store, go }: PageContext): HTMLElement {
   const draft = newListDraft();
   let isMade = false;
 
@@ -154,7 +154,7 @@ function renderNewListPage({ store, go, rerender }: PageContext): HTMLElement {
     resetNewListDraft();
     if (draft.gtasksList) {
       store.setGtaskList('list', id, draft.gtasksList);
-      boardPieces.syncGtasksBoard?.(store, 'list', id, rerender);
+      boardPieces.syncGtasksBoard?.(store, 'list', id);
     }
     go('list', id);
   };

@@ -28,10 +28,9 @@ function tagOfQuery(query: string): string {
 }
 
 /** Renames a tag and goes on with it under its new name; what can be no tag leaves it as it is. */
-function rename({ store, go, rerender }: PageContext, tag: string, typed: string): void {
+function rename({ store, go }: PageContext, tag: string, typed: string): void {
   const name = normalizeTag(typed);
   if (!name || name === tag) {
-    rerender();
     return;
   }
   store.renameTag(tag, name);
@@ -39,7 +38,7 @@ function rename({ store, go, rerender }: PageContext, tag: string, typed: string
 }
 
 /** Makes a pillar of a tag: everything that carries the tag belongs to the pillar from then on. */
-function makeTagPillar({ store, go, rerender }: PageContext, tag: string): void {
+function makeTagPillar({ store, go }: PageContext, tag: string): void {
   const { data } = store;
   const name = pillarNameOf(tag);
   if (nameTaken(data, 'pillar', name)) return;
@@ -68,11 +67,11 @@ function makeTagPillar({ store, go, rerender }: PageContext, tag: string): void 
     return pillar.id;
   });
   go('pillar', id);
-  undoToast(store, `${name} is a pillar now`, rerender);
+  undoToast(store, `${name} is a pillar now`);
 }
 
 function openTagSettings(context: PageContext, tag: string): void {
-  const { store, go, rerender } = context;
+  const { store, go } = context;
   const nameField = () => {
     const field = textInput('Name', tag);
     field.ariaLabel = 'Name';
@@ -86,11 +85,10 @@ function openTagSettings(context: PageContext, tag: string): void {
   const remove = () => {
     store.deleteTag(tag);
     go('tags');
-    undoToast(store, `Removed #${tag}`, rerender);
+    undoToast(store, `Removed #${tag}`);
   };
   openSideWindow({
     key: `tag:${tag}`,
-    onClose: rerender,
     draw: () => ({
       kind: 'Tag',
       name: `#${tag}`,
@@ -114,7 +112,7 @@ function openTagSettings(context: PageContext, tag: string): void {
 
 /** Everything that carries a tag or one nested under it. */
 function renderTagPage(context: PageContext): HTMLElement {
-  const { store, query, go, rerender, toast } = context;
+  const { store, query, go, toast } = context;
   const tag = tagOfQuery(query);
   if (!tag) {
     return makeDiv(
@@ -132,7 +130,7 @@ function renderTagPage(context: PageContext): HTMLElement {
     events: carries,
     goals: carries,
   });
-  const create = (kind: CreateKind) => () => openScreen('openNew', store, { kind, tag, rerender, toast });
+  const create = (kind: CreateKind) => () => openScreen('openNew', store, { kind, tag, toast });
 
   const pillarName = pillarNameOf(tag);
   const toPillar = makeButton('mini-btn', () => makeTagPillar(context, tag), 'Make this a pillar');
@@ -161,7 +159,6 @@ function renderTagPage(context: PageContext): HTMLElement {
     ),
     renderLinkedColumns(store, items, {
       go,
-      rerender,
       add: { tasks: create('task'), notes: create('note'), habits: create('habit'), events: create('event') },
     }),
     notebooks.length > 0 &&

@@ -32,7 +32,7 @@ onLeavePage(() => {
 });
 
 /** Everything of a kind, in a column for each tag. */
-function tagBoard({ store, rerender, host }: PageContext): Child {
+function tagBoard({ store, host }: PageContext): Child {
   const { kind } = memory;
   return renderBlock(
     {
@@ -48,16 +48,15 @@ function tagBoard({ store, rerender, host }: PageContext): Child {
         seedColumns: store.tags.map((tag) => ({ key: tag, label: tag })),
       },
     },
-    { store, rerender, host },
+    { store, host },
   );
 }
 
-function newTagField({ store, rerender }: PageContext): HTMLElement {
+function newTagField({ store }: PageContext): HTMLElement {
   const field = textInput('A new tag — errand, deep, home/kitchen');
   field.ariaLabel = 'A new tag';
   const add = () => {
-    if (store.declareTag(field.value)) rerender();
-    else field.focus();
+    if (!store.declareTag(field.value)) field.focus();
   };
   field.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' && !event.isComposing) add();
@@ -65,13 +64,12 @@ function newTagField({ store, rerender }: PageContext): HTMLElement {
   return makeDiv('tag-new', field, makeButton('mini-btn is-main', add, 'Add tag'));
 }
 
-function renamingRow({ store, rerender }: PageContext, tag: string): Child[] {
+function renamingRow({ store }: PageContext, tag: string): Child[] {
   const field = textInput('New name', tag);
   field.ariaLabel = 'New name';
   const finish = (save: boolean) => {
     memory.renaming = undefined;
     if (save) store.renameTag(tag, field.value);
-    rerender();
   };
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
@@ -86,16 +84,14 @@ function renamingRow({ store, rerender }: PageContext, tag: string): Child[] {
   ];
 }
 
-function plainRow({ store, go, rerender }: PageContext, tag: string): Child[] {
+function plainRow({ store, go }: PageContext, tag: string): Child[] {
   const name = makeButton('tag-name', () => go('tasks', `tag:${tag}`), `#${tagLeaf(tag)}`);
   name.title = `#${tag} — show everything tagged this, including anything nested under it`;
   const rename = () => {
     memory.renaming = tag;
-    rerender();
   };
   const remove = () => {
     store.deleteTag(tag);
-    rerender();
   };
   return [
     name,
@@ -113,20 +109,18 @@ function plainRow({ store, go, rerender }: PageContext, tag: string): Child[] {
 
 /** Every tag, with what carries it. */
 function renderTagsPage(context: PageContext): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   const { isEditing, renaming } = memory;
   const { tags } = store;
   const flip = () => {
     memory.isEditing = !isEditing;
     memory.renaming = undefined;
-    rerender();
   };
   const tabs = kinds.map(({ id, label }) => ({
     name: label,
     isOn: id === memory.kind,
     choose() {
       memory.kind = id;
-      rerender();
     },
   }));
   const row = (tag: string) =>

@@ -18,7 +18,7 @@ export function folderPaths(plan: PlanDocument): { id: string; label: string }[]
 }
 
 /** Moves a board into a folder of the sidebar, behind what lies there, or out of all folders. */
-export function boardFolderSelect(store: PlanStore, board: BoardRef, redraw: () => void): HTMLSelectElement {
+export function boardFolderSelect(store: PlanStore, board: BoardRef): HTMLSelectElement {
   const { data } = store;
   const folders = folderPaths(data);
   const stored = boardRecord(data, board)?.folderId;
@@ -29,6 +29,5 @@ export function boardFolderSelect(store: PlanStore, board: BoardRef, redraw: () 
       item.kind === 'folder' ? item.folder.id : item.board.id,
     );
     store.placeInSidebar('board', board.id, picked || null, shown, shown.length);
-    redraw();
   });
 }

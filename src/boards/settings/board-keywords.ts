@@ -11,18 +11,13 @@ import type { PlanStore } from '#store/plan-store.ts';
 export const takenText = (word: string, name: string): string => `“${word}” already files to ${name}.`;
 
 /** The words that file a typed task on a board, with a field for more of them. */
-export function boardKeywordsField(
-  store: PlanStore,
-  { kind, id }: BoardRef,
-  redraw: () => void,
-): HTMLElement {
+export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HTMLElement {
   const own = store.smartKeywords.filter((keyword) => keyword.kind === kind && keyword.id === id);
   const chips = own.map(({ word }) => {
     const remove = makeButton(
       'pillar-chip-x',
       () => {
         store.removeSmartKeyword(word);
-        redraw();
       },
       '×',
     );
@@ -51,7 +46,6 @@ export function boardKeywordsField(
     field.value = '';
     refusal.value = taken.join(' ');
     if (taken.length > 0) return;
-    redraw();
     // For the next word.
     document.querySelector<HTMLElement>('.board-keywords input')?.focus();
   });

@@ -53,7 +53,7 @@ onLeavePage(() => {
 
 type Rows = SidePane['body'];
 
-function iconRow({ store, board, record, redraw }: BoardSettings): HTMLElement {
+function iconRow({ store, board, record }: BoardSettings): HTMLElement {
   const { kind, id } = board;
   const fold = iconFold({
     label: 'Pick an icon and color',
@@ -62,20 +62,17 @@ function iconRow({ store, board, record, redraw }: BoardSettings): HTMLElement {
     isOpen: iconsOpenFor === id,
     onToggle() {
       iconsOpenFor = iconsOpenFor === id ? undefined : id;
-      redraw();
     },
     onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
     onHue: (picked) => store.setBoardHue(kind, id, picked),
-    onChange: redraw,
   });
   return settingsRow('Icon and color', fold, { wide: true });
 }
 
-function descriptionRow({ store, list, redraw }: BoardSettings): HTMLElement | undefined {
+function descriptionRow({ store, list }: BoardSettings): HTMLElement | undefined {
   if (!list) return undefined;
   const describe = (text: string) => {
     store.describeList(list.id, text);
-    redraw();
   };
   return settingsRow(
     'Description',
@@ -101,12 +98,11 @@ function takesNewTasks({ store, list }: BoardSettings): boolean {
 
 /** Where a list is seen beside its own page. */
 function listPlaceRows(settings: BoardSettings): Rows {
-  const { store, list, redraw } = settings;
+  const { store, list } = settings;
   if (!list) return [];
   const { id, secluded = false, offBalance = false, someday } = list;
   const flip = (set: (on: boolean) => void, on: boolean) => () => {
     set(!on);
-    redraw();
   };
   const label = 'Secluded list';
   return [
@@ -135,7 +131,6 @@ function listPlaceRows(settings: BoardSettings): Rows {
           !takesNewTasks(settings) &&
             selectRow('Status', someday ? 'someday' : 'active', statuses, (picked) => {
               store.setListSomeday(id, picked === 'someday');
-              redraw();
             }),
         ]
       : []),
@@ -143,24 +138,22 @@ function listPlaceRows(settings: BoardSettings): Rows {
 }
 
 function boardRows(settings: BoardSettings): Rows {
-  const { store, board, list, redraw } = settings;
+  const { store, board, list } = settings;
   const { kind, id, name } = board;
   const rename = (typed: string) => {
     store.renameBoard(board.kind, board.id, typed);
-    redraw();
   };
   const hasFolders = isPhoneWidth() && store.boardFolders.length > 0;
   return [
     settingsRow('Name', nameField(name, rename)),
     iconRow(settings),
-    hasFolders && settingsRow('Folder', boardFolderSelect(store, board, redraw)),
+    hasFolders && settingsRow('Folder', boardFolderSelect(store, board)),
     descriptionRow(settings),
-    list && settingsRow('Linked to', linkChips(store, { kind: 'list', id }, redraw, 'Link to this list')),
+    list && settingsRow('Linked to', linkChips(store, { kind: 'list', id }, 'Link to this list')),
     selectRow('In the sidebar', boardShowMode(store.data, board), showModes, (mode) => {
       store.setBoardShow(id, kind, mode);
-      redraw();
     }),
-    settingsRow('Pin in Links', renderPinSelect(store, kind, id, redraw)),
+    settingsRow('Pin in Links', renderPinSelect(store, kind, id)),
     ...listPlaceRows(settings),
   ];
 }
@@ -176,15 +169,13 @@ const columnWidths = [
   { id: 'scroll', label: 'Fixed width, scroll sideways' },
 ] as const;
 
-function layoutRows({ store, list, redraw, arrangeButton, layoutActions }: BoardSettings): Rows {
+function layoutRows({ store, list, arrangeButton, layoutActions }: BoardSettings): Rows {
   const look = (changes: Record<string, string>) => {
     if (list) store.setListLook(list.id, changes);
-    redraw();
   };
   const menus = list && [
     selectRow('View', listShapeOf(store, list.id), listShapeChoices, (shape) => {
       store.setListShape(list.id, shape);
-      redraw();
     }),
     selectRow('Linked row', linkedLookOf(store, list.id), linkedLooks, (linked) => look({ linked })),
     selectRow('Column width', listWidthOf(store, list.id), columnWidths, (width) => look({ width })),
@@ -201,40 +192,40 @@ function layoutRows({ store, list, redraw, arrangeButton, layoutActions }: Board
 }
 
 /** What can be set about a goal itself, with a heading where another group begins. */
-function goalRows({ store, goal, redraw }: BoardSettings): Rows {
-  const rows = (goal && boardPieces.goalSettingsSections?.(store, goal, redraw)) ?? [];
+function goalRows({ store, goal }: BoardSettings): Rows {
+  const rows = (goal && boardPieces.goalSettingsSections?.(store, goal)) ?? [];
   return rows.flatMap(({ group, label, control, blurb, wide }, index) => [
     group !== rows[index - 1]?.group && configSectionHead(group),
     settingsRow(label, control, { blurb, wide }),
   ]);
 }
 
-function googleTasksRows({ store, board, redraw }: BoardSettings): Rows {
-  const control = boardPieces.gtasksLinkControl?.(store, board.kind, board.id, redraw);
+function googleTasksRows({ store, board }: BoardSettings): Rows {
+  const control = boardPieces.gtasksLinkControl?.(store, board.kind, board.id);
   return [control && settingsRow('Sync with Google Tasks list', control, { wide: true })];
 }
 
 /** The panes of the features that a goal has. */
 function featurePanes(settings: BoardSettings): SidePane[] {
-  const { store, board, record, redraw } = settings;
+  const { store, board, record } = settings;
   const on = store.boardFeatures(board.kind, board.id);
   const rows: Readonly<Record<string, () => Rows>> = {
     goal: () => goalRows(settings),
     gtasks: () => googleTasksRows(settings),
-    calendar: () => [hasScreen('calendar') && calendarRow(store, board, record, redraw)],
+    calendar: () => [hasScreen('calendar') && calendarRow(store, board, record)],
   };
   return listFeatures.flatMap(({ id, pane }) =>
     pane && on.has(id) ? { id: pane.id, label: pane.label, body: rows[pane.id]?.() ?? [] } : [],
   );
 }
 
-function assistantRows({ store, board, goal, redraw }: BoardSettings): Rows {
+function assistantRows({ store, board, goal }: BoardSettings): Rows {
   const { kind, id } = board;
   if (kind === 'list' || !experimentalOn(store.data)) return [];
   const { checkInControl, talkItOver } = boardPieces;
   const checkIn =
     checkInControl &&
-    settingsRow('Check-in', checkInControl(store, kind, id, redraw), {
+    settingsRow('Check-in', checkInControl(store, kind, id), {
       wide: true,
       blurb: 'When Assistant should come back to you about this.',
     });
@@ -246,7 +237,6 @@ function assistantRows({ store, board, goal, redraw }: BoardSettings): Rows {
   };
   const note = (context: string) => {
     store.batch('Changed the note', () => store.updateGoal(goal.id, { context }));
-    redraw();
   };
   return [
     checkIn,
@@ -290,8 +280,8 @@ function duplicateRow({ store, list, go }: BoardSettings): HTMLElement | undefin
   );
 }
 
-function goalVerbsRow({ store, goal, redraw, go }: BoardSettings): HTMLElement | undefined {
-  const verbs = goal && boardPieces.renderGoalVerbs?.(store, goal, redraw, () => go('goals'));
+function goalVerbsRow({ store, goal, go }: BoardSettings): HTMLElement | undefined {
+  const verbs = goal && boardPieces.renderGoalVerbs?.(store, goal, () => go('goals'));
   return (
     verbs &&
     settingsRow(`This ${goalKindLabel(goal).toLowerCase()}`, verbs, {
@@ -303,7 +293,7 @@ function goalVerbsRow({ store, goal, redraw, go }: BoardSettings): HTMLElement |
   );
 }
 
-function deleteRow({ store, list, go, rerender }: BoardSettings): HTMLElement | undefined {
+function deleteRow({ store, list, go }: BoardSettings): HTMLElement | undefined {
   if (!list) return undefined;
   const done = (refusal: string | null | undefined) => {
     if (refusal) {
@@ -311,7 +301,7 @@ function deleteRow({ store, list, go, rerender }: BoardSettings): HTMLElement | 
       return;
     }
     go('today');
-    undoToast(store, 'Deleted', rerender);
+    undoToast(store, 'Deleted');
   };
   const remove = () => confirmDeleteList(store, list.id, done);
   return settingsRow('Delete this list', makeButton('mini-btn is-danger', remove, 'Delete list'));
@@ -348,7 +338,7 @@ function manageRows(settings: BoardSettings): Rows {
 
 /** Everything about a goal or list that is not what it holds. */
 export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): SidePane[] {
-  const { store, redraw, go } = page;
+  const { store, go } = page;
   const { data } = store;
   const { kind, id, name } = board;
   const record = boardRecord(data, board);
@@ -363,18 +353,18 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
   return [
     // What makes a goal of it has a pane of its own, named so.
     { id: 'board', label: goal ? 'General' : 'List', body: boardRows(settings) },
-    { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board, redraw) },
-    { id: 'scheduling', label: 'Scheduling', body: schedulingRows(store, board, record, redraw) },
+    { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board) },
+    { id: 'scheduling', label: 'Scheduling', body: schedulingRows(store, board, record) },
     { id: 'layout', label: 'Layout', body: layoutRows(settings) },
     {
       id: 'sharing',
       label: 'Sharing',
-      body: [boardPieces.shareSettingsPane?.(store, { kind, id, name }, redraw)],
+      body: [boardPieces.shareSettingsPane?.(store, { kind, id, name })],
     },
     {
       id: 'features',
       label: 'Features',
-      body: [goal && featuresRow(store, board, redraw, (next) => go(next.kind, next.id))],
+      body: [goal && featuresRow(store, board, (next) => go(next.kind, next.id))],
     },
     ...(list
       ? [{ id: 'gtasks', label: 'Google Tasks', body: googleTasksRows(settings) }]

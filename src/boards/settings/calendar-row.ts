@@ -16,12 +16,7 @@ function sourceLabel(source: CalendarSource): string {
 }
 
 /** The calendar whose events belong to a board. */
-export function calendarRow(
-  store: PlanStore,
-  board: BoardIdentity,
-  record: BoardFields,
-  redraw: () => void,
-): HTMLElement {
+export function calendarRow(store: PlanStore, board: BoardIdentity, record: BoardFields): HTMLElement {
   const linked = linkedCalendarId(record);
   const sources = store.calendar.sources.filter(({ id, enabled }) => enabled || id === linked);
   if (sources.length === 0) {
@@ -40,7 +35,6 @@ export function calendarRow(
     .map(({ name }) => name);
   const select = selectControl(label, linked ?? '', choices, (picked) => {
     store.setBoardCalendar(board.kind, board.id, picked || null);
-    redraw();
   });
   const control = [
     select,

@@ -46,7 +46,6 @@ function blockedReason(feature: ListFeature, kind: BoardKind, on: ReadonlySet<st
 export function featuresRow(
   store: PlanStore,
   board: BoardRef,
-  redraw: () => void,
   onMoved: (board: BoardRef) => void,
 ): HTMLElement {
   const { kind, id } = board;
@@ -58,13 +57,11 @@ export function featuresRow(
   const flip = (feature: ListFeature) => {
     removalAsked.delete(key);
     const next = store.setBoardFeature(kind, id, feature.id, !switchedOn.has(feature.id));
-    if (next.id === id) redraw();
-    else onMoved(next);
+    if (next.id !== id) onMoved(next);
   };
   const ask = (featureId: string | undefined) => {
     if (featureId) removalAsked.set(key, featureId);
     else removalAsked.delete(key);
-    redraw();
   };
   const row = (feature: ListFeature) => {
     const isOn = switchedOn.has(feature.id);

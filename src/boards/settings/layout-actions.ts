@@ -14,7 +14,6 @@ export function filterButton(
   layout: Dashboard | null | undefined,
   title: string,
   layoutId: () => string,
-  redraw: () => void,
   leave: () => void,
 ): HTMLButtonElement {
   const isOn = !isEmptyFilter(layout?.lens);
@@ -25,7 +24,6 @@ export function filterButton(
       const isToOpen = boardState.filterPanelFor !== id;
       boardState.filterPanelFor = isToOpen ? id : undefined;
       if (isToOpen) leave();
-      else redraw();
     },
     isOn ? 'Filtered' : 'Filter',
   );
@@ -34,18 +32,12 @@ export function filterButton(
 }
 
 /** What can be done with the layout of a page as a whole: filter it, and go back to the page as it was made. */
-export function layoutActions(
-  store: PlanStore,
-  target: string,
-  redraw: () => void,
-  leave: () => void,
-): HTMLElement {
+export function layoutActions(store: PlanStore, target: string, leave: () => void): HTMLElement {
   const standard = store.defaultLayout(target);
   const picked = store.pickedLayout(target);
   const reset = () => {
     if (picked && picked !== standard?.id) store.setActiveLayout(target, null);
     store.resetDefaultLayout(target);
-    redraw();
   };
   return makeDiv(
     'layout-actions',
@@ -53,7 +45,6 @@ export function layoutActions(
       store.activeLayout(target),
       'Narrow everything on this layout.',
       () => editableLayoutFor(store, target).id,
-      redraw,
       leave,
     ),
     (standard || picked) &&

@@ -9,7 +9,7 @@ import { taskDefaultsPicker } from './task-defaults.ts';
 
 type Rows = SidePane['body'];
 
-function notifyRow(store: PlanStore, board: BoardIdentity, redraw: () => void): HTMLElement {
+function notifyRow(store: PlanStore, board: BoardIdentity): HTMLElement {
   const usual = taskNotificationsDefault(store.data) ? 'Yes' : 'No';
   const choices = [
     { id: '', label: `Default (${usual})` },
@@ -20,26 +20,24 @@ function notifyRow(store: PlanStore, board: BoardIdentity, redraw: () => void): 
   const current = own === undefined ? '' : own ? 'yes' : 'no';
   return selectRow('Notify tasks with a time', current, choices, (picked) => {
     store.setBoardNotify(board.kind, board.id, picked === '' ? null : picked === 'yes');
-    redraw();
   });
 }
 
 /** What new tasks of a board start with, and what files them there. */
-export function newTaskRows(store: PlanStore, board: BoardIdentity, redraw: () => void): Rows {
+export function newTaskRows(store: PlanStore, board: BoardIdentity): Rows {
   const { kind, id } = board;
   const list = kind === 'list' ? recordById(store.data.lists, id) : undefined;
   return [
-    settingsRow('Smart add keywords', boardKeywordsField(store, board, redraw), {
+    settingsRow('Smart add keywords', boardKeywordsField(store, board), {
       blurb:
         'A new task that mentions one of these words is filed on this list. Each word belongs to one list.',
     }),
-    notifyRow(store, board, redraw),
+    notifyRow(store, board),
     list &&
       settingsRow(
         'New tasks start as',
         taskDefaultsPicker(store.data, list.taskDefaults ?? {}, (changes) => {
           store.setTaskDefaults(id, changes);
-          redraw();
         }),
         { wide: true },
       ),

@@ -16,8 +16,6 @@ import { makeCopyRow, nameField, titleDateRow, viewDatesRow } from './settings-f
 /** How the settings of a page are drawn, and what brings the page and them up to date. */
 export interface PageSettings extends HeaderBarOptions {
   readonly subject: PageSubject;
-  /** Draws the page and the settings anew. */
-  readonly redraw: () => void;
   /** Closes the settings and draws the page anew. */
   readonly leave: () => void;
   /** Leads to arranging the page, where it can be arranged. */
@@ -34,7 +32,7 @@ const pagesOfLists: ReadonlySet<string> = new Set([...datedPages, 'tasks']);
 const pagesOfNotebooks: ReadonlySet<string> = new Set([...datedPages, 'notes']);
 
 /** Leads to how All notes groups, sorts and filters: the settings of its first feed. */
-function notesRow({ store, rerender, leave }: PageSettings): HTMLElement | undefined {
+function notesRow({ store, leave }: PageSettings): HTMLElement | undefined {
   const { openBlockSettings } = pageTools;
   if (!openBlockSettings) return undefined;
   const open = () => {
@@ -43,7 +41,7 @@ function notesRow({ store, rerender, leave }: PageSettings): HTMLElement | undef
       .flatMap(({ blocks }) => blocks)
       .find(({ kind }) => kind === 'feed');
     leave();
-    if (feed) openBlockSettings(store, layout, feed.id, rerender, undefined);
+    if (feed) openBlockSettings(store, layout, feed.id, undefined);
   };
   return settingsRow('Notes', makeButton('mini-btn', open, 'Layout, grouping and filters'), {
     blurb: 'How All notes groups, sorts and filters its notes.',
@@ -86,12 +84,11 @@ function hidePagePane({ store, target, go }: PageSettings): SidePane {
 
 /** The settings of a page that the application comes with. */
 export function builtInPagePanes(settings: PageSettings): SidePane[] {
-  const { store, target, subject, redraw, arrangeButton, layoutActions } = settings;
+  const { store, target, subject, arrangeButton, layoutActions } = settings;
   const isDated = datedPages.has(target);
   const scope = pageDates(store.data.settings, target);
   const rename = (name: string) => {
     store.setViewName(target, name);
-    redraw();
   };
   const general: SidePane = {
     id: 'general',
@@ -101,12 +98,10 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
       isDated &&
         viewDatesRow(scope, (picked) => {
           store.updateSettings({ viewDates: { ...store.data.settings.viewDates, [target]: picked } });
-          redraw();
         }),
-      titleDateRow(store, titleDateKey(target), redraw),
-      pagesOfLists.has(target) && settingsRow('Lists', renderPlaceListsPick(store, target, redraw), wide),
-      pagesOfNotebooks.has(target) &&
-        settingsRow('Notebooks', renderPlaceNotebooksPick(store, target, redraw), wide),
+      titleDateRow(store, titleDateKey(target)),
+      pagesOfLists.has(target) && settingsRow('Lists', renderPlaceListsPick(store, target), wide),
+      pagesOfNotebooks.has(target) && settingsRow('Notebooks', renderPlaceNotebooksPick(store, target), wide),
       arrangeButton &&
         settingsRow('Arrange', arrangeButton, { blurb: 'Move, add and remove blocks on this page.' }),
       layoutActions &&
@@ -123,13 +118,12 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
 
 /** The settings of a view of the person's own. */
 export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[] {
-  const { store, go, redraw, leave, arrangeButton } = settings;
+  const { store, go, leave, arrangeButton } = settings;
   const { id, name } = view;
   const place = `view:${id}`;
   const scope = pageDateScope(store.data.settings, view);
   const change = (changes: Parameters<typeof store.updateDashboard>[1]) => {
     store.updateDashboard(id, changes);
-    redraw();
   };
   const remove = () => {
     store.deleteDashboard(id);
@@ -145,14 +139,14 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
           nameField(name, (typed) => change({ name: typed })),
         ),
         viewDatesRow(scope, (picked) => change({ dates: picked || undefined })),
-        titleDateRow(store, titleDateKey('views', id), redraw),
-        settingsRow('Lists', renderPlaceListsPick(store, place, redraw), wide),
-        settingsRow('Notebooks', renderPlaceNotebooksPick(store, place, redraw), wide),
+        titleDateRow(store, titleDateKey('views', id)),
+        settingsRow('Lists', renderPlaceListsPick(store, place), wide),
+        settingsRow('Notebooks', renderPlaceNotebooksPick(store, place), wide),
         arrangeButton &&
           settingsRow('Arrange', arrangeButton, { blurb: 'Move, add and remove blocks on this view.' }),
         settingsRow(
           'Filter',
-          filterButton(view, 'Narrow everything on this view.', () => id, redraw, leave),
+          filterButton(view, 'Narrow everything on this view.', () => id, leave),
           {
             blurb: 'Narrow everything on this view.',
           },
@@ -163,7 +157,7 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
     {
       id: 'sharing',
       label: 'Sharing',
-      body: [boardPieces.shareSettingsPane?.(store, { kind: 'view', id, name }, redraw)],
+      body: [boardPieces.shareSettingsPane?.(store, { kind: 'view', id, name })],
     },
     {
       id: 'delete',

@@ -19,31 +19,20 @@ function arrangeButton(options: HeaderBarOptions, { word }: PageSubject, leave: 
 }
 
 /** What the settings of a page show now; nothing when the view that they are about is gone. */
-function drawPageSettings(
-  options: HeaderBarOptions,
-  redrawSettings: () => void,
-  close: () => void,
-): SideWindowLayout | undefined {
-  const { store, target, page, rerender } = options;
+function drawPageSettings(options: HeaderBarOptions, close: () => void): SideWindowLayout | undefined {
+  const { store, target, page } = options;
   const subject = pageSubject(options);
   const { board, view, name } = subject;
   if (target === 'views' && page.query && !view) return undefined;
-
-  const redraw = () => {
-    rerender();
-    redrawSettings();
-  };
   const leave = () => {
     close();
-    rerender();
   };
   const settings: PageSettings = {
     ...options,
     subject,
-    redraw,
     leave,
     arrangeButton: subject.hasLayout ? arrangeButton(options, subject, leave) : undefined,
-    layoutActions: target === 'views' ? undefined : layoutActions(store, target, redraw, leave),
+    layoutActions: target === 'views' ? undefined : layoutActions(store, target, leave),
   };
   if (board) {
     return {
@@ -64,10 +53,8 @@ export function openPageSettings(options: HeaderBarOptions, pane?: string): void
   openSideWindow({
     key: pageSettingsKey(options),
     pane,
-    draw: (redraw, close) => drawPageSettings(options, redraw, close),
-    onClose: options.rerender,
+    draw: (close) => drawPageSettings(options, close),
   });
-  options.rerender();
 }
 
 registerOpeners({ openPageSettings });

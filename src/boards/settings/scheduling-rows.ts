@@ -12,14 +12,13 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The dedicated zones in which the tasks of a board are scheduled first. */
-function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string, redraw: () => void): HTMLElement {
+function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string): HTMLElement {
   const zones = zonesOf(store.data).filter(({ dns }) => !dns);
   const isLinked = (boardIds: readonly string[] | undefined) => boardIds?.includes(zoneKey) === true;
   const entry = ({ id, name }: (typeof zones)[number]) => ({ key: id, label: name });
   const setLinked = (zoneId: string, on: boolean) => {
     const others = (recordById(zones, zoneId)?.boardIds ?? []).filter((id) => id !== zoneKey);
     store.updateTimeBlock(zoneId, { boardIds: on ? [...others, zoneKey] : others });
-    redraw();
   };
   const chips = editableLinkChips({
     chips: zones
@@ -27,7 +26,7 @@ function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string, redra
       .map((zone) => ({
         ...entry(zone),
         kind: 'Zone',
-        open: () => openScreen('openZoneEditor', store, redraw, { block: zone }),
+        open: () => openScreen('openZoneEditor', store, { block: zone }),
       })),
     kinds: [{ kind: 'Zone', options: zones.filter(({ boardIds }) => !isLinked(boardIds)).map(entry) }],
     title: 'Link a dedicated zone',
@@ -36,21 +35,15 @@ function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string, redra
   });
   const firstZone = () => {
     const seed = { name: board.name, boardIds: [zoneKey], date: todayKey(), start: '09:00', end: '11:00' };
-    openScreen('openZoneEditor', store, redraw, { seed });
+    openScreen('openZoneEditor', store, { seed });
   };
   const control = zones.length > 0 ? chips : makeButton('mini-btn', firstZone, '+ Dedicated zone');
   return settingsRow('Dedicated zones', control, { blurb: 'The zones its tasks are scheduled in first.' });
 }
 
-function outsideZonesRow(
-  store: PlanStore,
-  board: BoardIdentity,
-  on: boolean,
-  redraw: () => void,
-): HTMLElement {
+function outsideZonesRow(store: PlanStore, board: BoardIdentity, on: boolean): HTMLElement {
   const flip = () => {
     store.setOutsideZones(board.kind, board.id, !on);
-    redraw();
   };
   return switchRow({
     label: 'Where its tasks go',
@@ -67,14 +60,10 @@ export function schedulingRows(
   store: PlanStore,
   board: BoardIdentity,
   record: BoardFields,
-  redraw: () => void,
 ): SidePane['body'] {
   const { kind, id } = board;
   // Zones know the tasks of a goal by the list that holds them.
   const zoneKey = kind === 'list' ? id : defaultListOfGoal(store.data, id)?.id;
   if (zoneKey === undefined) return [];
-  return [
-    zonesRow(store, board, zoneKey, redraw),
-    outsideZonesRow(store, board, record.outsideZones !== false, redraw),
-  ];
+  return [zonesRow(store, board, zoneKey), outsideZonesRow(store, board, record.outsideZones !== false)];
 }

@@ -36,12 +36,11 @@ export function viewDatesRow(scope: ViewScope | null, onPick: (scope: ViewScope 
 }
 
 /** Whether the date stands beside the title of a page or view. */
-export function titleDateRow(store: PlanStore, key: string, redraw: () => void): HTMLElement {
+export function titleDateRow(store: PlanStore, key: string): HTMLElement {
   const label = "Today's date in the title";
   const on = showsTitleDate(store.data.settings, key);
   const flip = () => {
     store.updateSettings({ titleDate: { ...store.data.settings.titleDate, [key]: !on } });
-    redraw();
   };
   return settingsRow(label, buildSwitchSelect({ label, on, flip }), {
     blurb: 'Shows the date beside the name, like "Today - Thursday Nov 12th".',

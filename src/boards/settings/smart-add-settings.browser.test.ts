@@ -8,7 +8,7 @@ import { renderSmartAddSettings } from './smart-add-settings.ts';
 afterEach(() => document.body.replaceChildren());
 
 function open(store: PlanStore): void {
-  const draw = () => document.body.replaceChildren(renderSmartAddSettings(store, draw));
+  const draw = () => document.body.replaceChildren(renderSmartAddSettings(store));
   draw();
 }
 

@@ -35,7 +35,6 @@ export function checkTypeLetter(
 
 interface Settings {
   readonly store: PlanStore;
-  readonly rerender: () => void;
   /** Changes one of the settings for typed lines. */
   readonly change: (changes: Record<string, unknown>) => void;
 }
@@ -62,13 +61,12 @@ function lettersRow({ store, change }: Settings): HTMLElement {
   return makeDiv('', makeDiv('smart-letters', fields), refusal);
 }
 
-function keywordRow({ store, rerender }: Settings, keyword: SmartKeyword): HTMLElement {
+function keywordRow({ store }: Settings, keyword: SmartKeyword): HTMLElement {
   const destination = resolveKeywordDestination(store.data, keyword);
   const remove = makeButton(
     'mini-btn',
     () => {
       store.removeSmartKeyword(keyword.word);
-      rerender();
     },
     'Remove',
   );
@@ -82,7 +80,7 @@ function keywordRow({ store, rerender }: Settings, keyword: SmartKeyword): HTMLE
   );
 }
 
-function newKeywordRow({ store, rerender }: Settings): HTMLElement {
+function newKeywordRow({ store }: Settings): HTMLElement {
   const word = textInput('Word');
   word.ariaLabel = 'Keyword';
   const boards = listBoards(store.data);
@@ -96,7 +94,6 @@ function newKeywordRow({ store, rerender }: Settings): HTMLElement {
     if (!typed || !board) return;
     const taken = store.addSmartKeyword(typed, board.kind, board.id);
     refusal.textContent = taken ? takenText(typed, taken.takenBy) : '';
-    if (!taken) rerender();
   };
   word.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' && !event.isComposing) add();
@@ -105,12 +102,11 @@ function newKeywordRow({ store, rerender }: Settings): HTMLElement {
 }
 
 /** What is read from a typed line: letters for kinds, dates, and words that file a task on a list. */
-export function renderSmartAddSettings(store: PlanStore, rerender: () => void): HTMLElement {
+export function renderSmartAddSettings(store: PlanStore): HTMLElement {
   const change: Settings['change'] = (changes) => {
     store.updateSettings({ smartAdd: { ...store.data.settings.smartAdd, ...changes } });
-    rerender();
   };
-  const settings: Settings = { store, rerender, change };
+  const settings: Settings = { store, change };
   const letters = readTypeLetters(store.data);
   const prefs = readSmartAddPrefs(store.data);
   const readingRow = (label: string, key: keyof typeof prefs) =>

@@ -28,11 +28,7 @@ interface SpaceItem {
 }
 
 /** Files something in a space, or in none. */
-export function spaceSelect(
-  store: PlanStore,
-  { kind, id, name, spaceId }: SpaceItem,
-  redraw: () => void,
-): HTMLSelectElement {
+export function spaceSelect(store: PlanStore, { kind, id, name, spaceId }: SpaceItem): HTMLSelectElement {
   const choices = [
     { id: '', label: 'Personal' },
     ...sortedSpaces(store.data).map((space) => ({ id: space.id, label: space.name })),
@@ -40,7 +36,6 @@ export function spaceSelect(
   const current = recordById(store.spaces, spaceId)?.id ?? '';
   return selectControl(`Space for ${name}`, current, choices, (picked) => {
     store.setSpace(kind, id, picked || undefined);
-    redraw();
   });
 }
 
@@ -51,11 +46,10 @@ function nameInput(placeholder: string, label: string, value = ''): HTMLInputEle
   return input;
 }
 
-function newSpaceRow(store: PlanStore, redraw: () => void): HTMLElement {
+function newSpaceRow(store: PlanStore): HTMLElement {
   const input = nameInput('New space, like Riverside Studio', 'New space name');
   const add = () => {
     if (store.addSpace(input.value)) {
-      redraw();
       return;
     }
     input.setAttribute('aria-invalid', 'true');
@@ -68,17 +62,15 @@ function newSpaceRow(store: PlanStore, redraw: () => void): HTMLElement {
   return makeDiv('space-row', input, makeButton('mini-btn', add, '+ New space'));
 }
 
-function spaceRow(store: PlanStore, { id, name }: Space, redraw: () => void): HTMLElement {
+function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
   const input = nameInput('Name', 'Space name', name);
   input.addEventListener('change', () => {
     store.updateSpace(id, { name: input.value });
-    redraw();
   });
   const remove = () => {
     const count = store.deleteSpace(id);
-    redraw();
     const things = count === 1 ? '1 thing' : `${count} things`;
-    undoToast(store, count ? `Deleted ${name} · ${things} back to Personal` : `Deleted ${name}`, redraw);
+    undoToast(store, count ? `Deleted ${name} · ${things} back to Personal` : `Deleted ${name}`);
   };
   const button = makeButton('mini-btn is-danger', remove, 'Delete');
   button.ariaLabel = `Delete ${name}`;
@@ -129,20 +121,20 @@ function filedItems(store: PlanStore): Readonly<Record<string, SpaceItem[]>> {
 const card = (...content: Child[]) => buildElement('section', { class: 'space-card' }, content);
 
 /** Makes, names and deletes spaces, and files everything in them. */
-export function renderSpacesSettings(store: PlanStore, redraw: () => void): HTMLElement {
+export function renderSpacesSettings(store: PlanStore): HTMLElement {
   const spaces = sortedSpaces(store.data);
   const itemRow = (item: SpaceItem) =>
     makeDiv(
       'space-row',
       makeDiv('space-item', item.glyph && [renderGlyph(item.glyph), ' '], item.name),
-      spaceSelect(store, item, redraw),
+      spaceSelect(store, item),
     );
   const groups = spaces.length > 0 ? Object.entries(filedItems(store)) : [];
   return makeDiv(
     'space-cards',
     card(
-      newSpaceRow(store, redraw),
-      spaces.map((space) => spaceRow(store, space, redraw)),
+      newSpaceRow(store),
+      spaces.map((space) => spaceRow(store, space)),
       spaces.length === 0 && makeDiv('space-none', 'No spaces yet. Everything is Personal.'),
     ),
     groups.map(([heading, items]) =>

@@ -30,7 +30,7 @@ export function spaceDot(plan: PlanDocument, space: string): HTMLElement {
 /** Chooses the part of the plan that every page shows; `manage` leads to where spaces are made. */
 export function renderSpaceSwitcher(
   store: PlanStore,
-  { rerender, manage }: { rerender: () => void; manage: () => void },
+  { manage }: { manage: () => void },
 ): HTMLElement | null {
   const { data } = store;
   const spaces = sortedSpaces(data);
@@ -44,7 +44,6 @@ export function renderSpaceSwitcher(
     on: space === current,
     run: () => {
       chooseSpace(store, space);
-      rerender();
     },
   });
   const open = () => {

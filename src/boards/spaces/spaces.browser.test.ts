@@ -27,8 +27,7 @@ function show(store: PlanStore, draw: (redraw: () => void) => HTMLElement | null
   redraw();
 }
 
-const switcher = (store: PlanStore) => (rerender: () => void) =>
-  renderSpaceSwitcher(store, { rerender, manage() {} });
+const switcher = (store: PlanStore) => (_rerender: () => void) => renderSpaceSwitcher(store, { manage() {} });
 
 test('spaces are offered once there are some, or a page to make them on', () => {
   const drawn = (store: PlanStore) => switcher(store)(() => {}) !== null;
@@ -63,7 +62,7 @@ test('the chosen space is remembered on the device for as long as there is one',
 
 test('spaces are made, named and deleted, and things filed in them', () => {
   const store = makeStore({ lists: [makeList('Invoices')], goals: [makeGoal('Grow')] });
-  show(store, (redraw) => renderSpacesSettings(store, redraw));
+  show(store, (_redraw) => renderSpacesSettings(store));
   expect(document.body.textContent).toContain('No spaces yet. Everything is Personal.');
   write('New space name', 'Studio');
   pressKey('Enter');

@@ -14,7 +14,7 @@ const pictureTitle = 'Picture';
 
 /** Makes notes with a picture in a lane, out of what the person picks or drops there. */
 export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) {
-  const { store, board, rerender } = strip;
+  const { store, board } = strip;
   const makeNote = (): Note => {
     ensureLanes(strip, lane, band);
     const inBand: Changes<Note> = band?.lane ? { bandId: band.lane.id } : {};
@@ -23,18 +23,16 @@ export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) 
   return {
     fromLink: (url: string) => {
       setNotePictureLink(store, makeNote(), url);
-      rerender();
     },
     fromFile: async (file: File) => {
       await setNotePictureFile(store, makeNote(), file);
-      rerender();
     },
   };
 }
 
 /** What can be made in the column of a lane. */
 export function laneAdds(strip: Strip, lane: Lane, band: Band | undefined): ColumnAdd[] {
-  const { store, board, listId, showsHabits, takesPictures, rerender } = strip;
+  const { store, board, listId, showsHabits, takesPictures } = strip;
   const isList = board.kind === 'list';
   const creators = boardCreators(store, board, lane.id);
   const adds: ColumnAdd[] = [
@@ -83,7 +81,7 @@ export function laneAdds(strip: Strip, lane: Lane, band: Band | undefined): Colu
           store.setHabitLane(added.id, lane.id);
           return added;
         });
-        openScreen('openHabitWindow', store, habit.id, rerender);
+        openScreen('openHabitWindow', store, habit.id);
       },
     });
   }

@@ -54,7 +54,7 @@ function otherColumnsNote(
 }
 
 function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key: string): HTMLElement[] {
-  const { store, isListPage, completed, rerender } = strip;
+  const { store, isListPage, completed } = strip;
   const noteFor = otherColumnsNote(strip, drawn);
   const draw = (some: readonly Task[]) =>
     some
@@ -64,18 +64,17 @@ function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key:
           showWhere: false,
           doneVisible: isListPage || completed.show,
           keys: boardKeys,
-          onChange: rerender,
         }),
         noteFor(task) ?? [],
       ])
       .flat();
-  if (isListPage) return listColumnTaskRows(tasks, key, draw, rerender);
+  if (isListPage) return listColumnTaskRows(tasks, key, draw);
   const sorted = doneLast(tasks, (task) => task);
   return strip.shape.flow === 'down' ? drawStretches(key, sorted, draw) : draw(sorted);
 }
 
 function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, key: string): HTMLElement {
-  const { store, split, follow } = strip;
+  const { store, split } = strip;
   const { column, taker } = drawn;
   const { label, tasks } = section;
   const element = buildElement(
@@ -95,7 +94,6 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
         store.applyMove(id, move);
         taker?.put(id);
       });
-      follow();
     },
   });
   return element;
@@ -120,7 +118,7 @@ function notesIn({ notes, bands }: Strip, { column, band }: StripColumn): Note[]
 
 /** What lies in a column: habits, tasks, and notes. */
 export function columnContent(strip: Strip, drawn: StripColumn, columnIds: readonly string[]): ColumnContent {
-  const { store, view, split, sectionIds, today, rerender } = strip;
+  const { store, view, split, sectionIds, today } = strip;
   const { column, band } = drawn;
   const key = `lane:${column.id}:${band?.key ?? ''}`;
   const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
@@ -131,8 +129,8 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
     taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
     cardIds: [...habits, ...notes].map(({ id }) => id),
     draw: () => {
-      const habitCards = habits.map((habit) => renderHabitCard(store, habit, today, rerender));
-      const noteCards = notes.map((note) => renderNoteCard(store, note, rerender));
+      const habitCards = habits.map((habit) => renderHabitCard(store, habit, today));
+      const noteCards = notes.map((note) => renderNoteCard(store, note));
       if (sections) {
         const placed = sections.map((section) => ({
           element: renderSection(strip, drawn, section, key),

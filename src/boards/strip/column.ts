@@ -35,14 +35,13 @@ function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | u
 
 /** Gives a column what it has on the page of a list. */
 function decorate(strip: Strip, { band, lane, count }: ColumnFrame, element: HTMLElement): void {
-  const { store, board, shape, rerender } = strip;
+  const { store, board, shape } = strip;
   renderListColumnDecor(store, element, {
     listId: board.id,
     shape,
     lane,
     count,
     folded: lane !== undefined && (store.data.settings.foldedLanes ?? []).includes(lane.id),
-    rerender,
     after: (id) => {
       if (lane) {
         ensureLanes(strip, lane, band);
@@ -76,7 +75,7 @@ interface ColumnFrame extends StripColumn {
 }
 
 function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
-  const { board, slot, rerender } = strip;
+  const { board, slot } = strip;
   const { column, band, lane, taker, drop, zone, taskIds, cardIds } = frame;
   const element = renderBoardColumn(
     {
@@ -87,7 +86,6 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
       lane: lane && laneControls(strip, lane),
       holding: column.unassigned && { note: unassignedLaneHint },
     },
-    rerender,
     `${board.kind}:${board.id}:${slot}:${band?.key ?? ''}`,
   );
   element.classList.toggle('is-empty', frame.isEmpty);
@@ -100,7 +98,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
     element.classList.toggle('is-closed', !laneTakesTasks(lane));
     bindLaneDrops(strip, element, zone, { lane, band, taskIds, cardIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
-    bindImageFileDrop(element, fromFile, rerender);
+    bindImageFileDrop(element, fromFile);
   } else if (taker) {
     element.title = drop?.move?.label ?? '';
     bindGroupDrops(strip, element, taker, taskIds);

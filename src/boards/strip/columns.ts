@@ -40,7 +40,7 @@ function bindGroupOrder(
   order: readonly string[],
   band: string,
 ) {
-  const { board, slot, shape, view, config, setView, rerender } = strip;
+  const { board, slot, shape, view, config, setView } = strip;
   const head = column.querySelector<HTMLElement>('.bcol-head');
   if (!head || !setView) return;
   bindGroupOrderDrag(
@@ -51,7 +51,6 @@ function bindGroupOrder(
     order,
     (ids) => {
       setView({ groupSeqs: { ...(config.groupSeqs as object), [view.group]: ids }, columns: 'custom' });
-      rerender();
     },
     shape.split === 'down' ? 'y' : 'x',
   );
@@ -67,7 +66,7 @@ export function renderStripColumns(
   band?: Band,
   end?: HTMLElement,
 ): HTMLElement {
-  const { board, slot, shape, isListPage, isByColumn, rerender } = strip;
+  const { board, slot, shape, isListPage, isByColumn } = strip;
   const bandKey = band?.key ?? '';
   const columns = columnsOfStrip(strip, tasks);
   const ids = columns.map(({ id }) => id);
@@ -99,7 +98,6 @@ export function renderStripColumns(
   if (!isSwitched || !picked) return box;
   const pick = (id: string) => {
     boardState.phoneColumnPick.set(key, id);
-    rerender();
   };
   return makeDiv('strip-switched', columnSwitcher(columns, picked, pick), box);
 }

@@ -2,7 +2,7 @@ import { boardTasksShown } from '#boards/board-queries.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
+
 import { splitColumn } from '#plan/boards/board-columns.ts';
 import { type BoardView, normalizeBoardView, splitOf } from '#plan/boards/board-view.ts';
 import { groupingById } from '#plan/boards/column-groupings.ts';
@@ -44,7 +44,6 @@ export interface SlotFilter {
 export interface StripRequest {
   store: PlanStore;
   board: BoardRef;
-  rerender: () => void;
   /** Absent: the main one. */
   slot?: string;
   /** Absent: the one that the settings say. */
@@ -60,8 +59,6 @@ export interface StripRequest {
 
 /** Everything that a strip is drawn from, worked out once for all of its columns. */
 export interface Strip extends StripRequest {
-  /** Draws what a change of the plan has changed; `rerender` draws all of the page anew. */
-  follow: () => void;
   slot: string;
   shape: ItemBoxShape;
   config: BlockConfig;
@@ -148,7 +145,7 @@ export function groupColumnOfHabit(
 export function gatherStrip(request: StripRequest): Strip {
   const { store, board, slot = mainSlot, config = {}, slotFilter, lens } = request;
   const { shape = itemBoxShapeOf(config) } = request;
-  const asked = { ...request, slot, config, shape, follow: afterChange(request.rerender) };
+  const asked = { ...request, slot, config, shape };
   const { kind, id: boardId } = board;
   const { data } = store;
   const today = todayKey();

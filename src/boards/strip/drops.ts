@@ -146,7 +146,7 @@ export function bindLaneDrops(
     taker: ColumnTaker;
   },
 ): void {
-  const { store, follow } = strip;
+  const { store } = strip;
   const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
   const take = ({ kind, id }: DragItem, gap: number) => {
     const held = taskIds();
@@ -164,7 +164,6 @@ export function bindLaneDrops(
         store.sequenceTasks(others.toSpliced(to, 0, id));
       }
     });
-    follow();
   };
 
   takeByKeys(column, (item) => {
@@ -188,7 +187,7 @@ export function bindLaneDrops(
 
 /** Lets tasks be dropped on a column of a grouping; `taskIds` are those that it has by now. */
 export function bindGroupDrops(
-  { store, follow }: Strip,
+  { store }: Strip,
   column: HTMLElement,
   { put }: ColumnTaker,
   taskIds: () => readonly string[],
@@ -196,7 +195,6 @@ export function bindGroupDrops(
   const take = (id: string) => {
     if (taskIds().includes(id)) return;
     store.batch('Moved', () => put(id));
-    follow();
   };
   takeByKeys(column, ({ kind, id }) => {
     if (kind === 'task') take(id);

@@ -38,12 +38,11 @@ function listRows(context: BlockSettingsContext): HTMLElement[] {
 
 /** How the box is laid out. The main box of a list has the shape of the list, wherever it stands. */
 function shapeRow(context: BlockSettingsContext): HTMLElement {
-  const { store, block, write, redraw } = context;
+  const { store, block, write } = context;
   const board = boardOfBox(context);
   if (board?.kind === 'list' && slotOf(block.config) === mainSlot) {
     return selectRow('Shape', listShapeOf(store, board.id), listShapeChoices, (shape) => {
       store.setListShape(board.id, shape);
-      redraw();
     });
   }
   return selectRow('Shape', itemBoxShapeOf(block.config).id, offeredItemBoxShapes, (shape) =>
@@ -76,7 +75,7 @@ function viewRows({ store, block, write }: BlockSettingsContext): (HTMLElement |
 
 /** Where tasks go on the page's own board once they are done. */
 function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
-  const { store, block, redraw } = context;
+  const { store, block } = context;
   const board = block.config.board ? undefined : boardOfBox(context);
   if (!board) return undefined;
   const slot = slotOf(block.config);
@@ -88,7 +87,6 @@ function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
   ];
   return selectRow('Move to column', lanes.find(({ done }) => done)?.id ?? '', choices, (id) => {
     store.setDoneLane(board.kind, board.id, id || null);
-    redraw();
   });
 }
 

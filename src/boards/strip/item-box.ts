@@ -33,7 +33,7 @@ function layoutBoxSlots(store: PlanStore, { kind, id }: BoardRef): SlotFilter {
 }
 
 function renderItemBox(context: BlockContext): HTMLElement {
-  const { store, block, host, rerender, saveConfig, pageLens: lens } = context;
+  const { store, block, host, saveConfig, pageLens: lens } = context;
   const { config } = block;
   const board = boardOfBox(context);
   if (!board) return makeDiv('dash-quiet', config.board ? goneText : unsetText);
@@ -41,12 +41,11 @@ function renderItemBox(context: BlockContext): HTMLElement {
   const slot = slotOf(config);
   const isMain = slot === mainSlot;
   if (isMain && kind === 'goal' && boardPieces.renderGoalColumns) {
-    return boardPieces.renderGoalColumns(store, id, rerender, host, lens);
+    return boardPieces.renderGoalColumns(store, id, host, lens);
   }
 
   const setBand = (state: 'open' | 'folded') => {
     store.setBoardBandState(kind, id, slot, state);
-    rerender();
   };
   if (!isMain && store.data.settings.boardFolded?.[`${id}:${slot}`]) {
     const name = block.title || (slot === notesSlot ? 'Notes' : 'Header items');
@@ -62,7 +61,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
     else saveConfig?.(changes);
   };
   const slotFilter = layoutBoxSlots(store, board);
-  const strip = renderLaneStrip({ store, board, rerender, slot, shape, config, slotFilter, lens, setView });
+  const strip = renderLaneStrip({ store, board, slot, shape, config, slotFilter, lens, setView });
   if (isMain) return strip;
 
   const title = 'Fold this away. Nothing on it is lost.';

@@ -10,7 +10,6 @@ export function renderLaneAdder(
   store: PlanStore,
   kind: BoardKind,
   boardId: string,
-  rerender: () => void,
   slot: string = mainSlot,
   word = 'Column',
   label = word,
@@ -25,7 +24,6 @@ export function renderLaneAdder(
       'lane-adder',
       () => {
         show(key);
-        rerender();
       },
       `+ ${label}`,
     );
@@ -41,7 +39,6 @@ export function renderLaneAdder(
     onFinish: (name) => {
       show(undefined);
       if (name) store.addLane(kind, boardId, name, slot);
-      rerender();
     },
   });
   field.classList.add('lane-add-field');

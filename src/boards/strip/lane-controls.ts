@@ -1,6 +1,7 @@
 import type { ColumnLaneControls } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
@@ -8,7 +9,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { Strip } from './content.ts';
 
 /** Asks what becomes of the tasks of a lane, then deletes it. */
-function deleteLane({ store, board, slotLanes, rerender }: Strip, { id, name }: Lane): void {
+function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): void {
   const isDefault = (lane: Lane) => laneRuleOf(lane) === 'default';
   const others = slotLanes
     .filter((lane) => lane.id !== id && (!laneRuleOf(lane) || isDefault(lane)))
@@ -25,22 +26,19 @@ function deleteLane({ store, board, slotLanes, rerender }: Strip, { id, name }: 
     pick: others[0]?.id,
     move: (target) => {
       store.deleteLaneWith(board.kind, board.id, id, { move: target });
-      rerender();
     },
     remove: () => {
       store.deleteLaneWith(board.kind, board.id, id, { remove: true });
-      rerender();
     },
     empty: () => {
       store.deleteLane(board.kind, board.id, id);
-      rerender();
     },
   });
 }
 
 /** What the head of a lane's column does. */
 export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
-  const { store, board, slot, shape, slotLanes, rerender } = strip;
+  const { store, board, slot, shape, slotLanes } = strip;
   const { kind, id: boardId } = board;
   const { id, name, filter } = lane;
   const rule = laneRuleOf(lane);
@@ -51,11 +49,10 @@ export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
     rename: (to) => {
       rename(to);
       // Whoever leaves the name by a press is to have that as well.
-      afterPointerUp(rerender);
+      afterPointerUp(follow);
     },
     move: (step) => {
       store.moveLane(kind, boardId, id, step);
-      rerender();
     },
     remove,
     canDelete: slotLanes.length > 1 || slot !== mainSlot,
@@ -65,20 +62,16 @@ export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
     ...controls,
     rule: rule ? columnRuleLabel(rule) : undefined,
     settings: (anchor) =>
-      openColumnSettings(
-        anchor,
-        {
-          name,
-          rule,
-          filter,
-          word: laneWordTitle(shape.id),
-          data: store.data,
-          setFilter: (next) => store.setLaneFilter(kind, boardId, id, next),
-          rename,
-          setRule: (next) => store.setLaneRule(kind, boardId, id, next),
-          remove: slotLanes.length > 1 ? remove : undefined,
-        },
-        rerender,
-      ),
+      openColumnSettings(anchor, {
+        name,
+        rule,
+        filter,
+        word: laneWordTitle(shape.id),
+        data: store.data,
+        setFilter: (next) => store.setLaneFilter(kind, boardId, id, next),
+        rename,
+        setRule: (next) => store.setLaneRule(kind, boardId, id, next),
+        remove: slotLanes.length > 1 ? remove : undefined,
+      }),
   };
 }

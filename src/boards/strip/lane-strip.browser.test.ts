@@ -46,11 +46,10 @@ function show(
   }: { kind?: 'list' | 'goal'; id?: string; config?: BlockConfig; shape?: string } = {},
 ) {
   let view = config;
-  showInParts(main, (rerender) =>
+  showInParts(main, (_rerender) =>
     renderLaneStrip({
       store,
       board: { kind, id },
-      rerender,
       shape: itemBoxShapeOf({ shape }),
       config: view,
       setView: (changes) => {

@@ -15,7 +15,7 @@ import { renderPhoneColumnsToggle } from './list-columns.ts';
 import { fitLaneStripToWindow } from './scroll.ts';
 import { renderSwimlanes } from './swimlanes.ts';
 
-function addTaskButton({ store, board, listId, rerender }: Strip): HTMLButtonElement {
+function addTaskButton({ store, board, listId }: Strip): HTMLButtonElement {
   const button = makeButton(
     'lane-adder',
     () =>
@@ -23,7 +23,6 @@ function addTaskButton({ store, board, listId, rerender }: Strip): HTMLButtonEle
         kind: 'task',
         defaults: { listId },
         onAdd: (title) => void boardCreators(store, board).task(title),
-        done: rerender,
       }),
     '+ Task',
   );
@@ -33,11 +32,11 @@ function addTaskButton({ store, board, listId, rerender }: Strip): HTMLButtonEle
 
 /** What stands after the columns and adds one more, or a task where no column takes any. */
 function endControl(strip: Strip): HTMLElement | undefined {
-  const { store, board, slot, shape, view, tasks, isListPage, isByColumn, rerender } = strip;
+  const { store, board, slot, shape, view, tasks, isListPage, isByColumn } = strip;
   if (isListPage) return undefined;
   if (isByColumn) {
     const word = dividerWord(shape);
-    const adder = renderLaneAdder(store, board.kind, board.id, rerender, slot, word);
+    const adder = renderLaneAdder(store, board.kind, board.id, slot, word);
     return adder instanceof HTMLButtonElement ? makeSlimAdd(adder, `Add ${word.toLowerCase()}`) : adder;
   }
   const takesTasks = columnsOfStrip(strip, tasks).some(
@@ -52,18 +51,18 @@ function endControl(strip: Strip): HTMLElement | undefined {
  */
 export function renderLaneStrip(request: StripRequest): HTMLElement {
   const strip = gatherStrip(request);
-  const { store, board, slot, shape, rerender } = strip;
+  const { store, board, slot, shape } = strip;
   const { isListPage, isByColumn, tasks } = strip;
   const isKanbanPage = isListPage && shape.id === 'kanban';
   const end = endControl(strip);
   const isInRow = shape.split === 'across' && !splitsBothWays(shape);
   const addsSection = isListPage && isByColumn && shape.split === 'down';
   const parts = [
-    isKanbanPage && renderPhoneColumnsToggle(rerender),
+    isKanbanPage && renderPhoneColumnsToggle(),
     ...(splitsBothWays(shape)
       ? renderSwimlanes(strip)
       : [renderStripColumns(strip, tasks, undefined, isInRow ? end : undefined)]),
-    addsSection && renderLaneAdder(store, board.kind, board.id, rerender, slot, 'Section', 'Add a section'),
+    addsSection && renderLaneAdder(store, board.kind, board.id, slot, 'Section', 'Add a section'),
     !isInRow && end,
   ];
 

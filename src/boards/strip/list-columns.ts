@@ -23,7 +23,7 @@ const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
 ];
 
 /** Lets a phone show the columns of a list one under the other or side by side. */
-export function renderPhoneColumnsToggle(rerender: () => void): HTMLElement {
+export function renderPhoneColumnsToggle(): HTMLElement {
   const mode = phoneColumnsMode();
   return buildElement(
     'div',
@@ -39,7 +39,6 @@ export function renderPhoneColumnsToggle(rerender: () => void): HTMLElement {
           onClick: () => {
             if (id === mode) return;
             setPhoneColumnsMode(id);
-            rerender();
           },
         },
         label,
@@ -53,7 +52,6 @@ export function listColumnTaskRows(
   tasks: readonly Task[],
   key: string,
   draw: (tasks: readonly Task[]) => HTMLElement[],
-  rerender: () => void,
 ): HTMLElement[] {
   const isDone = ({ status }: Task) => status === 'done';
   const done = tasks.filter(isDone);
@@ -70,7 +68,6 @@ export function listColumnTaskRows(
     'done-switch',
     () => {
       if (!listDoneOpen.delete(key)) listDoneOpen.add(key);
-      rerender();
     },
     isOpen ? 'Hide done' : `Show ${done.length} done`,
   );
@@ -87,7 +84,6 @@ export interface ListColumnDecor {
   /** Says how many open tasks it holds. */
   count: HTMLElement;
   folded: boolean;
-  rerender: () => void;
   /** Puts a new task where the column stands. */
   after: (taskId: string) => void;
 }
@@ -108,7 +104,6 @@ function bindListColumnDrag(
   listId: string,
   laneId: string,
   vertical: boolean,
-  rerender: () => void,
 ): void {
   head.draggable = true;
   head.title = 'Drag to move';
@@ -155,12 +150,11 @@ function bindListColumnDrag(
     boardState.draggedLaneId = undefined;
     clearDropMarks();
     store.placeLane('list', listId, other, laneId, isPastMiddle(event));
-    rerender();
   });
 }
 
 /** The one button with which the page of a list adds to a column: a line in which day, time and more can be typed. */
-function addTaskButton(store: PlanStore, { listId, rerender, after }: ListColumnDecor): HTMLElement {
+function addTaskButton(store: PlanStore, { listId, after }: ListColumnDecor): HTMLElement {
   return headAddButton('Task', () =>
     openQuickAdd({
       kind: 'task',
@@ -169,7 +163,6 @@ function addTaskButton(store: PlanStore, { listId, rerender, after }: ListColumn
         store.batch('Added a task', () => {
           after(addTypedTask(store, title, listId));
         }),
-      done: rerender,
     }),
   );
 }
@@ -181,7 +174,7 @@ const sectionMoves = [
 
 /** Gives a column what it has on the page of a list: folding, moving by its head, and one way to add tasks. */
 export function renderListColumnDecor(store: PlanStore, column: HTMLElement, decor: ListColumnDecor): void {
-  const { listId, shape, lane, count, folded, rerender } = decor;
+  const { listId, shape, lane, count, folded } = decor;
   const head = column.querySelector<HTMLElement>('.bcol-head');
   if (!head) return;
   const isSection = shape.split === 'down';
@@ -194,7 +187,6 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
       'icon-btn bcol-fold',
       () => {
         store.setLaneFolded(lane.id, !folded);
-        rerender();
       },
       folded ? '▸' : '▾',
     );
@@ -202,7 +194,7 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
     fold.ariaLabel = `${says} ${lane.name}`;
     fold.ariaExpanded = String(!folded);
     head.prepend(fold);
-    bindListColumnDrag(store, column, head, listId, lane.id, isSection, rerender);
+    bindListColumnDrag(store, column, head, listId, lane.id, isSection);
   }
   if (isSection) {
     head.querySelectorAll<HTMLElement>('.bcol-move').forEach((mover, at) => {

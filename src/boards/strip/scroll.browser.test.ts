@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
+
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -32,8 +32,7 @@ test('columns are as tall as the window has room for, and a redraw leaves them w
       makeTask(`Task ${order}`, { listId: 'l-home', laneId: 'ln-6', order }),
     ),
   });
-  const draw = () =>
-    setChildren(main, renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender: draw }));
+  const draw = () => setChildren(main, renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' } }));
   const part = (selector: string) => main.querySelector(selector) ?? main;
   const box = () => part('.strip-box');
   const body = () => part('[data-column="ln-6"] .bcol-body');
@@ -62,9 +61,9 @@ test('a column stays scrolled to where it was when what stands around its rows i
   );
   const store = makeStore({ lists: [makeList('Home', { lanes })], tasks });
   let follow = () => {};
-  showInParts(main, (rerender) => {
-    follow = afterChange(rerender);
-    return renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender });
+  showInParts(main, (_rerender) => {
+    follow = follow;
+    return renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' } });
   });
   const body = () => main.querySelector('[data-column="Ideas"] .bcol-body') ?? main;
   await vi.waitFor(() => expect(body().scrollHeight).toBeGreaterThan(body().clientHeight + 200));

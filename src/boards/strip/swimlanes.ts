@@ -31,7 +31,7 @@ function bandHead(
 
 /** Rows made by a grouping: each takes the tasks that belong to its group. */
 function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
-  const { store, board, slot, view, config, tasks, today, setView, rerender } = strip;
+  const { store, board, slot, view, config, tasks, today, setView } = strip;
   const saved = (config.laneSeqs as Record<string, string[]> | undefined)?.[grouping];
   const { seq: _seq, ...plain } = view;
   const groups = applySequence(
@@ -53,7 +53,6 @@ function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
         order,
         (ids) => {
           setView({ laneSeqs: { ...(config.laneSeqs as object), [grouping]: ids } });
-          rerender();
         },
         'y',
       );
@@ -64,10 +63,9 @@ function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
 
 /** Rows that the person has made. */
 function ownBands(strip: Strip): HTMLElement[] {
-  const { store, board, tasks, bands, rerender } = strip;
+  const { store, board, tasks, bands } = strip;
   const change = (work: () => void) => {
     work();
-    rerender();
   };
   const remove = ({ id, name }: Lane) => {
     const button = makeButton(
@@ -95,7 +93,7 @@ function ownBands(strip: Strip): HTMLElement[] {
 
 /** The line above the bands, whose tasks go where the first column and the first band cross. */
 function composeLine(strip: Strip): HTMLElement | undefined {
-  const { store, board, slotLanes, bands, rerender } = strip;
+  const { store, board, slotLanes, bands } = strip;
   const [lane] = slotLanes;
   const [first] = bands;
   if (!lane || !first) return undefined;
@@ -104,7 +102,6 @@ function composeLine(strip: Strip): HTMLElement | undefined {
     key: `swim:${board.id}`,
     board,
     quiet: true,
-    rerender,
     toast: (text) => showPlainToast(text),
     after: (id) => {
       ensureLanes(strip, lane, band);
@@ -116,13 +113,12 @@ function composeLine(strip: Strip): HTMLElement | undefined {
 
 /** Columns with rows across them: a task stands where the two cross. */
 export function renderSwimlanes(strip: Strip): HTMLElement[] {
-  const { store, board, slot, view, config, isListPage, isByColumn, rerender } = strip;
+  const { store, board, slot, view, config, isListPage, isByColumn } = strip;
   const grouping = swimlaneGroupOf(config, view.group);
   const isOwn = grouping === 'custom';
   const bands = isOwn ? ownBands(strip) : groupedBands(strip, grouping);
   const compose = isListPage && isByColumn ? composeLine(strip) : undefined;
   const [word, label] = isListPage ? (['Swimlane', 'Add a swimlane'] as const) : (['Divider'] as const);
-  const adder =
-    isOwn && renderLaneAdder(store, board.kind, board.id, rerender, swimlaneSlotOf(slot), word, label);
+  const adder = isOwn && renderLaneAdder(store, board.kind, board.id, swimlaneSlotOf(slot), word, label);
   return [compose, ...bands, adder].flatMap((part) => part || []);
 }

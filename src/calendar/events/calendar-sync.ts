@@ -7,31 +7,23 @@ import type { MovedSeries } from '#store/operations/calendar/event-successors.ts
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Reads the person's calendars at Google, who may be asked for access, and shows what they hold. */
-export async function syncCalendars(_store: PlanStore, rerender: () => void): Promise<void> {
+export async function syncCalendars(_store: PlanStore): Promise<void> {
   if (!googleSync()) await googleSyncLoaded();
   await googleSync()?.syncCalendar();
-  rerender();
 }
 
 /**
  * Shows what a calendar holds after it was written to, and says so when a series could not move. What was tied to events
  * that moved there goes on with those that took their places, which are known only now.
  */
-export async function afterWrite(
-  store: PlanStore,
-  rerender: () => void,
-  calendarId: string,
-  moved?: MovedSeries,
-): Promise<void> {
+export async function afterWrite(store: PlanStore, calendarId: string, moved?: MovedSeries): Promise<void> {
   if (moved?.taken !== undefined) {
     showPlainToast(`The series is on ${longDayNames[moved.taken]}s already, so it stays on its days.`);
   }
   if (isLocalCalendarId(calendarId) || !store.calendar.connectedAs) {
-    rerender();
     return;
   }
-  await syncCalendars(store, rerender);
+  await syncCalendars(store);
   if (!moved) return;
   store.succeedSeries(moved);
-  rerender();
 }

@@ -10,7 +10,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 
-const rerender = vi.fn();
+const _rerender = vi.fn();
 const days = ({ events }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
 
 /** Answers the questions that come up, one after the other. */
@@ -45,7 +45,7 @@ describe('in the plan’s own calendar', () => {
     if (!second || !third) throw new Error('There are four.');
     store.linkTaskToEvent('t-learn-the-words', second.id);
     store.updateLocalCopy(second.id, { date: '2026-01-20' });
-    void deleteEventWithUndo(store, third, rerender);
+    void deleteEventWithUndo(store, third);
     await answerScope('This and following events');
     await vi.waitFor(() => expect(days(store)).toEqual(['05', '20']));
     expect(store.data.tasks).toMatchObject([{ eventId: second.id }]);
@@ -61,7 +61,7 @@ describe('in the plan’s own calendar', () => {
     store.linkTaskToEvent('t-learn-the-words', second.id);
     const tied = () => [days(store), store.data.tasks.map(({ eventId }) => eventId)];
     const before = tied();
-    const isGone = deleteEventWithUndo(store, second, rerender);
+    const isGone = deleteEventWithUndo(store, second);
     await answer('Delete the event and its task');
     await answerScope(scope);
     expect(await isGone).toBe(true);
@@ -83,7 +83,7 @@ test('an event whose series has gone meanwhile is told of', async () => {
   });
   const first = store.events[0] as CalendarEvent;
   store.deleteLocalSeries(id);
-  const isGone = deleteEventWithUndo(store, first, rerender);
+  const isGone = deleteEventWithUndo(store, first);
   await answerScope('All events');
   expect([await isGone, toastText()]).toEqual([false, 'Couldn’t delete: That event is no longer in Orvane.']);
 });
@@ -102,7 +102,7 @@ describe('in a calendar at Google', () => {
       calendar: { connectedAs: 'me', sources: [workCalendar], lastSyncedAt: null, lastError: null },
       tasks: [makeTask('Slides', { eventId: 'meeting' })],
     });
-    const isGone = deleteEventWithUndo(store, store.events[0] as CalendarEvent, rerender);
+    const isGone = deleteEventWithUndo(store, store.events[0] as CalendarEvent);
     await answer('Delete the event and its task', 'Send');
     await isGone;
     expect([store.events.length, store.data.tasks, toastText()]).toEqual([1, [], 'Deleted']);
@@ -125,7 +125,7 @@ describe('in a calendar at Google', () => {
   test.each([
     [
       'the next deletion',
-      (store: PlanStore) => void deleteEventWithUndo(store, store.events[0] as CalendarEvent, rerender),
+      (store: PlanStore) => void deleteEventWithUndo(store, store.events[0] as CalendarEvent),
     ],
     [
       'another message',

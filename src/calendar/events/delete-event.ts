@@ -91,7 +91,7 @@ function tellFailure(error: unknown): void {
 }
 
 /** Deletes events of the plan's own calendar: one step, which can be taken back like any other. */
-async function deleteOwn(deletion: Deletion, rerender: () => void): Promise<void> {
+async function deleteOwn(deletion: Deletion): Promise<void> {
   const { store, event, withTasks } = deletion;
   await store.batchInTurn('Deleted the event', async () => {
     const before = store.events;
@@ -101,8 +101,7 @@ async function deleteOwn(deletion: Deletion, rerender: () => void): Promise<void
     if (withTasks) store.deleteTasksOfEvent(event.id);
     noteDeletion(deletion, gone);
   });
-  rerender();
-  undoToast(store, 'Deleted', rerender);
+  undoToast(store, 'Deleted');
 }
 
 /** Sends the deletion that still waits. */
@@ -112,7 +111,7 @@ let sendWaiting: (() => void) | undefined;
  * Deletes events of a calendar elsewhere. They leave the plan at once; their calendar hears of it when the time to take
  * it back is over.
  */
-function deleteElsewhere(deletion: Deletion, rerender: () => void): void {
+function deleteElsewhere(deletion: Deletion): void {
   const { store, event, withTasks } = deletion;
   sendWaiting?.();
   const drops = isDeleted(deletion);
@@ -144,7 +143,7 @@ function deleteElsewhere(deletion: Deletion, rerender: () => void): void {
         return { error };
       },
     );
-    await afterWrite(store, rerender, event.sourceId);
+    await afterWrite(store, event.sourceId);
     if (failure) tellFailure(failure.error);
   };
   const onHide = () => {
@@ -153,20 +152,14 @@ function deleteElsewhere(deletion: Deletion, rerender: () => void): void {
   const undo = () => {
     if (!settle()) return;
     restore();
-    rerender();
   };
-  rerender();
   const closeToast = choicesToast('Deleted', [{ label: 'Undo', run: undo }], toastLifetime, send);
   sendWaiting = send;
   document.addEventListener('visibilitychange', onHide);
 }
 
 /** Deletes an event after the questions that belong to it, and lets the person take that back. Tells whether it goes. */
-export async function deleteEventWithUndo(
-  store: PlanStore,
-  event: CalendarEvent,
-  rerender: () => void,
-): Promise<boolean> {
+export async function deleteEventWithUndo(store: PlanStore, event: CalendarEvent): Promise<boolean> {
   const what = await askAboutTasks(store.tasksOfEvent(event.id));
   if (!what) return false;
   const scope = event.seriesId ? await askRecurringScope('delete') : 'this';
@@ -175,14 +168,13 @@ export async function deleteEventWithUndo(
   if (notify === null) return false;
   const deletion: Deletion = { store, event, scope, withTasks: what === 'both', notify };
   if (!isLocalCalendarId(event.sourceId)) {
-    deleteElsewhere(deletion, rerender);
+    deleteElsewhere(deletion);
     return true;
   }
   try {
-    await deleteOwn(deletion, rerender);
+    await deleteOwn(deletion);
     return true;
   } catch (error) {
-    rerender();
     tellFailure(error);
     return false;
   }

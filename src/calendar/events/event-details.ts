@@ -76,7 +76,7 @@ function guestList({ attendees = [] }: CalendarEvent): Child {
 }
 
 /** Chooses how an event counts against its day; the choice holds for its whole series. */
-function typeChoice({ store, event, rerender, leave }: EventView): HTMLElement {
+function typeChoice({ store, event, leave }: EventView): HTMLElement {
   const { data } = store;
   const key = eventTypeKey(event);
   const { [key]: chosen, ...others } = data.settings.eventTypes ?? {};
@@ -89,7 +89,6 @@ function typeChoice({ store, event, rerender, leave }: EventView): HTMLElement {
     store.batch('Changed the type of the event', () =>
       store.updateSettings({ eventTypes: picked ? { ...others, [key]: picked } : others }),
     );
-    rerender();
   });
   for (const option of select.options) {
     option.title = eventTypeOptions.find(({ id }) => id === option.value)?.hint ?? '';

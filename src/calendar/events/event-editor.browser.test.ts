@@ -14,7 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { closeEventEditor, offerUnsavedEvent, openEventEditor } from './event-editor.ts';
 
-const rerender = vi.fn();
+const _rerender = vi.fn();
 const monday = '2026-01-05';
 const morning = { date: monday, start: '09:00', end: '10:00' };
 const isOpen = () => document.querySelector('.ev-window') !== null;
@@ -38,13 +38,13 @@ function ownStore(): PlanStore {
 
 function openNew(seed: EventSeed = morning): PlanStore {
   const store = ownStore();
-  openEventEditor(store, rerender, { seed });
+  openEventEditor(store, { seed });
   return store;
 }
 
 async function openEvent(store: PlanStore, event: CalendarEvent | undefined): Promise<void> {
   if (!event) throw new Error('There is no event');
-  openEventEditor(store, rerender, { event });
+  openEventEditor(store, { event });
   await vi.waitFor(() => field('Title'));
 }
 
@@ -93,11 +93,11 @@ describe('a new event', () => {
     const kept = { ...localStorage };
     press('Save');
     await closed();
-    offerUnsavedEvent(store, rerender);
+    offerUnsavedEvent(store);
     expect(toastText()).toBeUndefined();
 
     for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text);
-    offerUnsavedEvent(store, rerender);
+    offerUnsavedEvent(store);
     expect(toastText()).toBe('“Choir” was not saved');
     press('Open');
     expect([field('Title').value, field('Start').value]).toEqual(['Choir', '09:00']);
@@ -164,7 +164,7 @@ describe('an event of the plan', () => {
 
   test('that was opened from another window closes alone', async () => {
     const store = ownStore();
-    openTaskWindow(store, 't-slides', rerender);
+    openTaskWindow(store, 't-slides');
     await openEvent(store, store.addLocalEvent({ title: 'Talk', ...morning }));
     pressKey('Escape');
     pressKey('Escape');

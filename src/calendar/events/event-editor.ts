@@ -60,7 +60,6 @@ let current: EventEditor | undefined;
 /** The open editor of one event. Nothing that is typed changes the plan before it is saved. */
 class EventEditor {
   readonly #store: PlanStore;
-  readonly #rerender: () => void;
   /** The event as the plan held it when the editor opened. */
   readonly #event: CalendarEvent | undefined;
   #draft: EventDraft | undefined;
@@ -73,9 +72,8 @@ class EventEditor {
   #refused: string | undefined;
   #window: ItemWindow | undefined;
 
-  constructor(store: PlanStore, rerender: () => void, event: CalendarEvent | undefined) {
+  constructor(store: PlanStore, event: CalendarEvent | undefined) {
     this.#store = store;
-    this.#rerender = rerender;
     this.#event = event;
     this.#window = openItemWindow({
       label: () => this.#title,
@@ -95,7 +93,6 @@ class EventEditor {
   edit(draft: EventDraft, opened: EventDraft = structuredClone(draft)): void {
     this.#draft = draft;
     this.#opened = opened;
-    this.#window?.redraw();
     const title = this.#window?.element.querySelector<HTMLInputElement>('.ev-title');
     title?.focus();
     // What is typed goes on where the title ends.
@@ -112,7 +109,6 @@ class EventEditor {
 
   #say(message: string): void {
     this.#message = message;
-    this.#window?.redraw();
   }
 
   #keep(): void {
@@ -139,7 +135,7 @@ class EventEditor {
     else if (this.#event && this.#refused !== draftText(draft)) await this.#save();
     else {
       this.close();
-      const reopen = () => startEditor(this.#store, this.#rerender, this.#event).edit(draft, opened);
+      const reopen = () => startEditor(this.#store, this.#event).edit(draft, opened);
       actionToast('Discarded', 'Undo', reopen);
     }
   }
@@ -158,12 +154,10 @@ class EventEditor {
     }
     this.#isSaving = false;
     if (!saved) {
-      this.#window?.redraw();
       return;
     }
     this.close();
-    for (const id of new Set([draft.calendarId, opened.calendarId]))
-      await afterWrite(store, this.#rerender, id, saved.moved);
+    for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
   }
 
   #draw(): Child {
@@ -175,7 +169,6 @@ class EventEditor {
     const body = event
       ? renderThreadTabs([fields], () => threadAccess(store, 'event', event.id, names), {
           names: names ?? [],
-          redraw: this.#rerender,
           history: isLocalCalendarId(event.sourceId),
         })
       : makeDiv('tw-side-in', fields);
@@ -194,7 +187,6 @@ class EventEditor {
   #fieldsView(draft: EventDraft): EventFieldsView {
     const set = (changes: Partial<EventDraft>) => {
       Object.assign(draft, changes);
-      this.#window?.redraw();
     };
     return {
       store: this.#store,
@@ -205,10 +197,6 @@ class EventEditor {
       },
       change: (changes) => set({ form: { ...draft.form, ...changes } }),
       set,
-      planChanged: () => {
-        this.#window?.redraw();
-        this.#rerender();
-      },
       leaveFor: async (open) => {
         await this.cancel();
         if (current !== this) open();
@@ -249,12 +237,9 @@ class EventEditor {
     const isPinned = isEventPinned(store.data, event);
     const pin = priorityPinToggle(isPinned, () => {
       store.setEventPinned(event.id, !isPinned);
-      this.#window?.redraw();
-      this.#rerender();
     });
     const hidden = () => {
       this.close();
-      this.#rerender();
     };
     const page = safeLink(stored?.htmlLink);
     const items: RowMenuItem[] = [
@@ -277,7 +262,7 @@ class EventEditor {
     const event = this.#event;
     const remove = async () => {
       const now = event && (recordById(this.#store.events, event.id) ?? event);
-      if (now && (await deleteEventWithUndo(this.#store, now, this.#rerender))) this.close();
+      if (now && (await deleteEventWithUndo(this.#store, now))) this.close();
     };
     const save = makeButton(
       'mini-btn is-main tw-save',
@@ -294,9 +279,9 @@ class EventEditor {
   }
 }
 
-function startEditor(store: PlanStore, rerender: () => void, event: CalendarEvent | undefined): EventEditor {
+function startEditor(store: PlanStore, event: CalendarEvent | undefined): EventEditor {
   closeEventEditor();
-  current = new EventEditor(store, rerender, event);
+  current = new EventEditor(store, event);
   return current;
 }
 
@@ -306,22 +291,22 @@ export function closeEventEditor(): void {
 }
 
 /** Opens the window in which an event is made or changed; an open one is left first. */
-export function openEventEditor(store: PlanStore, rerender: () => void, options: EventEditorOptions): void {
+export function openEventEditor(store: PlanStore, options: EventEditorOptions): void {
   const { event, seed = {} } = options;
-  const editor = startEditor(store, rerender, event);
+  const editor = startEditor(store, event);
   if (event) void editor.load(event);
   else editor.edit(newDraft(store, seed));
 }
 
 /** Offers the event that was being edited when the application ended. */
-export function offerUnsavedEvent(store: PlanStore, rerender: () => void): void {
+export function offerUnsavedEvent(store: PlanStore): void {
   const unsaved = unsavedEvent();
   if (!unsaved) return;
   const { event, draft, opened } = unsaved;
   const title = draft.form.title.trim();
   const open = () => {
     forgetUnsavedEvent();
-    startEditor(store, rerender, event).edit(draft, opened);
+    startEditor(store, event).edit(draft, opened);
   };
   choicesToast(
     title ? `“${title}” was not saved` : 'An event was not saved',

@@ -11,7 +11,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { closeEventPopover, openEvent, openEventPopover, refreshEventPopover } from './event-popover.ts';
 
 const today = '2026-01-05';
-const rerender = vi.fn();
+const _rerender = vi.fn();
 const popover = () => document.querySelector<HTMLElement>('.ep');
 const says = (row: string) =>
   document.querySelector<HTMLElement>(`.ep-row[aria-label="${row}"]`)?.textContent;
@@ -30,7 +30,7 @@ function open(
   box.style.cssText = `position: fixed; width: 80px; height: 40px; ${place}`;
   document.body.append(box);
   const [shown] = store.events;
-  if (shown) openEventPopover(store, shown, { el: box, rerender });
+  if (shown) openEventPopover(store, shown, { el: box });
   return store;
 }
 
@@ -136,7 +136,7 @@ test('an answer goes to the calendar, which tells the others', async () => {
 test('an event that nobody can change here is shown where another would be edited', () => {
   const store = open();
   closeEventPopover();
-  openEvent(store, rerender, { event: store.events[0] as CalendarEvent });
+  openEvent(store, { event: store.events[0] as CalendarEvent });
   expect(popover()?.textContent).toContain('View only');
   expect(buttonsNamed('Edit event')).toEqual([]);
 });

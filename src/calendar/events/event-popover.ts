@@ -12,6 +12,7 @@ import {
   makeSpan,
 } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
@@ -35,7 +36,6 @@ import { hideChoices } from './hide-event.ts';
 export interface EventPopoverOptions {
   /** The element that was pressed. */
   el: HTMLElement;
-  rerender: () => void;
 }
 
 const unknownHue = 210;
@@ -93,13 +93,12 @@ function iconButton(
 }
 
 /** What can be done with the event as a whole. */
-function actionBar({ store, event, rerender, leave }: EventView): HTMLElement {
+function actionBar({ store, event, leave }: EventView): HTMLElement {
   const { link, sourceId } = event;
   const isPinned = isEventPinned(store.data, event);
   const pin = priorityPinToggle(isPinned, () => {
     leave();
     store.setEventPinned(event.id, !isPinned);
-    rerender();
   });
   const afterLeaving = (run: () => void) => () => {
     leave();
@@ -110,7 +109,7 @@ function actionBar({ store, event, rerender, leave }: EventView): HTMLElement {
     ...(page
       ? [{ label: 'Open in Google Calendar', run: () => window.open(page, '_blank', 'noopener') }]
       : []),
-    ...hideChoices(store, event, afterLeaving(rerender)),
+    ...hideChoices(store, event, afterLeaving(follow)),
   ];
   const options = iconButton('Options', iconPaths.more, (anchor) => openRowMenu({ anchor, items }));
   options.ariaHasPopup = 'menu';
@@ -121,12 +120,12 @@ function actionBar({ store, event, rerender, leave }: EventView): HTMLElement {
       iconButton(
         'Edit event',
         iconPaths.pencil,
-        afterLeaving(() => openEventEditor(store, rerender, { event })),
+        afterLeaving(() => openEventEditor(store, { event })),
       ),
       iconButton(
         'Delete event',
         iconPaths.trash,
-        afterLeaving(() => void deleteEventWithUndo(store, event, rerender)),
+        afterLeaving(() => void deleteEventWithUndo(store, event)),
       ),
     ],
     options,
@@ -159,7 +158,7 @@ function content(view: EventView): Child {
 /** Shows what there is to know of an event beside it, with what can be done about it. */
 export function openEventPopover(store: PlanStore, event: CalendarEvent, options: EventPopoverOptions): void {
   closeEventPopover();
-  const { el, rerender } = options;
+  const { el } = options;
   const colour = eventColor(event) ?? hueColor(sourceById(store.data, event.sourceId)?.hue ?? unknownHue);
   const popover = buildElement('section', {
     class: 'ep',
@@ -174,7 +173,7 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
 
   const leave = () => closeFloating();
   let isOpen = true;
-  const view: EventView = { store, event, rerender, leave, isOpen: () => isOpen };
+  const view: EventView = { store, event, leave, isOpen: () => isOpen };
   appendChildren(popover, [content(view)]);
   if (scrim) document.body.append(scrim);
   const closeFloating = openFloating({
@@ -204,13 +203,13 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
 }
 
 /** Opens an event from elsewhere: in its editor, or, where it can't be changed, as it is. */
-export function openEvent(store: PlanStore, rerender: () => void, options: EventEditorOptions): void {
+export function openEvent(store: PlanStore, options: EventEditorOptions): void {
   const { event } = options;
-  if (!event || canChangeEvents(store, event.sourceId)) openEventEditor(store, rerender, options);
+  if (!event || canChangeEvents(store, event.sourceId)) openEventEditor(store, options);
   else {
     const { activeElement, body } = document;
     const isPressed = activeElement instanceof HTMLElement && activeElement !== body;
-    openEventPopover(store, event, { el: isPressed ? activeElement : makeSpan(''), rerender });
+    openEventPopover(store, event, { el: isPressed ? activeElement : makeSpan('') });
   }
 }
 

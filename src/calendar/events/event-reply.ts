@@ -12,7 +12,7 @@ const answers: readonly (readonly [response: string, label: string])[] = [
 ];
 
 /** Lets the person answer an invitation; nothing where there is none. */
-export function replyRow({ store, event, rerender, leave }: EventView): HTMLElement | null {
+export function replyRow({ store, event, leave }: EventView): HTMLElement | null {
   const { myResponse, organizer, sourceId } = event;
   if (!myResponse || organizer?.self) return null;
   const status = makeSpan('ep-soft');
@@ -30,7 +30,7 @@ export function replyRow({ store, event, rerender, leave }: EventView): HTMLElem
       return;
     }
     leave();
-    await syncCalendars(store, rerender);
+    await syncCalendars(store);
   };
   const buttons = answers.map(([response, label]) => {
     const isOn = response === myResponse;

@@ -19,20 +19,19 @@ function listName({ data }: PlanStore, { listId }: Task): string {
 }
 
 /** Does something to the plan as one step; the popover closes, as the page may show the event anew. */
-function step({ store, leave, rerender }: EventView, label: string, work: () => void): void {
+function step({ store, leave }: EventView, label: string, work: () => void): void {
   leave();
   store.batch(label, work);
-  rerender();
 }
 
 /** Moves a task to another day, and says so. */
 function plan(view: EventView, task: Task, day: string | null, says: string): void {
   step(view, says, () => view.store.scheduleTask(task.id, day, day && task.scheduledStart));
-  undoToast(view.store, says, view.rerender);
+  undoToast(view.store, says);
 }
 
 function taskLine(view: EventView, task: Task): HTMLElement {
-  const { store, leave, rerender } = view;
+  const { store, leave } = view;
   const { id, title, status, scheduledFor, scheduledStart, eventOwnTime } = task;
   const isDone = status === 'done';
   const tomorrow = addDays(todayKey(), 1);
@@ -45,7 +44,7 @@ function taskLine(view: EventView, task: Task): HTMLElement {
     'ep-task-title',
     () => {
       leave();
-      openScreen('openTaskWindow', store, id, rerender);
+      openScreen('openTaskWindow', store, id);
     },
     title,
   );

@@ -5,7 +5,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 export interface EventView {
   readonly store: PlanStore;
   readonly event: CalendarEvent;
-  readonly rerender: () => void;
   /** Closes the popover. */
   readonly leave: () => void;
   /** Whether it is still there; what is fetched may come too late. */

@@ -19,8 +19,6 @@ export interface EventFieldsView {
   change(changes: Partial<EventForm>): void;
   /** Takes changes of the event that its form does not hold, and draws the fields. */
   set(changes: Partial<EventDraft>): void;
-  /** Draws the fields and the page behind them. */
-  planChanged(): void;
   /** Closes the editor, which saves what was changed, and goes on. */
   leaveFor(open: () => void): void;
 }

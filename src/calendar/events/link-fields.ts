@@ -30,7 +30,7 @@ function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, da
 
 /** The pillars and tasks of an event. Tasks are linked at once, pillars when the event is saved. */
 export function linksRow(view: EventFieldsView): HTMLElement {
-  const { store, draft, event, set, planChanged, leaveFor } = view;
+  const { store, draft, event, set, leaveFor } = view;
   const { pillarIds, form } = draft;
   const ofCalendar = pillarIdsOf(calendarOf(view));
   const setPillars = (ids: string[]) => {
@@ -50,7 +50,7 @@ export function linksRow(view: EventFieldsView): HTMLElement {
       key: `task:${id}`,
       label: title,
       kind: 'Task',
-      open: () => leaveFor(() => openScreen('openTaskWindow', store, id, planChanged)),
+      open: () => leaveFor(() => openScreen('openTaskWindow', store, id)),
     }),
   );
   const link = (_kind: string, taskId: string, on: boolean) => {
@@ -63,7 +63,6 @@ export function linksRow(view: EventFieldsView): HTMLElement {
     chips,
     kinds: [{ kind: 'Task', options: linkableTasks(store, event, form.startDate) }],
     link,
-    changed: planChanged,
   });
   return windowRow('Linked to', field);
 }

@@ -36,7 +36,7 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
     events,
     calendar: { connectedAs: 'work', sources: [workCalendar], lastSyncedAt: null, lastError: null },
   });
-  await moveCalendarItemToDay(store, { kind: 'event', id: shown?.id ?? '' }, to, () => {});
+  await moveCalendarItemToDay(store, { kind: 'event', id: shown?.id ?? '' }, to);
   expect(timesOf(google.events.get('event') ?? {})).toEqual(times);
   expect(google.told).toMatchObject([{ notify: undefined }]);
 });

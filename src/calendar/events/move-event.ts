@@ -35,12 +35,7 @@ async function writeTime(
  * Takes an event to another time: in the plan at once, then in its calendar. Of one that repeats it asks which events
  * are meant. Tells whether it was moved.
  */
-export async function moveEvent(
-  store: PlanStore,
-  event: CalendarEvent,
-  time: EventTime,
-  rerender: () => void,
-): Promise<boolean> {
+export async function moveEvent(store: PlanStore, event: CalendarEvent, time: EventTime): Promise<boolean> {
   const { sourceId, seriesId } = event;
   const scope = seriesId ? await askRecurringScope('edit') : 'this';
   if (!scope) return false;
@@ -48,13 +43,12 @@ export async function moveEvent(
   // Only of the own calendar can the plan alone take a move back.
   const isOwn = isLocalCalendarId(sourceId);
   const writing = isOwn ? store.batchInTurn('Moved the event', write) : write();
-  if (!isOwn) rerender();
   let problem: string | undefined;
   const moved = await writing.catch((error: unknown) => {
     problem = googleErrorText(error);
     return undefined;
   });
-  await afterWrite(store, rerender, sourceId, moved);
+  await afterWrite(store, sourceId, moved);
   if (problem !== undefined) showCalendarProblem(problem);
   return problem === undefined;
 }

@@ -10,18 +10,16 @@ export async function moveCalendarItemToDay(
   store: PlanStore,
   { kind, id }: DragItem,
   day: DayKey,
-  rerender: () => void,
 ): Promise<void> {
   if (kind === 'task') {
     const task = recordById(store.data.tasks, id);
     if (!task || task.scheduledFor === day) return;
     planTask(store, id, day, task.scheduledStart);
-    rerender();
     return;
   }
   const event = recordById(store.events, id);
   if (!event || event.date === day) return;
   const { allDay, start, end } = event;
   const time = allDay ? { date: day, start: null, end: null } : { date: day, start, end };
-  await moveEvent(store, event, time, rerender);
+  await moveEvent(store, event, time);
 }

@@ -98,7 +98,7 @@ test.each(['all', 'following'] as const)(
     const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
     const before = times(store);
     const series = structuredClone(store.localSeries);
-    const move = moveCalendarItemToDay(store, { kind: 'event', id: third }, '2026-01-22', () => {});
+    const move = moveCalendarItemToDay(store, { kind: 'event', id: third }, '2026-01-22');
     document.querySelectorAll('input')[scope === 'all' ? 2 : 1]?.click();
     press('OK');
     await move;

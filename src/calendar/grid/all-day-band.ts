@@ -38,7 +38,7 @@ function summaryOf(days: readonly AllDay[]): string {
 }
 
 function eventChip(
-  { store, rerender, writable }: TimeGridContext,
+  { store, writable }: TimeGridContext,
   { event, span }: AllDayPiece,
   goesOn: boolean,
 ): HTMLButtonElement {
@@ -51,7 +51,7 @@ function eventChip(
       .join(' '),
     (press) => {
       press.stopPropagation();
-      openScreen('openEventPopover', store, event, { el: chip, rerender });
+      openScreen('openEventPopover', store, event, { el: chip });
     },
     isPinned && pinMark(),
     makeSpan('tg-chip-title', event.title),
@@ -72,14 +72,14 @@ function dayCell(
   isFolded: boolean,
   isAddable: boolean,
 ): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   const cell = makeDiv(
     'tg-allday-cell',
     !isFolded &&
       lanes.map((piece, lane) =>
         piece ? eventChip(context, piece, next[lane]?.span === 0) : makeDiv('tg-chip-room'),
       ),
-    !isFolded && tasks.length > 0 && dayTasksChip(store, tasks, day, rerender),
+    !isFolded && tasks.length > 0 && dayTasksChip(store, tasks, day),
   );
   cell.role = 'group';
   cell.ariaLabel = `All day on ${longDateLabel(day)}`;
@@ -88,10 +88,9 @@ function dayCell(
   bindDropTarget(cell, {
     kind: ['task', 'event'],
     drop: (item) => {
-      if (item.kind === 'event') void moveCalendarItemToDay(store, item, day, rerender);
+      if (item.kind === 'event') void moveCalendarItemToDay(store, item, day);
       else {
         planTask(store, item.id, day, null, 'Put on the calendar');
-        rerender();
       }
     },
   });
@@ -111,7 +110,7 @@ export function allDayBand(
   days: readonly DayKey[],
   isAddable: boolean,
 ): HTMLElement | undefined {
-  const { store, rerender, withTasks, place } = context;
+  const { store, withTasks, place } = context;
   const held = days.map((day): AllDay => {
     const events = gridEventsOfDay(context, day).filter(({ allDay }) => allDay);
     return { day, events, tasks: isAddable && withTasks ? untimedTasksOfDay(store.data, day, place) : [] };
@@ -121,7 +120,6 @@ export function allDayBand(
   const isFolded = !isEmpty && store.data.settings.allDayFolded === true;
   const fold = () => {
     store.updateSettings({ allDayFolded: !isFolded });
-    rerender();
   };
   const toggle = makeButton(
     'tg-fold',

@@ -15,19 +15,14 @@ import { taskTick } from './item-boxes.ts';
 import { isUntimedOn, taskCountText, untimedTasksOfDay } from './untimed-tasks.ts';
 
 /** The tasks of a day that have no time, as one chip that opens them. */
-export function dayTasksChip(
-  store: PlanStore,
-  tasks: readonly Task[],
-  day: DayKey,
-  rerender: () => void,
-): HTMLButtonElement {
+export function dayTasksChip(store: PlanStore, tasks: readonly Task[], day: DayKey): HTMLButtonElement {
   const isDone = tasks.every(({ status }) => status === 'done');
   const chip = makeButton(
     isDone ? 'day-tasks-chip is-done' : 'day-tasks-chip',
     (event) => {
       // The cell around it makes something new.
       event.stopPropagation();
-      openDayTasksPopup(store, chip, day, rerender);
+      openDayTasksPopup(store, chip, day);
     },
     makeSpan('day-tasks-box', isDone && makeTickMark()),
     makeSpan('day-tasks-count', taskCountText(tasks)),
@@ -49,7 +44,7 @@ interface DayTaskActions {
 
 function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTMLElement {
   const isDone = task.status === 'done';
-  const tick = taskTick({ store, rerender: actions.changed }, task);
+  const tick = taskTick({ store }, task);
   tick.title = isDone ? 'Mark not done' : 'Mark done';
   const row = makeDiv(
     isDone ? 'day-tasks-row is-done' : 'day-tasks-row',
@@ -64,12 +59,7 @@ function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTML
 }
 
 /** Opens the tasks that a day has without a time: to tick, open or drag them. */
-export function openDayTasksPopup(
-  store: PlanStore,
-  anchor: HTMLElement,
-  day: DayKey,
-  rerender: () => void,
-): void {
+export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: DayKey): void {
   // Those that are there now: what is added meanwhile would move the rows under the pointer.
   const ids = untimedTasksOfDay(store.data, day).map(({ id }) => id);
   const rows = makeDiv('day-tasks-rows');
@@ -79,16 +69,14 @@ export function openDayTasksPopup(
     dayTaskRow(store, task, {
       open: () => {
         close();
-        openScreen('openTaskWindow', store, task.id, rerender);
+        openScreen('openTaskWindow', store, task.id);
       },
       changed: () => {
-        rerender();
         draw();
       },
       lifted: () => rows.closest('.field-pop')?.classList.add('is-lifted'),
       dropped: () => {
         close();
-        rerender();
       },
     });
   const draw = () => {
@@ -103,7 +91,7 @@ export function openDayTasksPopup(
   const add = () => {
     close();
     const toast = shellToast(store);
-    openScreen('openNew', store, { kind: 'task', order: ['task'], day, rerender, toast });
+    openScreen('openNew', store, { kind: 'task', order: ['task'], day, toast });
   };
 
   const build = (closePopup: () => void) => {

@@ -10,13 +10,13 @@ import type { TimeGridContext } from './time-grid-context.ts';
 
 /** Lets an event be moved about the grid and made longer, and a task be made of it on a list. */
 export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: CalendarEvent): void {
-  const { store, rerender } = context;
+  const { store } = context;
   bindGridDrag(context, box, {
     startMin: minutesOf(event.start ?? ''),
     lengthMin: eventMinutes(event) ?? leastItemMinutes,
     commit: ({ start, length, day = event.date }) => {
       const end = Math.min(lastMinute, start + length);
-      return moveEvent(store, event, { date: day, start: clockOf(start), end: clockOf(end) }, rerender);
+      return moveEvent(store, event, { date: day, start: clockOf(start), end: clockOf(end) });
     },
     dropOff: {
       on: '[data-event-drop]',
@@ -25,8 +25,7 @@ export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: 
         const task = store.batch('Made a task from the event', () =>
           store.taskFromEvent(event.id, { listId }),
         );
-        rerender();
-        if (task) undoToast(store, `Made a task from “${event.title}”`, rerender);
+        if (task) undoToast(store, `Made a task from “${event.title}”`);
       },
     },
   });

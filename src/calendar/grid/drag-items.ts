@@ -18,26 +18,24 @@ const movedToastMs = 2_600;
 
 /** Ties a task to the event that it was dropped on. */
 export function linkToEventBox(
-  { store, rerender }: Pick<TimeGridContext, 'store' | 'rerender'>,
+  { store }: Pick<TimeGridContext, 'store'>,
   { id, title }: Task,
   eventBox: HTMLElement,
 ): void {
   const event = linkTitle(eventBox) || 'the event';
   store.batch(`Linked to ${event}`, () => store.linkTaskToEvent(id, eventBox.dataset.event ?? ''));
-  rerender();
-  undoToast(store, `Linked “${title}” to ${event}`, rerender);
+  undoToast(store, `Linked “${title}” to ${event}`);
 }
 
 /** Lets a task be moved about the grid, made longer, and tied to an event. */
 export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Task, at: ClockTime): void {
-  const { store, rerender } = context;
+  const { store } = context;
   bindGridDrag(context, box, {
     startMin: minutesOf(at),
     lengthMin: Math.max(leastItemMinutes, task.estimateMin || 0),
     commit: ({ start, length, mode, day = task.scheduledFor }) => {
       if (mode === 'resize') changeTask(store, task.id, 'Changed the duration', { estimateMin: length });
       else planTask(store, task.id, day, clockOf(start), 'Moved the task');
-      rerender();
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
     // Among what has no time, it loses its own. The tasks beside the calendar leave it its day.
@@ -45,7 +43,6 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
       on: '.tg-allday-cell[data-date], .cal-tasks',
       drop: ({ dataset }) => {
         planTask(store, task.id, dataset.date ?? task.scheduledFor, null, 'Moved the task');
-        rerender();
       },
     },
   });
@@ -58,14 +55,13 @@ export function bindTaskThroughEvent(
   event: CalendarEvent,
   task: Task,
 ): void {
-  const { store, rerender } = context;
+  const { store } = context;
   const at = event.start ?? '';
   bindGridDrag(context, box, {
     startMin: minutesOf(at),
     lengthMin: eventMinutes(event) ?? leastItemMinutes,
     commit: ({ start, day = event.date }) => {
       planTask(store, task.id, day, clockOf(start), 'Moved the task');
-      rerender();
       showLightToast(`Moved “${task.title}”; the event stays at ${clockText(at)}`, movedToastMs);
     },
   });
@@ -79,7 +75,7 @@ export function bindHabitBoxDrag(
   date: DayKey,
   at: ClockTime,
 ): void {
-  const { store, rerender } = context;
+  const { store } = context;
   const { id, label } = habit;
   const moveOnce = (day: DayKey, time: ClockTime) => {
     if (day !== date) {
@@ -103,8 +99,7 @@ export function bindHabitBoxDrag(
       return new Promise<void>((resolve) => {
         const run = (move: () => void) => () => {
           store.batch('Moved the habit', move);
-          rerender();
-          undoToast(store, `${label} moved to ${when}`, rerender);
+          undoToast(store, `${label} moved to ${when}`);
           resolve();
         };
         const once = {

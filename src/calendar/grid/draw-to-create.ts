@@ -101,7 +101,7 @@ export function openGridCreate(
   lengthMin?: number,
   allDayCell?: HTMLElement,
 ): void {
-  const { store, rerender } = context;
+  const { store } = context;
   const anchor = anchorBeside(column ?? allDayCell, gridGesture.draftAnchor);
   clearGridPlaceholders();
   if (allDayCell) allDayCell.append(makeDiv(`tg-chip ${draftClass}`, '(No title)'));
@@ -120,7 +120,6 @@ export function openGridCreate(
         showDraft(context, shown, minutesOf(clock), minutes, title);
       },
     }),
-    rerender,
     toast: shellToast(store),
     onClose: (hasAdded) => {
       if (hasAdded && !allDayCell) {
@@ -128,7 +127,6 @@ export function openGridCreate(
         keyMark.length = slotMinutes;
       }
       clearGridPlaceholders();
-      rerender();
     },
   });
   gridGesture.draftAnchor = undefined;

@@ -46,7 +46,7 @@ function draggedItem(store: PlanStore): Dropped | undefined {
 
 /** Lets tasks and habits be dropped on a day, where they get their time, and tasks on an event. */
 export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
-  const { store, rerender } = context;
+  const { store } = context;
   const links = new LinkTarget();
   let ghost: HTMLElement | undefined;
   let shown = '';
@@ -89,7 +89,6 @@ export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day:
     if (box && item.task) linkToEventBox(context, item.task, box);
     else {
       item.plan(day, clockOf(startAt(event)));
-      rerender();
     }
   });
 }

@@ -21,7 +21,7 @@ function progressOf({ data }: PlanStore, { id }: CalendarEvent): ReturnType<type
 
 /** The check box of an event: it ticks the one task that follows the event, or shows how far several are done. */
 function eventCheck(
-  { store, rerender }: TimeGridContext,
+  { store }: TimeGridContext,
   event: CalendarEvent,
   open: () => void,
 ): HTMLButtonElement | undefined {
@@ -37,7 +37,6 @@ function eventCheck(
     }
     if (task) store.toggleTaskDone(task.id);
     else store.batch('Marked the event not done', () => store.setEventDone(event.id, false));
-    rerender();
   };
   const says =
     total > 1 ? `${done} of ${total} tasks done` : isDone ? 'Done — press to undo' : 'Mark its task done';
@@ -53,7 +52,7 @@ export function renderEventBox(
   event: CalendarEvent,
   placement: GridPlacement,
 ): HTMLElement | undefined {
-  const { store, rerender, writable } = context;
+  const { store, writable } = context;
   const { data } = store;
   if (!event.start || !event.end) return undefined;
   const from = minutesOf(event.start);
@@ -64,7 +63,7 @@ export function renderEventBox(
   const isPinned = isEventPinned(data, event);
   const { total, all } = progressOf(store, event);
   const open = () => {
-    openScreen('openEventPopover', store, event, { el: box.element, rerender });
+    openScreen('openEventPopover', store, event, { el: box.element });
   };
   const tip = [
     eventTip(data, event),

@@ -17,14 +17,13 @@ import type { TimeGridContext } from './time-grid-context.ts';
 
 /** The tick of a task: a sound goes with what is done. */
 export function taskTick(
-  { store, rerender }: Pick<TimeGridContext, 'store' | 'rerender'>,
+  { store }: Pick<TimeGridContext, 'store'>,
   { id, title, status }: Task,
 ): HTMLButtonElement {
   const isDone = status === 'done';
   const tick = itemTick(isDone ? 'on' : 'off', `${isDone ? 'Mark not done' : 'Mark done'}: ${title}`, () => {
     if (!isDone) playSound('complete', store.data.settings);
     store.toggleTaskDone(id);
-    rerender();
   });
   return tick;
 }
@@ -36,7 +35,7 @@ export function renderTaskBox(
   start: ClockTime,
   placement: GridPlacement,
 ): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   const from = minutesOf(start);
   const to = from + Math.max(leastItemMinutes, task.estimateMin || 0);
   const box = gridBox(context, [from, to], placement, {
@@ -48,7 +47,7 @@ export function renderTaskBox(
     tip: task.title,
     tick: taskTick(context, task),
     resizes: true,
-    open: () => openScreen('openTaskWindow', store, task.id, rerender),
+    open: () => openScreen('openTaskWindow', store, task.id),
   });
   bindTaskBoxDrag(context, box, task, start);
   return box.element;
@@ -62,7 +61,7 @@ export function renderHabitBox(
   start: ClockTime,
   placement: GridPlacement,
 ): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   const result = habitDayResult(store.data, habit, day);
   const isDone = result === 'done';
   const from = minutesOf(start);
@@ -71,7 +70,7 @@ export function renderHabitBox(
     `${isDone ? 'Mark not done' : 'Mark done'}: ${habit.label}`,
     () => {
       if (!isDone) playSound('complete', store.data.settings);
-      pressHabit(store, habit, day, rerender);
+      pressHabit(store, habit, day);
     },
   );
   const box = gridBox(context, [from, from + habitMinutes], placement, {
@@ -82,7 +81,7 @@ export function renderHabitBox(
     time: clockText(start),
     tip: habit.label,
     tick,
-    open: () => openScreen('openHabitWindow', store, habit.id, rerender),
+    open: () => openScreen('openHabitWindow', store, habit.id),
   });
   bindHabitBoxDrag(context, box, habit, day, start);
   return box.element;

@@ -48,7 +48,6 @@ export interface TimeGridOptions {
 /** What every column, box and drag of one drawn grid works with. */
 export interface TimeGridContext extends GridGeometry {
   readonly store: PlanStore;
-  readonly rerender: () => void;
   readonly withTasks: boolean;
   readonly habits: 'all' | 'pinned' | 'none';
   readonly place: string;

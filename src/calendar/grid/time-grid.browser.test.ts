@@ -61,8 +61,8 @@ const own = (title: string, fields: object = {}) =>
 /** Shows three days, each hour 40 px high, from six o'clock on. */
 function show(store: PlanStore, options: TimeGridOptions = {}): () => void {
   const days = [tuesday, wednesday, thursday];
-  return showInParts(main, (rerender) =>
-    renderTimeGrid(store, wednesday, 10, rerender, { days, row: 40, endHour: 22, ...options }),
+  return showInParts(main, (_rerender) =>
+    renderTimeGrid(store, wednesday, 10, { days, row: 40, endHour: 22, ...options }),
   );
 }
 
@@ -174,7 +174,7 @@ describe('what the days show', () => {
 test('a grid in a box begins at the present time, and stays where it was scrolled to', () => {
   const store = makeWeek({});
   const scroller = () => {
-    const grid = renderTimeGrid(store, wednesday, 15, () => {}, { row: 40 });
+    const grid = renderTimeGrid(store, wednesday, 15, { row: 40 });
     const box = makeDiv('tg-scroll', grid);
     box.style.cssText = 'height: 300px; overflow: auto';
     main.replaceChildren(box);
@@ -191,10 +191,7 @@ test('a grid in a box begins at the present time, and stays where it was scrolle
 });
 
 test('a page of hours begins at the present time, but on a phone at its top', () => {
-  const screen = makeDiv(
-    '',
-    renderTimeGrid(makeWeek({}), wednesday, 15, () => {}, { row: 100 }),
-  );
+  const screen = makeDiv('', renderTimeGrid(makeWeek({}), wednesday, 15, { row: 100 }));
   main.replaceChildren(screen);
   const { documentElement: phone } = document;
   expect(phone.scrollHeight).toBeGreaterThan(phone.clientHeight + 100);

@@ -6,7 +6,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange, kept, part } from '#foundation/ui/parts.ts';
+import { kept, part } from '#foundation/ui/parts.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -47,7 +47,6 @@ export function renderTimeGrid(
   store: PlanStore,
   day: DayKey,
   nowHour: number,
-  rerender: () => void,
   options: TimeGridOptions = {},
 ): HTMLElement {
   refreshEventPopover(store);
@@ -55,7 +54,6 @@ export function renderTimeGrid(
   const asked: TimeGridContext = {
     ...gridGeometry(options, textScale()),
     store,
-    rerender: afterChange(rerender),
     withTasks: options.withTasks !== false,
     habits: options.habits ?? (options.withTasks === false ? 'none' : 'all'),
     place: options.place ?? 'calendar',

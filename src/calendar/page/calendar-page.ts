@@ -7,7 +7,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesNow } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -32,8 +32,8 @@ function hourHeight(columns: number): number {
   return Math.max(isPhoneWidth() ? 46 : 44, Math.floor(room / rowsOfDay));
 }
 
-function renderHours(store: PlanStore, days: readonly DayKey[], rerender: () => void): HTMLElement {
-  return renderTimeGrid(store, days[0] ?? calendarCursorDay(), minutesNow() / 60, rerender, {
+function renderHours(store: PlanStore, days: readonly DayKey[]): HTMLElement {
+  return renderTimeGrid(store, days[0] ?? calendarCursorDay(), minutesNow() / 60, {
     days,
     heads: days.length > 1,
     foot: false,
@@ -57,16 +57,16 @@ function shapeShown(): Shape {
 // How far somebody has scrolled one shape says nothing of the next.
 let shapeBefore: Shape | undefined;
 
-function renderBody(store: PlanStore, rerender: () => void): HTMLElement {
+function renderBody(store: PlanStore): HTMLElement {
   const day = calendarCursorDay();
   const shape = shapeShown();
   const days =
     shape === 'month' ? monthDaysShown(store.data, day) : columnsOf(store.data, calendarState().view, day);
-  readShownDays(store, days, rerender);
+  readShownDays(store, days);
   const draw = () => {
-    if (shape === 'list') return renderDayList(store, day, rerender);
-    if (shape !== 'hours') return renderDayCells(store, shape, rerender);
-    return renderHours(store, days, rerender);
+    if (shape === 'list') return renderDayList(store, day);
+    if (shape !== 'hours') return renderDayCells(store, shape);
+    return renderHours(store, days);
   };
   const body = draw();
   if (shapeBefore && shape !== shapeBefore) {
@@ -80,10 +80,9 @@ function renderBody(store: PlanStore, rerender: () => void): HTMLElement {
 }
 
 /** The calendar: a day, some days, a week or a month of what the plan holds, with the tasks that wait beside it. */
-export function renderCalendarPage(store: PlanStore, redrawAll: () => void): HTMLElement {
-  const rerender = afterChange(redrawAll);
+export function renderCalendarPage(store: PlanStore): HTMLElement {
   fitViewToWidth();
-  inviteToGoogle(store, rerender);
+  inviteToGoogle(store);
   // A step through time leaves the page itself as it is.
   const shape = answer(() => {
     const { view, layout } = calendarState();
@@ -91,15 +90,15 @@ export function renderCalendarPage(store: PlanStore, redrawAll: () => void): HTM
   });
   const page = makeDiv(
     `view cal-page ${shape}`,
-    part('bar', () => renderTimeBar(store, rerender, redrawAll)),
+    part('bar', () => renderTimeBar(store)),
     makeDiv(
       'cal-main',
-      part('body', () => renderBody(store, rerender)),
+      part('body', () => renderBody(store)),
       answer(() => store.data.settings.calendarTaskPanel !== false) &&
-        part('tasks', () => renderTaskPanel(store, rerender)),
+        part('tasks', () => renderTaskPanel(store)),
     ),
   );
-  followHeight(page, rerender);
+  followHeight(page);
   return page;
 }
 
@@ -113,8 +112,8 @@ function followAddress(query: string): void {
 onLeavePage(() => followAddress(''));
 
 registerPages({
-  calendar({ store, query, rerender }) {
+  calendar({ store, query }) {
     followAddress(query);
-    return renderCalendarPage(store, rerender);
+    return renderCalendarPage(store);
   },
 });

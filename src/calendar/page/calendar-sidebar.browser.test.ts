@@ -37,8 +37,8 @@ function openSidebar(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
     ...records,
   });
   const go = (page: string) => void went.push(page);
-  showInParts(nav, (rerender) => {
-    const options = { store, go, rerender, sync() {}, month: true };
+  showInParts(nav, (_rerender) => {
+    const options = { store, go, sync() {}, month: true };
     return framePieces.renderCalendarSidebar?.(options) ?? document.createElement('div');
   });
   return store;
@@ -129,7 +129,7 @@ test('a calendar has a name of the person’s, places, a kind of event and color
 test('the connection tells when its picture of the calendars may be old, and lets go of them', () => {
   const store = openSidebar();
   const shown = () => {
-    const bar = calendarBar(store, () => {});
+    const bar = calendarBar(store);
     return [
       bar.querySelector('.conn-dot')?.className.split('is-')[1],
       ...[...bar.querySelectorAll('.cal-bar-hint, .cal-source')].map(({ textContent }) => textContent),
@@ -144,7 +144,7 @@ test('the connection tells when its picture of the calendars may be old, and let
   store.calendar.lastError = 'Google is away.';
   expect(shown().slice(0, 2)).toEqual(['error', 'Google is away.']);
 
-  const bar = calendarBar(store, () => {});
+  const bar = calendarBar(store);
   document.body.append(bar);
   press('Disconnect');
   press('Disconnect Google Calendar');

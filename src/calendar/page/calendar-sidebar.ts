@@ -6,7 +6,7 @@ import { zonesSidebarSection } from '#calendar/zones/zones-sidebar-section.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { googleSources, icsSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { type FramePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import { sideHeading } from '#shell/sidebar/section.ts';
@@ -15,7 +15,7 @@ import { renderMiniMonth } from './mini-month.ts';
 type SidebarOptions = Parameters<FramePieces['renderCalendarSidebar']>[0];
 
 /** The sidebar of the calendar: a month to go by, and the calendars with what is shown of them. */
-function renderCalendarSidebar({ store, go, rerender, sync, month }: SidebarOptions): HTMLElement {
+function renderCalendarSidebar({ store, go, sync, month }: SidebarOptions): HTMLElement {
   const { data } = store;
   const { lastSyncedAt, lastError } = store.calendar;
   const own = sourceById(data, localCalendarId);
@@ -36,7 +36,6 @@ function renderCalendarSidebar({ store, go, rerender, sync, month }: SidebarOpti
         renderMiniMonth({
           data,
           selected: calendarCursorDay(),
-          rerender: afterChange(rerender),
           open: (day) => {
             setCalendarCursor(day);
             go('calendar');
@@ -46,9 +45,9 @@ function renderCalendarSidebar({ store, go, rerender, sync, month }: SidebarOpti
     sideHeading('Calendars'),
     makeDiv(
       'cal-side-rows',
-      sources.map((source) => calendarSourceRow(store, source, rerender)),
-      taskCalendarRow(store, rerender),
-      zonesSidebarSection(store, rerender),
+      sources.map((source) => calendarSourceRow(store, source)),
+      taskCalendarRow(store),
+      zonesSidebarSection(store),
     ),
     ending,
   );

@@ -44,7 +44,7 @@ function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaI
   );
 }
 
-function cellChip(store: PlanStore, item: CellItem, rerender: () => void): HTMLElement {
+function cellChip(store: PlanStore, item: CellItem): HTMLElement {
   const { kind, id, title, at, colour, movable, cells } = item;
   const time = clockText(at);
   // Cells are narrow: 3:15p
@@ -57,7 +57,7 @@ function cellChip(store: PlanStore, item: CellItem, rerender: () => void): HTMLE
       title: time ? `${time} · ${title}` : title,
       style: { '--item': colour, '--cells': cells },
       'aria-keyshortcuts': movable && moveKeys,
-      onClick: () => openAgendaItem(store, item, chip, rerender),
+      onClick: () => openAgendaItem(store, item, chip),
     },
     time && [makeSpan('cal-chip-time', shortTime), ' '],
     makeSpan('cal-chip-title', title),
@@ -66,7 +66,7 @@ function cellChip(store: PlanStore, item: CellItem, rerender: () => void): HTMLE
 }
 
 /** A habit as a mark: open, done, or missed. */
-function habitMark(store: PlanStore, item: AgendaItem, rerender: () => void): HTMLElement {
+function habitMark(store: PlanStore, item: AgendaItem): HTMLElement {
   const { title, colour, done, missed } = item;
   const says = done ? `${title} · done` : missed ? `${title} · missed` : title;
   const mark = buildElement('button', {
@@ -75,7 +75,7 @@ function habitMark(store: PlanStore, item: AgendaItem, rerender: () => void): HT
     title: says,
     'aria-label': says,
     style: { '--item': colour },
-    onClick: () => openAgendaItem(store, item, mark, rerender),
+    onClick: () => openAgendaItem(store, item, mark),
   });
   return mark;
 }
@@ -93,23 +93,21 @@ function habitRing({ done, all }: HabitShare): HTMLElement {
 }
 
 /** Begins something new for a whole day, beside the pointer. */
-function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent, rerender: () => void): void {
+function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent): void {
   const order: CreateKind[] = canMakeEvents(store.data) ? ['event', 'task'] : ['task'];
   openScreen('openNew', store, {
     kind: order[0] ?? 'task',
     order,
     slot: { date: day, allDay: true },
     anchor: { x: event.clientX, y: event.clientY },
-    rerender,
     toast: shellToast(store),
   });
 }
 
-function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): HTMLElement {
+function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   const { day, isToday, isOutside, isFirst, habits, chips, hasTasks, more } = content;
   const open = () => {
     showOnCalendar({ cursor: day, view: 'day' });
-    rerender();
   };
   const toDay = `Open ${dayTitle(day)}`;
   const number = dayNumber(day);
@@ -133,11 +131,11 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
         : habits.length > 0 &&
             makeDiv(
               'cal-marks',
-              habits.map((item) => habitMark(store, item, rerender)),
+              habits.map((item) => habitMark(store, item)),
             ),
     ),
-    chips.map((item) => (item ? cellChip(store, item, rerender) : makeDiv('cal-gap'))),
-    hasTasks && part('tasks', () => dayTasksChip(store, untimedTasksOfDay(store.data, day), day, rerender)),
+    chips.map((item) => (item ? cellChip(store, item) : makeDiv('cal-gap'))),
+    hasTasks && part('tasks', () => dayTasksChip(store, untimedTasksOfDay(store.data, day), day)),
     more > 0 &&
       buildElement(
         'button',
@@ -151,11 +149,11 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
   cell.addEventListener('click', (event) => {
     if (event.target !== cell) return;
     if (isPhoneWidth()) open();
-    else createOnDay(store, day, event, rerender);
+    else createOnDay(store, day, event);
   });
   bindDropTarget(cell, {
     kind: ['task', 'event'],
-    drop: (item) => moveCalendarItemToDay(store, item, day, rerender),
+    drop: (item) => moveCalendarItemToDay(store, item, day),
   });
   return cell;
 }

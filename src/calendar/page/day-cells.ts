@@ -26,7 +26,7 @@ function monthCellRoom(): number {
 }
 
 /** Days as cells that hold their things: those of a month, or those of a week. */
-export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerender: () => void): HTMLElement {
+export function renderDayCells(store: PlanStore, shape: 'month' | 'week'): HTMLElement {
   const { data } = store;
   const cursor = calendarCursorDay();
   const days = shape === 'month' ? monthDaysShown(data, cursor) : weekDaysShown(data, cursor);
@@ -52,9 +52,9 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
   });
   const grid = makeDiv(
     'cal-cell-grid',
-    cells.map((cell) => renderDayCell(store, cell, rerender)),
+    cells.map((cell) => renderDayCell(store, cell)),
   );
-  bindCellKeys(grid, columns, (item, day) => moveCalendarItemToDay(store, item, day, rerender));
+  bindCellKeys(grid, columns, (item, day) => moveCalendarItemToDay(store, item, day));
   return buildElement(
     'div',
     { class: `cal-cells is-${shape}`, style: { '--columns': columns } },

@@ -17,18 +17,17 @@ function timeText({ kind, at }: AgendaItem): string {
   return kind === 'habit' ? 'sometime' : 'all day';
 }
 
-function toggleTask(store: PlanStore, { id, done }: AgendaItem, rerender: () => void): void {
+function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
   if (!done) playSound('complete', store.data.settings);
   store.toggleTaskDone(id);
-  rerender();
-  undoToast(store, done ? 'Marked not done' : 'Marked done', rerender);
+  undoToast(store, done ? 'Marked not done' : 'Marked done');
 }
 
-function markHabit(store: PlanStore, { id, done }: AgendaItem, day: DayKey, rerender: () => void): void {
+function markHabit(store: PlanStore, { id, done }: AgendaItem, day: DayKey): void {
   const habit = recordById(store.data.habits, id);
   if (!habit) return;
   if (!done) playSound('complete', store.data.settings);
-  pressHabit(store, habit, day, rerender);
+  pressHabit(store, habit, day);
 }
 
 function tickLabel({ kind, done, missed }: AgendaItem): string {
@@ -37,10 +36,9 @@ function tickLabel({ kind, done, missed }: AgendaItem): string {
   return done ? 'Unmark for this day' : 'Mark for this day';
 }
 
-function tickOf(store: PlanStore, item: AgendaItem, day: DayKey, rerender: () => void): HTMLElement {
+function tickOf(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
   const says = tickLabel(item);
-  const press = () =>
-    item.kind === 'task' ? toggleTask(store, item, rerender) : markHabit(store, item, day, rerender);
+  const press = () => (item.kind === 'task' ? toggleTask(store, item) : markHabit(store, item, day));
   return buildElement(
     'button',
     { class: 'cal-tick', type: 'button', title: says, 'aria-label': says, onClick: press },
@@ -48,9 +46,9 @@ function tickOf(store: PlanStore, item: AgendaItem, day: DayKey, rerender: () =>
   );
 }
 
-function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey, rerender: () => void): HTMLElement {
+function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
   const { kind, title, where, colour, done, missed } = item;
-  const open = makeButton('cal-row-title', () => openAgendaItem(store, item, row, rerender), title);
+  const open = makeButton('cal-row-title', () => openAgendaItem(store, item, row), title);
   const row = buildElement(
     'li',
     {
@@ -58,7 +56,7 @@ function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey, rerender: ()
       style: { '--item': colour },
     },
     makeSpan('cal-row-time', timeText(item)),
-    kind === 'event' ? makeSpan('cal-row-dot') : tickOf(store, item, day, rerender),
+    kind === 'event' ? makeSpan('cal-row-dot') : tickOf(store, item, day),
     open,
     makeSpan('cal-row-where', where ?? 'Task'),
   );
@@ -66,12 +64,12 @@ function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey, rerender: ()
 }
 
 /** A day as a list of what it holds. */
-export function renderDayList(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+export function renderDayList(store: PlanStore, day: DayKey): HTMLElement {
   const items = dayAgendaItems(store.data, day);
   if (items.length === 0) return makeDiv('cal-list', emptyText('Nothing on this day.'));
   return buildElement(
     'ul',
     { class: 'cal-list' },
-    items.map((item) => agendaRow(store, item, day, rerender)),
+    items.map((item) => agendaRow(store, item, day)),
   );
 }

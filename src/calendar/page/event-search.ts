@@ -84,7 +84,7 @@ function hitsShown(hits: readonly Hit[]): readonly Hit[] {
 }
 
 /** Finds events in all calendars, also those of years that the plan does not hold. */
-export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLElement {
+export function renderEventSearch(store: PlanStore): HTMLElement {
   const results = makeDiv('cal-hits');
   results.role = 'status';
   // What lies under the results is not pressed along with putting them away.
@@ -109,7 +109,6 @@ export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLE
   const openHit = ({ day }: Hit) => {
     clear();
     showOnCalendar({ cursor: day, ...(calendarState().view === 'month' && { view: 'week' }) });
-    rerender();
   };
   const showFound = () => {
     const answer = found?.answer ?? [];

@@ -6,7 +6,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 let isOpen = false;
 
 /** Asks once whether to connect Google Calendar, where this build can. Any answer is the last. */
-export function inviteToGoogle(store: PlanStore, rerender: () => void): void {
+export function inviteToGoogle(store: PlanStore): void {
   const { calendarInviteSeen } = store.data.settings;
   if (isOpen || calendarInviteSeen || store.calendar.connectedAs || !googleClient().isConfigured()) return;
   isOpen = true;
@@ -18,7 +18,6 @@ export function inviteToGoogle(store: PlanStore, rerender: () => void): void {
     ]);
     isOpen = false;
     store.updateSettings({ calendarInviteSeen: true });
-    if (connects) await syncCalendars(store, rerender);
-    else rerender();
+    if (connects) await syncCalendars(store);
   });
 }

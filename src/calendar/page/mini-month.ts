@@ -102,12 +102,11 @@ const leafButton = kept(
 export interface MiniMonthOptions {
   data: PlanDocument;
   selected: DayKey;
-  rerender: () => void;
   open: (day: DayKey) => void;
 }
 
 /** A month of days to go to; those that hold something are marked. */
-export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOptions): HTMLElement {
+export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTMLElement {
   noteRead(leafings);
   const today = todayKey();
   if (leafed?.from !== selected) leafed = undefined;
@@ -121,7 +120,6 @@ export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOpt
   const leaf = (months: 1 | -1) => () => {
     leafed = { to: addMonths(shown, months), from: selected };
     leafings.note();
-    rerender();
   };
   const head = [
     makeSpan('mm-title', monthTitle(shown)),

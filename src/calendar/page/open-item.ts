@@ -8,12 +8,11 @@ export function openAgendaItem(
   store: PlanStore,
   { kind, id }: Pick<AgendaItem, 'kind' | 'id'>,
   el: HTMLElement,
-  rerender: () => void,
 ): void {
-  if (kind === 'task') openScreen('openTaskWindow', store, id, rerender);
-  else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);
+  if (kind === 'task') openScreen('openTaskWindow', store, id);
+  else if (kind === 'habit') openScreen('openHabitWindow', store, id);
   else {
     const event = recordById(store.events, id);
-    if (event) openScreen('openEventPopover', store, event, { el, rerender });
+    if (event) openScreen('openEventPopover', store, event, { el });
   }
 }

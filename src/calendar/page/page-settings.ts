@@ -10,7 +10,7 @@ const windowKey = 'calendar:page';
 
 type Switch = 'calendarWeekends' | 'calendarTaskPanel' | 'showHiddenEvents';
 
-function settingRows(store: PlanStore, redraw: () => void): SidePane['body'] {
+function settingRows(store: PlanStore): SidePane['body'] {
   const { settings } = store.data;
   const row = (label: string, key: Switch, on: boolean) =>
     switchRow({
@@ -18,37 +18,30 @@ function settingRows(store: PlanStore, redraw: () => void): SidePane['body'] {
       on,
       flip: () => {
         store.updateSettings({ [key]: !on });
-        redraw();
       },
     });
   return [
     row('Weekends', 'calendarWeekends', weekendsShown(store.data)),
     row('Tasks', 'calendarTaskPanel', settings.calendarTaskPanel !== false),
-    settingsRow('Lists', renderPlaceListsPick(store, 'calendar', redraw), { wide: true }),
+    settingsRow('Lists', renderPlaceListsPick(store, 'calendar'), { wide: true }),
     (settings.hiddenEvents ?? []).length > 0 &&
       row('Hidden events', 'showHiddenEvents', settings.showHiddenEvents === true),
   ];
 }
 
 /** The button for what can be set about the calendar page. */
-export function renderCalendarGear(store: PlanStore, rerender: () => void): HTMLElement {
+export function renderCalendarGear(store: PlanStore): HTMLElement {
   const open = () => {
     openSideWindow({
       key: windowKey,
-      draw: (redraw) => {
-        const redrawAll = () => {
-          rerender();
-          redraw();
-        };
+      draw: () => {
         return {
           kind: 'Page',
           name: 'Calendar',
-          panes: [{ id: 'general', label: 'General', body: settingRows(store, redrawAll) }],
+          panes: [{ id: 'general', label: 'General', body: settingRows(store) }],
         };
       },
-      onClose: rerender,
     });
-    rerender();
   };
   const isOpen = isSideWindowOpen(windowKey);
   const gear = makeButton(

@@ -55,15 +55,13 @@ function renderSection(
   store: PlanStore,
   name: string,
   all: Rows,
-  rerender: () => void,
   isInSight: boolean,
 ): HTMLElement | undefined {
   const isToday = name === 'Today';
   const tasks = name === 'No date' ? all.slice(0, mostUndated) : all;
   const count = tasks.length < all.length ? `${tasks.length} of ${all.length}` : tasks.length;
   if (tasks.length === 0 && !isToday) return undefined;
-  const row = (task: Task) =>
-    renderTaskRow(store, task, { onChange: rerender, showWhere: true, showWhen: !isToday });
+  const row = (task: Task) => renderTaskRow(store, task, { showWhere: true, showWhen: !isToday });
   const rows = nearPart(
     'rows',
     isInSight,
@@ -86,7 +84,7 @@ function renderSection(
 }
 
 /** The tasks beside the calendar, to be dragged onto it. An event that is dropped here becomes a task. */
-export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLElement {
+export function renderTaskPanel(store: PlanStore): HTMLElement {
   const { data } = store;
   const add = makeButton(
     'mini-btn',
@@ -94,7 +92,6 @@ export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLEle
       openScreen('openNew', store, {
         kind: 'task',
         order: ['task', 'event', 'zone'],
-        rerender,
         toast: shellToast(store),
       }),
     '+ Task',
@@ -102,7 +99,6 @@ export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLEle
   add.title = 'Add a task';
   const show = (isShown: boolean) => {
     store.updateSettings({ calendarTaskPanel: isShown });
-    rerender();
   };
   const hide = makeButton(
     'mini-btn',
@@ -115,7 +111,7 @@ export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLEle
   const today = () => openOn(data, todayKey()).filter(isUntimed);
   const overdue = () => overdueTasks(data, todayKey());
   const section = (name: string, tasks: Rows, isInSight = true) =>
-    renderSection(store, name, tasks, rerender, isInSight);
+    renderSection(store, name, tasks, isInSight);
   const isSecondInSight = () => answer(() => today().length < rowsInSight);
   const isRestInSight = () => answer(() => today().length + overdue().length < rowsInSight);
   return buildElement(

@@ -39,12 +39,11 @@ function shownChoice(): ViewChoice {
   return view !== 'month' && layout === 'agenda' ? 'schedule' : view;
 }
 
-function viewButtons(shown: ViewChoice, rerender: () => void): HTMLElement {
+function viewButtons(shown: ViewChoice): HTMLElement {
   const choose = (choice: ViewChoice) => {
     const view = choice === 'schedule' ? 'week' : choice;
     noteViewChosen(view);
     showOnCalendar({ view, layout: choice === 'schedule' ? 'agenda' : 'schedule' });
-    rerender();
   };
   const buttons = buildSegments('View', views, shown, choose);
   buttons.classList.add('cal-views');
@@ -62,9 +61,8 @@ function noteHeight(bar: HTMLElement): void {
 /** The ways through time. They stay as they are while the view does, and keep the focus from step to step. */
 const renderSteps = kept(
   () => 'steps',
-  (view: CalendarView, rerender: () => void): HTMLElement => {
+  (view: CalendarView): HTMLElement => {
     const redraw = () => {
-      rerender();
       // The focus stays on the button while the title beside it changes.
       sayAloud(() => bar.closest('.cal-page')?.querySelector('h1')?.textContent);
     };
@@ -99,19 +97,15 @@ const renderSteps = kept(
 /** What the search looks for, and how many days are shown. */
 const renderChoices = kept(
   () => 'choices',
-  (store: PlanStore, shown: ViewChoice, isOpen: boolean, rerender: () => void): HTMLElement =>
-    makeDiv(
-      isOpen ? 'cal-choices is-open' : 'cal-choices',
-      renderEventSearch(store, rerender),
-      viewButtons(shown, rerender),
-    ),
+  (store: PlanStore, shown: ViewChoice, isOpen: boolean): HTMLElement =>
+    makeDiv(isOpen ? 'cal-choices is-open' : 'cal-choices', renderEventSearch(store), viewButtons(shown)),
 );
 
 /**
  * The bar on top of the calendar: what it shows, the ways through time, and what can be chosen about it. What is open in
  * it is in no plan: `redrawAll` draws it anew all the same.
  */
-export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll: () => void): HTMLElement {
+export function renderTimeBar(store: PlanStore): HTMLElement {
   // A step through time leaves the bar as it is, but for its title.
   const view = answer(() => calendarState().view);
   const says = isUnfolded ? 'Hide calendar choices' : 'Calendar choices';
@@ -119,7 +113,6 @@ export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll:
     'cal-unfold icon-btn',
     () => {
       isUnfolded = !isUnfolded;
-      redrawAll();
     },
     '▾',
   );
@@ -129,11 +122,11 @@ export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll:
   return standingDiv(
     'cal-bar',
     [
-      renderSteps(view, rerender),
+      renderSteps(view),
       part('title', () => buildElement('h1', { class: 'cal-title' }, viewTitle(view, calendarCursorDay()))),
       fold,
-      renderChoices(store, answer(shownChoice), isUnfolded, rerender),
-      renderCalendarGear(store, redrawAll),
+      renderChoices(store, answer(shownChoice), isUnfolded),
+      renderCalendarGear(store),
     ],
     noteHeight,
   );

@@ -6,7 +6,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 let height = typeof window === 'undefined' ? 0 : window.innerHeight;
 let letters = typeof window === 'undefined' ? 1 : letterSize();
 const changes = new Changes();
-let shown: { page: HTMLElement; redraw: () => void } | undefined;
+let _shown: { page: HTMLElement } | undefined;
 
 /** How large the person has letters, in times of their usual size. */
 function letterSize(): number {
@@ -26,8 +26,8 @@ export function pageHeight(): number {
 }
 
 /** Has a page follow the height of the window for as long as it is shown. */
-export function followHeight(page: HTMLElement, redraw: () => void): void {
-  shown = { page, redraw };
+export function followHeight(page: HTMLElement): void {
+  _shown = { page };
 }
 
 if (typeof window !== 'undefined') {
@@ -37,6 +37,5 @@ if (typeof window !== 'undefined') {
     height = window.innerHeight;
     letters = letterSize();
     changes.note();
-    if (shown?.page.isConnected) shown.redraw();
   });
 }

@@ -6,6 +6,7 @@ import { googleSync } from '#cloud/google/sync-engine.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { googleSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { calendarSourceRow } from './source-row.ts';
@@ -17,10 +18,10 @@ const notBuiltIn = 'This copy was built without a Google client id (GOOGLE_CLIEN
 const hint = (text: string, title?: string) => buildElement('span', { class: 'cal-bar-hint', title }, text);
 
 /** How things stand with Google Calendar, with what can be done about it. */
-function connection(store: PlanStore, rerender: () => void): Child {
+function connection(store: PlanStore): Child {
   const { connectedAs, lastSyncedAt, lastError } = store.calendar;
   const isConfigured = googleClient().isConfigured();
-  const sync = () => void syncCalendars(store, rerender);
+  const sync = () => void syncCalendars(store);
   const status = (state: string, ...says: Child[]) =>
     makeDiv('cal-bar-status', makeSpan(`conn-dot is-${state}`), makeDiv('cal-bar-words', says));
 
@@ -38,7 +39,7 @@ function connection(store: PlanStore, rerender: () => void): Child {
 
   const isStale = Date.now() - Date.parse(lastSyncedAt) > staleAfterMs;
   const synced = `synced ${relativeDay(dateKeyOf(lastSyncedAt))}${isStale ? ' — may be out of date' : ''}`;
-  const reconnect = () => void googleSync()?.reconnect().finally(rerender);
+  const reconnect = () => void googleSync()?.reconnect().finally(follow);
   const needsAccess = googleSync()?.calendarFacts(new Date()).needsAuth ?? false;
   return [
     status(
@@ -64,27 +65,19 @@ function connection(store: PlanStore, rerender: () => void): Child {
         const google = googleSync();
         if (google) google.disconnect();
         else store.disconnectCalendar();
-        rerender();
       },
     }),
   ];
 }
 
 /** The connection to Google Calendar, and below it the calendars unless they are left out. */
-export function calendarBar(
-  store: PlanStore,
-  rerender: () => void,
-  { sources = true }: { sources?: boolean } = {},
-): HTMLElement {
+export function calendarBar(store: PlanStore, { sources = true }: { sources?: boolean } = {}): HTMLElement {
   const { data } = store;
   const own = sourceById(data, localCalendarId);
   const listed = [...(store.calendar.lastSyncedAt ? googleSources(data) : []), ...(own ? [own] : [])];
   return makeDiv(
     'cal-connection',
-    makeDiv('cal-bar-line', connection(store, rerender)),
-    sources && [
-      listed.map((source) => calendarSourceRow(store, source, rerender)),
-      taskCalendarRow(store, rerender),
-    ],
+    makeDiv('cal-bar-line', connection(store)),
+    sources && [listed.map((source) => calendarSourceRow(store, source)), taskCalendarRow(store)],
   );
 }

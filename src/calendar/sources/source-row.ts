@@ -58,11 +58,7 @@ export function calendarRow({
 }
 
 /** A calendar among the others: whether it is shown, and the way to its settings. */
-export function calendarSourceRow(
-  store: PlanStore,
-  source: CalendarSource,
-  rerender: () => void,
-): HTMLElement {
+export function calendarSourceRow(store: PlanStore, source: CalendarSource): HTMLElement {
   const { id, enabled, hidden, hue } = source;
   const name = calendarName(source);
   const isOn = enabled && !hidden;
@@ -74,12 +70,10 @@ export function calendarSourceRow(
     windowKey: sourceWindowKey(id),
     flip: () => {
       store.updateSource(id, { hidden: isOn });
-      if (enabled) rerender();
-      else turnOnSourceSync(store, id, rerender);
+      if (!enabled) turnOnSourceSync(store, id);
     },
     openSettings: () => {
-      openSourceSettings(store, id, rerender);
-      rerender();
+      openSourceSettings(store, id);
     },
   });
 }

@@ -62,15 +62,10 @@ function canBeFetched({ id, ics }: CalendarSource): boolean {
 }
 
 /** What can be set about a calendar. */
-export function calendarSettingsPanes(
-  store: PlanStore,
-  source: CalendarSource,
-  refresh: () => void,
-): SidePane[] {
+export function calendarSettingsPanes(store: PlanStore, source: CalendarSource): SidePane[] {
   const { id, name, ics, enabled, hue, showIn, taskShade = 'light' } = source;
   const change = (changes: Changes<CalendarSource>) => {
     store.updateSource(id, changes);
-    refresh();
   };
   const type = defaultEventType(source);
   const linkedLists = listBoards(store.data)
@@ -97,18 +92,13 @@ export function calendarSettingsPanes(
             label: 'Sync this calendar',
             on: enabled,
             flip: () => {
-              if (!enabled) turnOnSourceSync(store, id, refresh);
+              if (!enabled) turnOnSourceSync(store, id);
               else {
                 store.setSourceSync(id, false);
-                refresh();
               }
             },
           }),
-        settingsRow(
-          'Linked to',
-          linkChips(store, { kind: 'calendar', id }, refresh, 'Link to this calendar'),
-          wide,
-        ),
+        settingsRow('Linked to', linkChips(store, { kind: 'calendar', id }, 'Link to this calendar'), wide),
       ],
     },
     {
@@ -184,16 +174,12 @@ export function sourceWindowKey(id: string): string {
 }
 
 /** Opens the settings of a calendar. */
-export function openSourceSettings(store: PlanStore, id: string, rerender: () => void): void {
+export function openSourceSettings(store: PlanStore, id: string): void {
   openSideWindow({
     key: sourceWindowKey(id),
-    draw: (redraw) => {
+    draw: () => {
       const source = sourceById(store.data, id);
       if (!source) return null;
-      const refresh = () => {
-        rerender();
-        redraw();
-      };
       return {
         kind: 'Calendar',
         name: calendarName(source),
@@ -201,9 +187,8 @@ export function openSourceSettings(store: PlanStore, id: string, rerender: () =>
           class: 'cal-source-dot',
           style: { '--dot': hueColor(source.hue ?? 210) },
         }),
-        panes: calendarSettingsPanes(store, source, refresh),
+        panes: calendarSettingsPanes(store, source),
       };
     },
-    onClose: rerender,
   });
 }

@@ -4,12 +4,11 @@ import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Has a calendar's events kept up to date from now on. */
-export function turnOnSourceSync(store: PlanStore, sourceId: string, done: () => void): void {
+export function turnOnSourceSync(store: PlanStore, sourceId: string): void {
   store.setSourceSync(sourceId, true);
   if (!sourceById(store.data, sourceId)?.ics) {
-    void syncCalendars(store, done);
+    void syncCalendars(store);
     return;
   }
-  done();
-  void refreshIcsSources(store, done, sourceId);
+  void refreshIcsSources(store, sourceId);
 }

@@ -13,30 +13,24 @@ const windowKey = sourceWindowKey('tasks');
 
 const areShown = ({ data }: PlanStore) => data.settings.calendarTasks !== false;
 
-function flip(store: PlanStore, rerender: () => void): void {
+function flip(store: PlanStore): void {
   store.updateSettings({ calendarTasks: !areShown(store) });
-  rerender();
 }
 
 /** Opens what can be set about the tasks on the calendar. */
-export function openTaskCalendarSettings(store: PlanStore, rerender: () => void): void {
+export function openTaskCalendarSettings(store: PlanStore): void {
   openSideWindow({
     key: windowKey,
-    draw: (redraw) => {
-      const refresh = () => {
-        rerender();
-        redraw();
-      };
+    draw: () => {
       const picker = huePicker({
         value: store.data.settings.taskHue,
         inherit: 'Match the pillar',
         onPick: (taskHue) => {
           store.updateSettings({ taskHue });
-          refresh();
         },
       });
       const body = [
-        switchRow({ label: shows, on: areShown(store), flip: () => flip(store, refresh) }),
+        switchRow({ label: shows, on: areShown(store), flip: () => flip(store) }),
         configNote('Tasks with a day or a time, beside your events.'),
         settingsRow('Color', [picker, configNote('Match the pillar, or one color for all your tasks.')], {
           wide: true,
@@ -44,12 +38,11 @@ export function openTaskCalendarSettings(store: PlanStore, rerender: () => void)
       ];
       return { kind: 'Calendar', name, panes: [{ id: 'general', label: 'General', body }] };
     },
-    onClose: rerender,
   });
 }
 
 /** The row of the person's tasks among the calendars. */
-export function taskCalendarRow(store: PlanStore, rerender: () => void): HTMLElement {
+export function taskCalendarRow(store: PlanStore): HTMLElement {
   const { taskHue } = store.data.settings;
   return calendarRow({
     name,
@@ -57,10 +50,9 @@ export function taskCalendarRow(store: PlanStore, rerender: () => void): HTMLEle
     isOn: areShown(store),
     colour: typeof taskHue === 'number' ? hueColor(taskHue) : undefined,
     windowKey,
-    flip: () => flip(store, rerender),
+    flip: () => flip(store),
     openSettings: () => {
-      openTaskCalendarSettings(store, rerender);
-      rerender();
+      openTaskCalendarSettings(store);
     },
   });
 }

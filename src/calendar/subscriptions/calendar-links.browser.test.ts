@@ -32,7 +32,7 @@ function open(calendarFeeds: Record<string, string> = {}) {
   };
   const sync = { configured: true, userId: 'ann', rest } as unknown as AccountSync;
   const place = document.createElement('main');
-  const redraw = () => place.replaceChildren(renderCalendarLinksSection(store, sync, redraw));
+  const redraw = () => place.replaceChildren(renderCalendarLinksSection(store, sync));
   document.body.append(place);
   redraw();
   return { store, sync, told, answers, links: () => store.data.settings.calendarFeeds };

@@ -25,16 +25,14 @@ const icsAddBusy = new Remembered(false);
 
 const heading = (text: string) => buildElement('h3', { class: 'cal-links-head' }, text);
 
-function subscriptionRow(store: PlanStore, redraw: () => void, source: CalendarSource): HTMLElement {
+function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement {
   const { id, ics = '', icsError } = source;
   const name = calendarName(source);
   const remove = () => {
     const removed = store.removeIcsSource(id);
-    redraw();
     if (!removed) return;
     actionToast(`${name} removed`, 'Undo', () => {
       store.restoreIcsSource(removed);
-      redraw();
     });
   };
   return connectionRow({
@@ -46,7 +44,7 @@ function subscriptionRow(store: PlanStore, redraw: () => void, source: CalendarS
   });
 }
 
-async function subscribe(store: PlanStore, redraw: () => void, field: HTMLInputElement): Promise<void> {
+async function subscribe(store: PlanStore, field: HTMLInputElement): Promise<void> {
   if (icsAddBusy.value) return;
   const { name, url } = icsAddDraft.value;
   const address = url.trim();
@@ -60,22 +58,19 @@ async function subscribe(store: PlanStore, redraw: () => void, field: HTMLInputE
     return;
   }
   icsAddBusy.value = true;
-  redraw();
   const error = await testIcsAddress(address);
   icsAddBusy.value = false;
   if (error) {
     showPlainToast(error, 5_000);
-    redraw();
     return;
   }
   const source = store.addIcsSource(name.trim() || icsProviderName(address), address);
   icsAddDraft.value = nothingTyped;
   showLightToast(`${source.name} added`);
-  redraw();
-  await refreshIcsSources(store, redraw, source.id);
+  await refreshIcsSources(store, source.id);
 }
 
-function addForm(store: PlanStore, redraw: () => void): HTMLElement {
+function addForm(store: PlanStore): HTMLElement {
   const fieldFor = (key: keyof typeof nothingTyped, label: string) => {
     const field = textInput(label, icsAddDraft.value[key]);
     field.ariaLabel = label;
@@ -87,7 +82,7 @@ function addForm(store: PlanStore, redraw: () => void): HTMLElement {
   const name = fieldFor('name', 'Name');
   const address = fieldFor('url', 'Calendar address (https:// or webcal://)');
   address.type = 'url';
-  const add = () => void subscribe(store, redraw, address);
+  const add = () => void subscribe(store, address);
   address.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
@@ -100,19 +95,15 @@ function addForm(store: PlanStore, redraw: () => void): HTMLElement {
 }
 
 /** The calendars that the person has subscribed to, and the private links at which others can read their tasks. */
-export function renderCalendarLinksSection(
-  store: PlanStore,
-  sync: AccountSync | undefined,
-  redraw: () => void,
-): HTMLElement {
+export function renderCalendarLinksSection(store: PlanStore, sync: AccountSync | undefined): HTMLElement {
   return makeDiv(
     'cal-links',
     heading('Subscribe to a calendar'),
-    icsSources(store.data).map((source) => subscriptionRow(store, redraw, source)),
-    addForm(store, redraw),
+    icsSources(store.data).map((source) => subscriptionRow(store, source)),
+    addForm(store),
     heading('Your Orvane calendar links'),
     sync?.configured
-      ? feedScopes(store.data).map((scope) => renderFeedLinkRow(store, sync, redraw, scope))
+      ? feedScopes(store.data).map((scope) => renderFeedLinkRow(store, sync, scope))
       : connectionRow({ name: 'Sign in to get a link', state: 'off', actions: null }),
   );
 }

@@ -11,19 +11,13 @@ import type { PlanStore } from '#store/plan-store.ts';
 const waiting = new Map<string, () => () => Promise<void>>();
 
 /** Turns a link off, and lets the person take that back. */
-export function turnOffFeedLink(
-  store: PlanStore,
-  sync: AccountSync,
-  redraw: () => void,
-  { id: scope, label }: FeedScope,
-): void {
+export function turnOffFeedLink(store: PlanStore, sync: AccountSync, { id: scope, label }: FeedScope): void {
   const link = store.data.settings.calendarFeeds?.[scope];
   if (!link) return;
   const bringBack = () => {
     // Another may have been made meanwhile.
     if (!store.data.settings.calendarFeeds?.[scope]) setCalendarFeed(store, scope, link);
     noteFeedToEnd(sync, scope, false);
-    redraw();
   };
   const tell = async () => {
     try {
@@ -49,7 +43,6 @@ export function turnOffFeedLink(
 
   setCalendarFeed(store, scope, null);
   noteFeedToEnd(sync, scope, true);
-  redraw();
   const undo = () => {
     if (!isWaiting()) return;
     settle();

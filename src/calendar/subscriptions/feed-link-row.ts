@@ -15,13 +15,11 @@ const feedLinkBusy = new Remembered<string | undefined>(undefined);
 export async function makeFeedLink(
   store: PlanStore,
   sync: AccountSync,
-  redraw: () => void,
   scope: string,
   isRenewal: boolean,
 ): Promise<void> {
   if (feedLinkBusy.value !== undefined) return;
   feedLinkBusy.value = scope;
-  redraw();
   const turnOff = holdTurnOff(scope);
   try {
     setCalendarFeed(store, scope, await requestFeedLink(sync, scope));
@@ -31,7 +29,6 @@ export async function makeFeedLink(
     await turnOff?.();
   } finally {
     feedLinkBusy.value = undefined;
-    redraw();
   }
 }
 
@@ -45,15 +42,10 @@ async function copyLink(link: string): Promise<void> {
 }
 
 /** A list, or all tasks, with the private link at which they can be read elsewhere. */
-export function renderFeedLinkRow(
-  store: PlanStore,
-  sync: AccountSync,
-  redraw: () => void,
-  scope: FeedScope,
-): HTMLElement {
+export function renderFeedLinkRow(store: PlanStore, sync: AccountSync, scope: FeedScope): HTMLElement {
   const link = store.data.settings.calendarFeeds?.[scope.id];
   const isBusy = feedLinkBusy.value === scope.id;
-  const make = () => void makeFeedLink(store, sync, redraw, scope.id, Boolean(link));
+  const make = () => void makeFeedLink(store, sync, scope.id, Boolean(link));
   const actions = (): Child => {
     if (!link) {
       const get = makeButton('mini-btn', make, isBusy ? 'Making…' : 'Get a link');
@@ -65,7 +57,7 @@ export function renderFeedLinkRow(
     return [
       makeButton('mini-btn', () => void copyLink(link), 'Copy'),
       makeButton('mini-btn', make, 'New link'),
-      makeButton('mini-btn', () => turnOffFeedLink(store, sync, redraw, scope), 'Turn off'),
+      makeButton('mini-btn', () => turnOffFeedLink(store, sync, scope), 'Turn off'),
     ];
   };
   return connectionRow({ name: scope.label, hint: link, address: link, actions: actions() });

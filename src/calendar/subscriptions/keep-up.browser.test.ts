@@ -16,7 +16,7 @@ test('subscribed calendars are read at the start, from time to time while somebo
   try {
     const store = makeStore();
     const { id } = store.addIcsSource('Choir', 'https://choir.example/a.ics');
-    keepUpCalendarLinks({ store, sync: undefined, rerender() {} });
+    keepUpCalendarLinks({ store, sync: undefined });
     await vi.waitFor(() => expect(store.events).toHaveLength(1));
     document.dispatchEvent(new Event('visibilitychange'));
     expect(asked).toHaveBeenCalledTimes(1);
@@ -31,7 +31,7 @@ test('subscribed calendars are read at the start, from time to time while somebo
 
     store.setSourceSync(id, false);
     expect(store.events).toEqual([]);
-    turnOnSourceSync(store, id, () => {});
+    turnOnSourceSync(store, id);
     await vi.waitFor(() => expect(store.events).toHaveLength(1));
   } finally {
     vi.useRealTimers();

@@ -9,17 +9,16 @@ const refreshEveryMs = 30 * 60_000;
 interface Kept {
   readonly store: PlanStore;
   readonly sync: AccountSync | undefined;
-  rerender(): void;
 }
 
 /** Reads the subscribed calendars anew from time to time while somebody looks, and ends links that were turned off. */
-export function keepUpCalendarLinks({ store, sync, rerender }: Kept): void {
+export function keepUpCalendarLinks({ store, sync }: Kept): void {
   let readAt = Number.NEGATIVE_INFINITY;
   const keepUp = () => {
     // A device without a network would only find every calendar faulty.
     if (document.hidden || !navigator.onLine || Date.now() - readAt < refreshEveryMs) return;
     readAt = Date.now();
-    void refreshIcsSources(store, rerender);
+    void refreshIcsSources(store);
     if (sync?.userId) void endLeftFeedLinks(store, sync);
   };
   keepUp();

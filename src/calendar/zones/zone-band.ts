@@ -34,19 +34,12 @@ export function zoneHoursText({ start, end }: Pick<ZoneOccurrence, 'start' | 'en
 }
 
 /** Takes a zone to other hours: always when there is only one day of it, else as the person says. */
-function moveZone(
-  store: PlanStore,
-  zone: ZoneOccurrence,
-  minutes: number,
-  rerender: () => void,
-  putBack: () => void,
-): void {
+function moveZone(store: PlanStore, zone: ZoneOccurrence, minutes: number, putBack: () => void): void {
   const { block, from, win } = zone;
   const to = movedZoneTime(zone, minutes);
   const move = (scope: 'one' | 'all') => {
     store.moveTimeBlock(block.id, from, to, scope, win);
-    rerender();
-    undoToast(store, `Moved ${block.name} to ${clockText(to.start)}`, rerender);
+    undoToast(store, `Moved ${block.name} to ${clockText(to.start)}`);
   };
   if (!win && !block.repeat?.length) {
     move('all');
@@ -68,7 +61,6 @@ function moveZone(
 function bindMoves(
   store: PlanStore,
   zone: ZoneOccurrence,
-  rerender: () => void,
   grid: GridGeometry,
   band: HTMLElement,
   name: HTMLElement,
@@ -95,7 +87,7 @@ function bindMoves(
       },
       onEnd(isBegun, isDone) {
         if (isBegun) endGesture();
-        if (isBegun && isDone && shift !== 0) moveZone(store, zone, shift, rerender, putBack);
+        if (isBegun && isDone && shift !== 0) moveZone(store, zone, shift, putBack);
         else putBack();
       },
     });
@@ -105,7 +97,7 @@ function bindMoves(
     const shift = { ArrowUp: -step, ArrowDown: step }[event.key];
     if (!shift || !event.altKey) return;
     event.preventDefault();
-    moveZone(store, zone, shift, rerender, putBack);
+    moveZone(store, zone, shift, putBack);
   });
 }
 
@@ -116,7 +108,6 @@ function bindMoves(
 function zoneBand(
   store: PlanStore,
   zone: ZoneOccurrence,
-  rerender: () => void,
   grid: GridGeometry,
   taken: readonly Interval[],
 ): HTMLElement {
@@ -135,24 +126,24 @@ function zoneBand(
   band.title = `${block.name} · dedicated zone · ${zoneHoursText(zone)}`;
   band.style.setProperty('--zone', hueColor(block.hue));
   const open = () => {
-    if (!gridGesture.justDragged) openZoneCard(store, zone, rerender, name);
+    if (!gridGesture.justDragged) openZoneCard(store, zone, name);
   };
   const name = makeButton('zone-band-name', open, block.name);
   const below = yOf(firstGap(taken, start, end, nameMinutes) ?? start) - top;
   name.style.marginTop = `${below > 0 ? below + nameGap : 0}px`;
-  bindMoves(store, zone, rerender, grid, band, name);
+  bindMoves(store, zone, grid, band, name);
   band.append(name);
   return band;
 }
 
 /** The zones of a day, as far as the grid shows their hours. What else the day holds lies over them. */
 export function zoneBands(
-  { store, rerender, ...grid }: TimeGridContext,
+  { store, ...grid }: TimeGridContext,
   day: DayKey,
   taken: readonly Interval[],
 ): HTMLElement[] {
   const [first, last] = [grid.startHour * 60, grid.endHour * 60];
   return zonesToDraw(store, day)
     .filter(({ start, end }) => windowEndMinutes(start, end) > first && minutesOf(start) < last)
-    .map((zone) => zoneBand(store, zone, rerender, grid, taken));
+    .map((zone) => zoneBand(store, zone, grid, taken));
 }

@@ -15,12 +15,7 @@ import { zoneLinkNames } from './zone-links.ts';
 const namedTasks = 5;
 
 /** Gives the tasks that wait for a zone a time in it, as far as there is room. */
-function fillWithTasks(
-  store: PlanStore,
-  zone: ZoneOccurrence,
-  waiting: readonly Task[],
-  rerender: () => void,
-): void {
+function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly Task[]): void {
   const { block, date } = zone;
   const now = isToday(date) ? padClock(minutesNow()) : undefined;
   const { placed } = fillZone(store.data, zone, waiting, { now });
@@ -31,17 +26,11 @@ function fillWithTasks(
   store.batch('Filled a dedicated zone', () => {
     for (const { id, start } of placed) store.scheduleTask(id, date, start);
   });
-  rerender();
-  undoToast(store, `Placed ${taskCount(placed.length)} in ${block.name}`, rerender);
+  undoToast(store, `Placed ${taskCount(placed.length)} in ${block.name}`);
 }
 
 /** Opens what there is to know of a zone on a day and to do about it, beside its name on the calendar. */
-export function openZoneCard(
-  store: PlanStore,
-  zone: ZoneOccurrence,
-  rerender: () => void,
-  anchor: HTMLElement,
-): void {
+export function openZoneCard(store: PlanStore, zone: ZoneOccurrence, anchor: HTMLElement): void {
   const { block, date, from, win, start, end } = zone;
   const weekday = dayNameShort(date);
   const waiting = tasksWaitingForZone(store.data, zone);
@@ -52,11 +41,10 @@ export function openZoneCard(
   };
   const skip = () => {
     store.deleteTimeBlock(block.id, from, win);
-    rerender();
-    undoToast(store, `Skipped ${block.name} on ${weekday}`, rerender);
+    undoToast(store, `Skipped ${block.name} on ${weekday}`);
   };
-  const edit = () => openZoneEditor(store, rerender, { block });
-  const fill = () => fillWithTasks(store, zone, waiting, rerender);
+  const edit = () => openZoneEditor(store, { block });
+  const fill = () => fillWithTasks(store, zone, waiting);
   const card = buildElement(
     'section',
     {

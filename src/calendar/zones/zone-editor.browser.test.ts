@@ -34,7 +34,7 @@ function setTimes(start: string, end: string): void {
 
 test('a new zone gets its days, hours and links', async () => {
   const store = makeStore({ lists: [makeList('Work')], habits: [makeHabit('Run')] });
-  openZoneEditor(store, () => {}, { seed: { date: monday, start: '09:00', end: '11:00', name: '' } });
+  openZoneEditor(store, { seed: { date: monday, start: '09:00', end: '11:00', name: '' } });
   await userEvent.keyboard('Office');
   press('Wednesday');
   press('+ Add other hours');
@@ -55,7 +55,7 @@ test('a new zone gets its days, hours and links', async () => {
 
 test('without any hours it says so and stays', () => {
   const store = makeStore();
-  openZoneEditor(store, () => {});
+  openZoneEditor(store);
   setTimes('09:00', '09:00');
   press('Save');
   expect(document.querySelector('[role="alert"]')?.textContent).toBe(
@@ -75,7 +75,7 @@ test('days that were moved by themselves stay moved, also of a zone that had no 
   });
   store.moveTimeBlock(zone.id, monday, { date: '2026-03-03', start: '18:00', end: '19:00' }, 'one');
   store.moveTimeBlock(zone.id, '2026-03-06', { date: '2026-03-07', start: '18:00', end: '19:00' }, 'one');
-  openZoneEditor(store, () => {}, { block: zone });
+  openZoneEditor(store, { block: zone });
   setTimes('06:00', '07:00');
   // Its moved day goes with the Fridays.
   press('Friday');
@@ -96,7 +96,7 @@ test('the built-in zone keeps its name and can’t be deleted; any other can, an
     end: '07:00',
   };
   store.data.timeBlocks = [{ ...dns, windows: [window] }];
-  openZoneEditor(store, () => {}, { block: store.data.timeBlocks[0] as TimeBlock });
+  openZoneEditor(store, { block: store.data.timeBlocks[0] as TimeBlock });
   expect(document.querySelector('[role="dialog"]')?.textContent).not.toMatch(/Delete|Linked to|Color/);
   press('Every day');
   press('Save');
@@ -104,7 +104,7 @@ test('the built-in zone keeps its name and can’t be deleted; any other can, an
   expect(store.data.timeBlocks[0]?.windows).toHaveLength(7);
 
   const gym = store.addTimeBlock({ name: 'Gym', date: monday, start: '07:00', end: '08:00' });
-  openZoneEditor(store, () => {}, { block: gym });
+  openZoneEditor(store, { block: gym });
   press('Delete');
   expect(store.data.timeBlocks).toHaveLength(1);
   button('Undo').click();

@@ -88,7 +88,6 @@ function line(name: string, ...control: Child[]): HTMLElement {
 /** Opens the editor of a dedicated zone, or of a new one that begins as the seed says. */
 export function openZoneEditor(
   store: PlanStore,
-  rerender: () => void,
   { block: zone, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
 ): void {
   const draft = draftOf(zone, seed);
@@ -137,8 +136,7 @@ export function openZoneEditor(
     if (!zone) return;
     store.deleteTimeBlock(zone.id);
     close();
-    rerender();
-    undoToast(store, `Deleted ${zone.name}`, rerender);
+    undoToast(store, `Deleted ${zone.name}`);
   };
   const save = () => {
     const current = recordById(store.data.timeBlocks, zone?.id) ?? zone;
@@ -150,8 +148,7 @@ export function openZoneEditor(
     }
     const saved = saveZone(store, draft, windows, first, current, seed.date);
     close();
-    rerender();
-    undoToast(store, `Saved ${saved}`, rerender);
+    undoToast(store, `Saved ${saved}`);
   };
 
   const name = textInput('Name, like Work or Fitness', draft.name);

@@ -9,19 +9,18 @@ import { openZoneEditor } from './zone-editor.ts';
 const [firstHour, lastHour] = [9, 21];
 
 /** Offers a first dedicated zone on a day, until there is one or the person doesn't want it. */
-export function zoneHintRibbon(store: PlanStore, rerender: () => void, day: DayKey): HTMLElement | undefined {
+export function zoneHintRibbon(store: PlanStore, day: DayKey): HTMLElement | undefined {
   if (store.data.settings.timeBlockHintOff || zonesOf(store.data).some(({ dns }) => !dns)) return undefined;
   const open = () => {
     const nextHour = isToday(day) ? Math.ceil(minutesNow() / 60) : firstHour;
     const hour = Math.min(lastHour, Math.max(firstHour, nextHour));
     const [start, end] = [hour, Math.min(23, hour + 2)].map((each) => padClock(each * 60));
-    openZoneEditor(store, rerender, { seed: { date: day, ...(start && { start }), ...(end && { end }) } });
+    openZoneEditor(store, { seed: { date: day, ...(start && { start }), ...(end && { end }) } });
   };
   const dismiss = makeButton(
     'icon-btn',
     () => {
       store.updateSettings({ timeBlockHintOff: true });
-      rerender();
     },
     '×',
   );

@@ -26,7 +26,7 @@ test('the sidebar hides zones one by one or all, and remembers that it was unfol
   const store = makeStore();
   store.addTimeBlock({ name: 'Do not schedule', dns: true, ...zone });
   store.addTimeBlock({ name: 'Work', ...zone });
-  const show = () => showInParts(document.body, (rerender) => zonesSidebarSection(store, rerender));
+  const show = () => showInParts(document.body, (_rerender) => zonesSidebarSection(store));
   show();
   expect(buttonsNamed('Work Settings')).toEqual([]);
   press('Show the zones');
@@ -55,13 +55,13 @@ test.each([
 ])('at %s a first zone is offered from %s to %s', (now, start, end) => {
   setClock(`${monday}T${now}:00Z`);
   const store = makeStore();
-  const ribbon = () => zoneHintRibbon(store, () => {}, monday);
+  const ribbon = () => zoneHintRibbon(store, monday);
   document.body.append(ribbon() ?? '');
   press('+ Dedicated zone');
   expect([field('Start').value, field('End').value]).toEqual([start, end]);
   button('Don’t offer dedicated zones').click();
   expect(ribbon()).toBeUndefined();
   expect(
-    zoneHintRibbon(makeStore({ timeBlocks: [{ id: 'z', name: 'Work', hue: 0, ...zone }] }), () => {}, monday),
+    zoneHintRibbon(makeStore({ timeBlocks: [{ id: 'z', name: 'Work', hue: 0, ...zone }] }), monday),
   ).toBeUndefined();
 });

@@ -17,7 +17,7 @@ const openKey = 'orvane.zonesOpen';
 // What is kept on the device is no part of the plan, by whose changes drawings go.
 const folding = new Changes();
 
-function zoneRow(store: PlanStore, zone: TimeBlock, rerender: () => void): HTMLElement {
+function zoneRow(store: PlanStore, zone: TimeBlock): HTMLElement {
   const { id, name, hue, dns } = zone;
   const hidden = store.data.settings.zonesHidden ?? [];
   const isOn = !hidden.includes(id);
@@ -29,36 +29,32 @@ function zoneRow(store: PlanStore, zone: TimeBlock, rerender: () => void): HTMLE
     windowKey: `zone:${id}`,
     flip: () => {
       store.updateSettings({ zonesHidden: isOn ? [...hidden, id] : hidden.filter((other) => other !== id) });
-      rerender();
     },
-    openSettings: () => openZoneEditor(store, rerender, { block: zone }),
+    openSettings: () => openZoneEditor(store, { block: zone }),
   });
   row.classList.toggle('is-off', !isOn || !zonesShown(store));
   return row;
 }
 
 /** The dedicated zones in the calendar's sidebar: whether they are shown, and the way to each and to a new one. */
-export function zonesSidebarSection(store: PlanStore, rerender: () => void): HTMLElement {
+export function zonesSidebarSection(store: PlanStore): HTMLElement {
   noteRead(folding);
   const isShown = zonesShown(store);
   const isOpen = readStoredText(openKey) === '1';
   const box = smallCheckbox(isShown, 'Show Dedicated zones');
   box.addEventListener('change', () => {
     store.updateSettings({ timeBlocksHidden: isShown });
-    rerender();
   });
   const fold = () => {
     writeStoredText(openKey, isOpen ? '0' : '1');
     folding.note();
-    rerender();
   };
   const caret = makeButton('side-act is-steady', fold, isOpen ? '▾' : '▸');
   caret.ariaLabel = isOpen ? 'Hide the zones' : 'Show the zones';
   caret.ariaExpanded = String(isOpen);
   const name = makeButton('zones-head-name', fold, 'Dedicated zones');
   const zones = [...zonesOf(store.data)].sort((a, b) => Number(a.dns ?? false) - Number(b.dns ?? false));
-  const addZone = () =>
-    openZoneEditor(store, rerender, { seed: { date: todayKey(), start: '09:00', end: '11:00' } });
+  const addZone = () => openZoneEditor(store, { seed: { date: todayKey(), start: '09:00', end: '11:00' } });
   return makeDiv(
     'zones-side',
     makeDiv(
@@ -69,7 +65,7 @@ export function zonesSidebarSection(store: PlanStore, rerender: () => void): HTM
       caret,
     ),
     isOpen && [
-      zones.map((zone) => zoneRow(store, zone, rerender)),
+      zones.map((zone) => zoneRow(store, zone)),
       makeButton('zones-add', addZone, '+ Dedicated zone'),
     ],
   );

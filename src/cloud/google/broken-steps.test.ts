@@ -57,7 +57,7 @@ async function personAtWork(): Promise<Connected> {
   const store = makeStore({ lists: [home], tasks, settings: { googleLink: link } });
   const client = new GoogleCalendarClient('orvane');
   client.useServer(googleLinkIn(store));
-  const engine = new GoogleSyncEngine(store, () => {}, client, new GoogleTasksClient(client));
+  const engine = new GoogleSyncEngine(store, client, new GoogleTasksClient(client));
   await engine.run();
   store.updateTask('t-rename', { title: 'Renamed' });
   store.deleteTask('t-delete');

@@ -38,7 +38,7 @@ function connected(store: PlanStore, answer: (request: string) => unknown = () =
       ask<SavedEvent[]>(id, [{ id: `new-${id}`, summary: 'New', ...day }]),
   };
   const google = new GoogleList();
-  const engine = new GoogleSyncEngine(store, () => {}, access, google);
+  const engine = new GoogleSyncEngine(store, access, google);
   const told: string[] = [];
   engine.onConsentNeeded = (message) => told.push(message);
   return { engine, google, told, access };

@@ -125,7 +125,6 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   async #syncCalendar(interactive: boolean): Promise<boolean> {
     this.#isReading.value = true;
     this.#isOffline.value = false;
-    if (interactive) this.onChange();
     const { store } = this;
     try {
       await this.#readCalendars(interactive);
@@ -142,7 +141,6 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
       return true;
     } finally {
       this.#isReading.value = false;
-      this.onChange();
     }
   }
 
@@ -183,7 +181,6 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
       else if (!(error instanceof PlanLeftError)) {
         store.markSynced(store.calendar.connectedAs, googleErrorText(error));
       }
-      this.onChange();
       return;
     }
     await this.run({ force: true, interactive: true });
@@ -194,7 +191,6 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     this.access.disconnect();
     this.store.disconnectCalendar();
     this.forgetTasks();
-    this.onChange();
   }
 }
 
@@ -210,8 +206,8 @@ function sourceOf(calendar: GoogleCalendarEntry, position: number): CalendarSour
 const current = new Remembered<GoogleSyncEngine | null>(null);
 
 /** Makes the engine of this page, once. */
-export function makeGoogleSync(store: PlanStore, onChange: () => void): GoogleSyncEngine {
-  current.value ??= new GoogleSyncEngine(store, onChange, googleClient(), googleTasksClient());
+export function makeGoogleSync(store: PlanStore): GoogleSyncEngine {
+  current.value ??= new GoogleSyncEngine(store, googleClient(), googleTasksClient());
   return current.value;
 }
 

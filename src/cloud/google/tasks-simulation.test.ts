@@ -58,7 +58,7 @@ class Life {
   }
 
   #open(): ListSync {
-    return new ListSync(this.store, () => {}, access, this.google);
+    return new ListSync(this.store, access, this.google);
   }
 
   #pick<Item>(items: readonly Item[]): Item | undefined {

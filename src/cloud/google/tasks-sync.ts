@@ -58,7 +58,6 @@ const without = <Value>(set: ReadonlySet<Value>, value: Value) =>
 export abstract class GoogleTasksSync {
   protected readonly store: PlanStore;
   protected readonly access: GoogleAccess;
-  protected readonly onChange: () => void;
   /** Tells the person why they are asked to give access, or what kept them from it. */
   onConsentNeeded: ((message: string) => void) | undefined;
   /** Brings what the person's other devices have made; without that it would be taken for new where Google has it. */
@@ -77,10 +76,8 @@ export abstract class GoogleTasksSync {
   #budget = { left: otherDeletes };
   #disconnections = 0;
 
-  /** `onChange` draws what has changed. */
-  constructor(store: PlanStore, onChange: () => void, access: GoogleAccess, tasks: TasksAtGoogle) {
+  constructor(store: PlanStore, access: GoogleAccess, tasks: TasksAtGoogle) {
     this.store = store;
-    this.onChange = onChange;
     this.access = access;
     this.#tasks = tasks;
   }
@@ -193,7 +190,6 @@ export abstract class GoogleTasksSync {
     this.#isOffline.value = false;
     this.#error.value = null;
     this.#budget = { left: otherDeletes };
-    if (interactive) this.onChange();
     try {
       const run = this.#run(interactive);
       await run.wait(this.catchUp?.() ?? Promise.resolve());
@@ -212,7 +208,6 @@ export abstract class GoogleTasksSync {
       else this.#noteFailure(error);
     } finally {
       this.#isRunning.value = false;
-      this.onChange();
     }
   }
 
@@ -242,7 +237,6 @@ export abstract class GoogleTasksSync {
     const before = this.#said.value.get(key) ?? '';
     this.#syncing.value = new Set([...this.#syncing.value, key]);
     this.#say(key, 'Syncing…');
-    if (interactive) this.onChange();
     const end = (said: string, ok: boolean): BoardResult => {
       this.#say(key, said);
       return { said, ok };
@@ -262,7 +256,6 @@ export abstract class GoogleTasksSync {
       return end(googleErrorText(error), false);
     } finally {
       this.#syncing.value = without(this.#syncing.value, key);
-      if (isAlone) this.onChange();
     }
   }
 }

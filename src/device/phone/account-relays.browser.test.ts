@@ -60,7 +60,7 @@ test('whoever signs out takes along what the phone does for them', async () => {
   await syncNativeAlarms(store);
   phone.shown = phone.alarms.splice(1);
   const account = makeAccount({ 'rpc/register_press_device': token });
-  startAccountRelays(store, account, () => {}, backend);
+  startAccountRelays(store, account, backend);
   await vi.waitFor(() => expect([phone.relay?.token, phone.alarms.length]).toEqual([token, 1]));
   await vi.waitFor(() =>
     expect(account.rest).toHaveBeenCalledWith('POST', 'rpc/register_push_device', {

@@ -138,12 +138,7 @@ let hasStarted = false;
  * Brings what was pressed and written on this person's phones into the plan while the page is looked at, and has the
  * phone work for whoever is signed in. `redraw` draws what has changed.
  */
-export function startAccountRelays(
-  store: PlanStore,
-  account: Account,
-  redraw: () => void,
-  backend: Backend | undefined,
-): void {
+export function startAccountRelays(store: PlanStore, account: Account, backend: Backend | undefined): void {
   if (hasStarted) return;
   hasStarted = true;
   let registered: Promise<unknown> = Promise.resolve();
@@ -164,8 +159,7 @@ export function startAccountRelays(
     if (document.hidden) return;
     followUser();
     register();
-    const counts = await Promise.all([claimReminderPresses(store, account), claimNoteEdits(store, account)]);
-    if (counts.some((count) => count > 0)) redraw();
+    const _counts = await Promise.all([claimReminderPresses(store, account), claimNoteEdits(store, account)]);
   };
   void comeBack();
   store.subscribe(followUser);

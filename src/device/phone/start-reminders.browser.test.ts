@@ -23,7 +23,7 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
   listenNotificationTaps();
   phone.tapWidget('task:t-bread');
   phone.tapWidget('task:t-milk');
-  startPhoneReminders(store, route, redraw);
+  startPhoneReminders(store, route);
   expect(route.mock.calls).toEqual([['task:t-milk']]);
   const held = () => phone.alarms.map(({ title }) => title);
   await vi.waitFor(() => expect(held()).toEqual(['Milk']));

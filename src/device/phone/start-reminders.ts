@@ -15,11 +15,7 @@ let hasStarted = false;
  * Keeps the phone's alarms in step with the plan from now on, and does in the plan what is pressed on them. `routeTap`
  * leads to what a tapped notification or widget asks for, and `redraw` draws what a press has changed.
  */
-export function startPhoneReminders(
-  store: PlanStore,
-  routeTap: (url: string) => void,
-  redraw: () => void,
-): void {
+export function startPhoneReminders(store: PlanStore, routeTap: (url: string) => void): void {
   setTapRouter(routeTap);
   const plugin = remindersPlugin();
   if (hasStarted || !plugin) return;
@@ -38,7 +34,7 @@ export function startPhoneReminders(
     void askForNotifications(store);
   };
   const takePresses = async () => {
-    if ((await takePendingActions(store)) > 0) redraw();
+    await takePendingActions(store);
   };
   const comeBack = async () => {
     // First what was done there: it decides what still rings.

@@ -118,13 +118,13 @@ test('asked for again while it goes on, an exchange is followed by one more', as
 test('the widgets follow the plan, and what is written on them is drawn', async () => {
   const store = makeStore({ notes: [makeNote('Shop', { body: 'Milk' })] });
   const redraw = vi.fn();
-  startWidgetSync(store, redraw);
+  startWidgetSync(store);
   expect(await listWidgets()).toEqual([]);
 
   const phone = openOnPhone();
   vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-  startWidgetSync(store, redraw);
-  startWidgetSync(store, redraw);
+  startWidgetSync(store);
+  startWidgetSync(store);
   await vi.advanceTimersByTimeAsync(0);
   expect(exchanges(phone.calls)).toBe(1);
 

@@ -97,8 +97,6 @@ const editKey = ({ id, at }: AppliedEdit) => `${at} ${id}`;
 /** Edits that are in the plan, while the phone has not heard of it: a second time they could undo later changes. */
 const merged = new Map<string, AppliedEdit>();
 
-let drawChanges: (() => void) | undefined;
-
 /** Takes what was written on widgets into the plan, and gives the edits that the phone may forget. */
 async function takeNoteEdits(store: PlanStore): Promise<AppliedEdit[]> {
   const edits = (await askPhone((plugin) => plugin.noteEdits()))?.edits ?? [];
@@ -106,7 +104,6 @@ async function takeNoteEdits(store: PlanStore): Promise<AppliedEdit[]> {
   // A page in the background may end before what it has merged is stored.
   if (fresh.length > 0 && !document.hidden) {
     for (const edit of mergeNoteEdits(store, fresh)) merged.set(editKey(edit), edit);
-    drawChanges?.();
   }
   const arrived = edits.filter((edit) => edit.sent && hasArrived(store, edit));
   return [...merged.values(), ...arrived.map(({ id, at }) => ({ id, at }))];
@@ -169,11 +166,10 @@ const restMs = 1_200;
 
 let hasStarted = false;
 
-/** Keeps the widgets in step with the plan from now on; `redraw` draws what was written on them. */
-export function startWidgetSync(store: PlanStore, redraw: () => void): void {
+/** Keeps the widgets in step with the plan from now on. */
+export function startWidgetSync(store: PlanStore): void {
   if (hasStarted || !isNativeApp()) return;
   hasStarted = true;
-  drawChanges = redraw;
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const sync = () => {
     clearTimeout(waiting);

@@ -18,13 +18,11 @@ export interface GlyphPickerOptions {
   onHue?: (hue: number | null) => void;
   /** What having no colour of one's own means; null when there must be one. */
   hueNone?: string | null;
-  /** Called after every pick. */
-  onChange?: () => void;
 }
 
 /** Offers glyphs by theme and by search, and colours for them. */
 export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
-  const { onPick, onHue, onChange, hueNone = 'Match the pillar' } = options;
+  const { onPick, onHue, hueNone = 'Match the pillar' } = options;
   let glyph = options.value;
   let hue = options.hue ?? null;
 
@@ -44,7 +42,6 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
     glyph = picked === glyph ? undefined : picked;
     markPicked();
     onPick(glyph);
-    onChange?.();
   };
   const markPicked = () => {
     const all = buttons();
@@ -88,7 +85,6 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
       hue = picked;
       drawHues();
       onHue(hue);
-      onChange?.();
     };
     setChildren(hues, huePicker({ value: hue, onPick: onPickHue, inherit: hueNone ?? undefined }));
   };

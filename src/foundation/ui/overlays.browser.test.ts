@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { follow } from '#foundation/ui/following.ts';
 import { makeDraggable } from './drag.ts';
 import { bindDropTarget } from './drop-targets.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
@@ -215,7 +216,6 @@ test('Escape first leaves the field, which saves, and then closes the side windo
   field.addEventListener('change', () => onSave(field.value));
   openSideWindow({
     key: 'a',
-    onClose,
     draw: () => ({ name: 'Home', panes: [pane('g', { body: [field] })] }),
   });
   field.focus();
@@ -250,12 +250,11 @@ test('a redraw saves the field being edited first, shows what it saved, and keep
   let redrawNow = () => {};
   openSideWindow({
     key: 'a',
-    draw: (redraw) => {
-      redrawNow = redraw;
+    draw: () => {
+      redrawNow = follow;
       const field = textInput('Name', name);
       field.addEventListener('change', () => {
         name = field.value;
-        redraw();
       });
       return { name, panes: [pane('g', { body: [field] })] };
     },
@@ -269,7 +268,7 @@ test('a redraw saves the field being edited first, shows what it saved, and keep
 
 test('a side window whose subject is gone closes, and a way out closes before it leads on', () => {
   const onClose = vi.fn();
-  openSideWindow({ key: 'a', draw: () => null, onClose });
+  openSideWindow({ key: 'a', draw: () => null });
   expect([isSideWindowOpen(), onClose.mock.calls.length]).toEqual([false, 1]);
   const go = vi.fn(() => expect(isSideWindowOpen()).toBe(false));
   openSideWindow({ key: 'a', draw: () => ({ name: 'Home', panes: [pane('g'), pane('Board', { go })] }) });

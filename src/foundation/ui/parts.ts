@@ -254,16 +254,13 @@ export function drawWaiting(isNeeded: (element: Element) => boolean, root: Paren
 export class Screen {
   readonly #root = new Part(this);
   readonly #place: HTMLElement;
-  /** Draws what a change of the plan has changed, here and wherever else. */
-  readonly follow: () => void;
   /** How often all of it was drawn anew. */
   redraws = 0;
   readonly #due = new Set<Part>();
   readonly #observer = new IntersectionObserver((entries) => this.#note(entries), nearness);
 
-  constructor(place: HTMLElement, follow: () => void) {
+  constructor(place: HTMLElement) {
     this.#place = place;
-    this.follow = follow;
   }
 
   /** Draws all of it anew but for what is kept. */
@@ -347,7 +344,7 @@ export function keepFilled(place: HTMLElement, fill: () => void): () => void {
   const follow = () => {
     if (!screen.refresh()) fillAll();
   };
-  const screen = new Screen(place, follow);
+  const screen = new Screen(place);
   const follower = followChanges(place, follow);
   fillAll();
   return fillAll;
@@ -461,11 +458,6 @@ export function storingShown<Given extends unknown[], Result>(
 /** Has something that is drawn later belong to the part that is being drawn; nothing comes of it when that is drawn again first. */
 export function later(draw: () => void): () => void {
   return drawing ? drawing.later(draw) : draw;
-}
-
-/** What is to be called after a change of the plan, where `redraw` draws everything anew: only what has changed is drawn. */
-export function afterChange(redraw: () => void): () => void {
-  return drawing ? drawing.screen.follow : redraw;
 }
 
 /** Puts children in the place of others; those that stay are not touched. */

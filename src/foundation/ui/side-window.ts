@@ -36,9 +36,7 @@ export interface SideWindowOptions {
   key: string;
   pane?: string | undefined;
   /** Gives what to show now, or nothing when what the window was about is gone: it then closes. */
-  draw: (redraw: () => void, close: () => void) => SideWindowLayout | null | undefined;
-  /** Called when the window closes by itself, not when another takes its place. */
-  onClose?: (() => void) | undefined;
+  draw: (close: () => void) => SideWindowLayout | null | undefined;
 }
 
 interface OpenSideWindow {
@@ -82,7 +80,7 @@ const textField = [
 
 /** Opens the side window; the open one of the same key stays as it is, another one gives way. */
 export function openSideWindow(options: SideWindowOptions): void {
-  const { key, pane, draw, onClose } = options;
+  const { key, pane, draw } = options;
   if (isSideWindowOpen(key)) return;
   closeSideWindow();
   if (pane) sidePaneMemory.set(key, pane);
@@ -99,7 +97,6 @@ export function openSideWindow(options: SideWindowOptions): void {
     if (!isOpen()) return;
     closeSideWindow();
     giveFocusBack(opener);
-    onClose?.();
   };
   let fillAgain: (() => void) | undefined;
   const redraw = () => afterPointerUp(() => fillAgain?.());
@@ -125,7 +122,7 @@ export function openSideWindow(options: SideWindowOptions): void {
   document.body.classList.add('sw-open');
   fillAgain = keepFilled(box, () => {
     if (!isOpen()) return;
-    const layout = draw(redraw, close);
+    const layout = draw(close);
     if (layout) renderSideWindow(box, key, layout, redraw, close);
     else close();
   });

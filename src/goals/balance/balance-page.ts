@@ -10,7 +10,7 @@ import {
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { activityKindLabels } from '#plan/changes/activity.ts';
@@ -30,7 +30,7 @@ const shownKind = new Remembered<ActivityKind | 'all'>('all');
 
 const mostWeeks = 8;
 
-function weekPicker(redraw: () => void): HTMLElement {
+function weekPicker(): HTMLElement {
   const weeks = Array.from({ length: mostWeeks }, (_, back): SelectChoice => {
     const label =
       ['This week', 'Last week'][back] ?? `Week of ${shortDateLabel(addDays(weekStart(), -7 * back))}`;
@@ -38,7 +38,6 @@ function weekPicker(redraw: () => void): HTMLElement {
   });
   return selectControl('Week', String(weeksBack.value), weeks, (picked) => {
     weeksBack.value = Number(picked);
-    redraw();
   });
 }
 
@@ -100,7 +99,7 @@ const kinds: readonly SelectChoice<ActivityKind | 'all'>[] = [
   })),
 ];
 
-function entryRow(store: PlanStore, entry: ActivityEntry, redraw: () => void): HTMLElement {
+function entryRow(store: PlanStore, entry: ActivityEntry): HTMLElement {
   const { id, kind, what, title, pillarId, minutes, from, to } = entry;
   const pillar = pillarById(store.data, pillarId);
   const dayOf = (day: typeof from) => (day ? shortDateLabel(day) : 'No date');
@@ -118,8 +117,7 @@ function entryRow(store: PlanStore, entry: ActivityEntry, redraw: () => void): H
   ];
   const remove = () => {
     store.removeActivity(id);
-    redraw();
-    undoToast(store, `Removed ${title}`, redraw);
+    undoToast(store, `Removed ${title}`);
   };
   const cross = kind === 'logged' && makeButton('icon-btn', remove, '×');
   if (cross) {
@@ -136,16 +134,15 @@ function entryRow(store: PlanStore, entry: ActivityEntry, redraw: () => void): H
 }
 
 /** What happened to tasks and events, and the time that was logged, day by day. */
-function renderActivity(store: PlanStore, redraw: () => void): HTMLElement {
+function renderActivity(store: PlanStore): HTMLElement {
   const entries = balanceActivity(store.data, shownKind.value);
   const firstOfDays = new Set(entries.filter(({ day }, at) => day !== entries[at - 1]?.day));
   const show = selectControl('Show', shownKind.value, kinds, (picked) => {
     shownKind.value = picked;
-    redraw();
   });
   const rows = (some: readonly ActivityEntry[]) =>
     some.flatMap((entry) => {
-      const row = entryRow(store, entry, redraw);
+      const row = entryRow(store, entry);
       if (!firstOfDays.has(entry)) return row;
       const day = isToday(entry.day) ? 'Today' : shortDayOrYear(entry.day);
       return [buildElement('h3', { class: 'balance-group' }, day), row];
@@ -160,17 +157,12 @@ function renderActivity(store: PlanStore, redraw: () => void): HTMLElement {
 }
 
 /** Where the person's time goes, what counts for no pillar yet, and what happened. */
-export function renderBalancePage(
-  store: PlanStore,
-  redrawAll: () => void,
-  go?: (page: string) => void,
-): HTMLElement {
-  const redraw = afterChange(redrawAll);
+export function renderBalancePage(store: PlanStore, go?: (page: string) => void): HTMLElement {
   const head = makeDiv(
     'title-row',
     buildElement('h1', { class: 'page-title' }, 'Balance'),
-    weekPicker(redraw),
-    makeButton('mini-btn', () => openLogTimeSheet(store, redraw), 'Log it'),
+    weekPicker(),
+    makeButton('mini-btn', () => openLogTimeSheet(store), 'Log it'),
   );
   if (userPillars(store.data).length === 0) {
     return makeDiv(
@@ -184,9 +176,9 @@ export function renderBalancePage(
     'view',
     head,
     part('week', () => renderWeek(store)),
-    part('audit', () => renderPillarAudit(store, redraw)),
-    part('activity', () => renderActivity(store, redraw)),
+    part('audit', () => renderPillarAudit(store)),
+    part('activity', () => renderActivity(store)),
   );
 }
 
-registerPages({ balance: ({ store, rerender, go }) => renderBalancePage(store, rerender, go) });
+registerPages({ balance: ({ store, go }) => renderBalancePage(store, go) });

@@ -15,11 +15,7 @@ const durations = [15, 30, 45, 60, 90, 120, 150, 180, 240, 300, 360, 480].map(
 );
 
 /** Asks for time that went into something that was neither a task nor an event. */
-export function openLogTimeSheet(
-  store: PlanStore,
-  redraw: () => void,
-  options: { pillarId?: string } = {},
-): void {
+export function openLogTimeSheet(store: PlanStore, options: { pillarId?: string } = {}): void {
   const today = todayKey();
   let day: DayKey = today;
   let minutes = 60;
@@ -34,7 +30,6 @@ export function openLogTimeSheet(
     }
     store.logTime({ title: title.value, day, minutes, pillarId: pillarId ?? null });
     close();
-    redraw();
   };
   title.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;

@@ -19,24 +19,21 @@ interface AuditChoices {
   isLeftOut?: boolean;
   /** Leaves it out of the balance, or counts it again; some things can't be left out. */
   leaveOut?: (on: boolean) => void;
-  redraw: () => void;
 }
 
 /** Picks the pillar for which something counts; what is left out is counted again by that. */
 function balancePillarPick(
   store: PlanStore,
-  { pillarId, setPillar, isLeftOut = false, leaveOut, redraw }: AuditChoices,
+  { pillarId, setPillar, isLeftOut = false, leaveOut }: AuditChoices,
 ): HTMLElement {
   const pick = (picked: string) => {
     store.batch(`Linked to ${pillarById(store.data, picked)?.name ?? ''}`, () => {
       if (isLeftOut) leaveOut?.(false);
       setPillar(picked);
     });
-    redraw();
   };
   const leave = () => {
     leaveOut?.(!isLeftOut);
-    redraw();
   };
   return makeDiv(
     'balance-pick',
@@ -55,7 +52,7 @@ function auditRow(record: string, name: Child, detail: string | false, pick: HTM
 }
 
 /** Lists what counts for no pillar, so that the person can say for which, or leave it out for good. */
-export function renderPillarAudit(store: PlanStore, redraw: () => void): HTMLElement {
+export function renderPillarAudit(store: PlanStore): HTMLElement {
   const { calendars, lists, tasks, leftOut } = pillarAudit(store.data);
 
   const calendarRow = (source: CalendarSource, isLeftOut = false) => {
@@ -65,7 +62,6 @@ export function renderPillarAudit(store: PlanStore, redraw: () => void): HTMLEle
       setPillar: (pillarId) => store.updateSource(id, { pillarId }),
       isLeftOut,
       leaveOut: (on) => store.updateSource(id, { offBalance: on || undefined }),
-      redraw,
     });
     return auditRow(`source:${id}`, calendarName(source), isLeftOut && 'Calendar', pick);
   };
@@ -76,14 +72,13 @@ export function renderPillarAudit(store: PlanStore, redraw: () => void): HTMLEle
       setPillar: (pillarId) => store.setListPillar(id, pillarId),
       isLeftOut,
       leaveOut: (on) => store.setListOffBalance(id, on),
-      redraw,
     });
     const name = board.glyph ? [renderGlyph(board.glyph), ' ', list.name] : list.name;
     return auditRow(`list:${id}`, name, isLeftOut && 'List', pick);
   };
   const taskRow = ({ id, title, scheduledFor }: Task) => {
     const setPillar = (pillarId: string) => store.setPillars('task', id, [pillarId]);
-    const pick = balancePillarPick(store, { setPillar, redraw });
+    const pick = balancePillarPick(store, { setPillar });
     return auditRow(`task:${id}`, title, !!scheduledFor && shortDayOrYear(scheduledFor), pick);
   };
   const group = (title: string, rows: readonly HTMLElement[]) =>

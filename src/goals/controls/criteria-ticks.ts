@@ -12,18 +12,12 @@ export function areAllMet(criteria: Criteria): boolean {
 }
 
 /** The things that must be true for a goal, each to be ticked once it is. */
-export function criteriaTicks(
-  store: PlanStore,
-  { id }: Goal,
-  criteria: Criteria,
-  redraw: () => void,
-): HTMLElement[] {
+export function criteriaTicks(store: PlanStore, { id }: Goal, criteria: Criteria): HTMLElement[] {
   return criteria.map(({ id: criterionId, text, met }) => {
     const toggle = () => {
       store.batch(met ? 'Took a tick off' : 'Ticked what is true', () =>
         store.toggleCriterion(id, criterionId),
       );
-      redraw();
     };
     const button = makeButton(
       met ? 'goal-truth on' : 'goal-truth',
@@ -42,17 +36,12 @@ export function feltAnswers(
   store: PlanStore,
   { id }: Goal,
   { criteria, feltMet }: Pick<CriteriaMeasure, 'criteria' | 'feltMet'>,
-  redraw: () => void,
 ): HTMLElement {
   const answer = (label: string, value: boolean) => {
     const isOn = feltMet === value;
     const say = () => {
-      noteProgress(
-        store,
-        id,
-        'Answered whether it feels true',
-        () => store.setFeltMet(id, isOn ? null : value),
-        redraw,
+      noteProgress(store, id, 'Answered whether it feels true', () =>
+        store.setFeltMet(id, isOn ? null : value),
       );
     };
     const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', say, label);

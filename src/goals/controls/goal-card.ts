@@ -31,18 +31,14 @@ export function renderMilestoneDots(goal: Goal): HTMLElement | undefined {
 }
 
 /** A field for where a number stands by now. */
-export function renderMeasureUpdateField(
-  store: PlanStore,
-  { id, measure }: Goal,
-  redraw: () => void,
-): HTMLElement {
+export function renderMeasureUpdateField(store: PlanStore, { id, measure }: Goal): HTMLElement {
   if (measure.kind !== 'quantity') return makeDiv('');
   const field = figureField(measure.current, () => {});
   field.ariaLabel = 'Where you are now';
   const update = () => {
     const typed = field.valueAsNumber;
     if (!Number.isFinite(typed)) return;
-    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed), redraw);
+    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed));
   };
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
@@ -53,7 +49,7 @@ export function renderMeasureUpdateField(
 }
 
 /** The ratings from 1 to 5, with the one that holds and the one that is wanted. */
-export function renderStateScale(store: PlanStore, { id, measure }: Goal, redraw: () => void): HTMLElement {
+export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLElement {
   if (measure.kind !== 'state') return makeDiv('');
   const { current, target } = measure;
   const scale = makeDiv(
@@ -61,7 +57,7 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal, redraw
     [1, 2, 3, 4, 5].map((rating) => {
       const word = satisfactionLabels[rating] ?? '';
       const rate = () => {
-        noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating), redraw);
+        noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating));
       };
       const classes = ['goal-rating', rating === current && 'on', rating === target && 'is-target'];
       const button = makeButton(classes.filter(Boolean).join(' '), rate, word.replace('Very ', 'V. '));
@@ -80,20 +76,19 @@ function criteriaBlock(
   store: PlanStore,
   goal: Goal,
   { question, criteria, feltMet }: CriteriaMeasure,
-  redraw: () => void,
 ): HTMLElement {
   const isAllMet = areAllMet(criteria);
   return makeDiv(
     'goal-truths',
     measureQuestion(goal, question),
-    criteriaTicks(store, goal, criteria, redraw),
+    criteriaTicks(store, goal, criteria),
     makeSpan(
       'goal-card-note',
       criteria.length > 0
         ? `${criteria.filter(({ met }) => met).length} of ${criteria.length} named things are true`
         : 'No evidence named yet — this goal cannot be answered.',
     ),
-    feltAnswers(store, goal, { criteria, feltMet }, redraw),
+    feltAnswers(store, goal, { criteria, feltMet }),
     isAllMet &&
       feltMet === false &&
       makeSpan(
@@ -103,7 +98,7 @@ function criteriaBlock(
   );
 }
 
-function progress(store: PlanStore, goal: Goal, colour: string, redraw: () => void) {
+function progress(store: PlanStore, goal: Goal, colour: string) {
   const { id, measure } = goal;
   switch (measure.kind) {
     case 'quantity': {
@@ -118,22 +113,18 @@ function progress(store: PlanStore, goal: Goal, colour: string, redraw: () => vo
         ),
         goalBar(fraction, colour),
         renderMilestoneDots(goal),
-        renderMeasureUpdateField(store, goal, redraw),
+        renderMeasureUpdateField(store, goal),
       ];
     }
     case 'state':
-      return [measureQuestion(goal, measure.question), renderStateScale(store, goal, redraw)];
+      return [measureQuestion(goal, measure.question), renderStateScale(store, goal)];
     case 'criteria':
-      return criteriaBlock(store, goal, measure, redraw);
+      return criteriaBlock(store, goal, measure);
     case 'binary': {
       const { done } = measure;
       const flip = () => {
-        noteProgress(
-          store,
-          id,
-          done ? 'Marked not done' : 'Marked done',
-          () => store.setGoalCurrent(id, !done),
-          redraw,
+        noteProgress(store, id, done ? 'Marked not done' : 'Marked done', () =>
+          store.setGoalCurrent(id, !done),
         );
       };
       const button = makeButton(done ? 'mini-btn on' : 'mini-btn', flip, done ? '✓ Done' : '✓ Mark done');
@@ -143,12 +134,11 @@ function progress(store: PlanStore, goal: Goal, colour: string, redraw: () => vo
   }
 }
 
-function drawGoalCard(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+function drawGoalCard(store: PlanStore, goal: Goal): HTMLElement {
   const { id, title, why, pillarId } = goal;
   const colour = pillarColor(store.data, pillarById(store.data, pillarId));
   const rename = (name: string) => {
     store.batch('Renamed the goal', () => store.renameGoal(id, name));
-    redraw();
   };
   return buildElement(
     'section',
@@ -160,7 +150,7 @@ function drawGoalCard(store: PlanStore, goal: Goal, redraw: () => void): HTMLEle
     },
     makeDiv('goal-card-head', makeSpan('pillar-dot'), renameableLabel(title, 'goal-card-title', rename)),
     why && makeDiv('goal-card-why', why),
-    progress(store, goal, colour, redraw),
+    progress(store, goal, colour),
   );
 }
 

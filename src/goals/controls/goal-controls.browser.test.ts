@@ -24,7 +24,7 @@ const quantity = (fields: object = {}): GoalMeasure => ({
   ...fields,
 });
 
-type Draw = (store: PlanStore, goal: Goal, redraw: () => void) => HTMLElement;
+type Draw = (store: PlanStore, goal: Goal) => HTMLElement;
 
 /** Shows one control of a goal, drawn anew after each change. */
 function show(draw: Draw, fields: Partial<Goal>) {
@@ -32,13 +32,13 @@ function show(draw: Draw, fields: Partial<Goal>) {
   const goal = () => recordById(store.data.goals, 'g-goal') as Goal;
   const place = document.createElement('main');
   document.body.append(place);
-  const redraw = () => place.replaceChildren(draw(store, goal(), redraw));
+  const redraw = () => place.replaceChildren(draw(store, goal()));
   redraw();
   return { store, goal, text: () => place.textContent };
 }
 
-const panel: Draw = (store, goal, rerender) => renderGoalMeasure(goal, { store, rerender });
-const milestones: Draw = (store, goal, redraw) => renderMilestoneEditor(store, goal.id, redraw);
+const panel: Draw = (store, goal) => renderGoalMeasure(goal, { store });
+const milestones: Draw = (store, goal) => renderMilestoneEditor(store, goal.id);
 
 const criteria = (met: boolean, feltMet: boolean | null): GoalMeasure => ({
   kind: 'criteria',

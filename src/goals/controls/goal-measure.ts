@@ -16,7 +16,7 @@ export function measureQuestion({ title }: Goal, question: string): HTMLElement 
   return asked && asked !== title ? buildElement('p', { class: 'gm-question' }, `“${asked}”`) : undefined;
 }
 
-function figures(store: PlanStore, goal: Goal, redraw: () => void) {
+function figures(store: PlanStore, goal: Goal) {
   const { measure } = goal;
   if (measure.kind !== 'quantity' && measure.kind !== 'state') return undefined;
   const arrow = () => buildElement('span', { class: 'gm-arrow', 'aria-hidden': 'true' }, '→');
@@ -26,7 +26,7 @@ function figures(store: PlanStore, goal: Goal, redraw: () => void) {
       'gm-figures',
       measureFigure('Start', measuredText(measure, measure.start)),
       arrow(),
-      renderNowFigure(store, goal, measure, redraw),
+      renderNowFigure(store, goal, measure),
       arrow(),
       measureFigure('Target', measuredText(measure, measure.target)),
     ),
@@ -35,13 +35,10 @@ function figures(store: PlanStore, goal: Goal, redraw: () => void) {
 }
 
 /** Where a goal began, where it stands and where it leads, with the way to write down how far it has come. */
-export function renderGoalMeasure(
-  goal: Goal,
-  { store, rerender }: { store: PlanStore; rerender: () => void },
-): HTMLElement {
+export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): HTMLElement {
   const { id, measure } = goal;
   const achieve = () => {
-    noteProgress(store, id, 'Marked the goal achieved', () => store.moveGoal(id, 'achieved'), rerender);
+    noteProgress(store, id, 'Marked the goal achieved', () => store.moveGoal(id, 'achieved'));
   };
   const isOpen = measure.kind === 'binary' && goalCategory(goal) !== 'achieved';
   const criteria = measure.kind === 'criteria' ? measure.criteria : [];
@@ -49,14 +46,14 @@ export function renderGoalMeasure(
   const movement = measureMovement(goal);
   return makeDiv(
     'gm',
-    figures(store, goal, rerender),
+    figures(store, goal),
     isOpen && makeButton('mini-btn', achieve, 'Mark achieved'),
     measure.kind === 'criteria' && [
       measureQuestion(goal, measure.question),
       makeSpan('gm-met', `${met} of ${criteria.length} met`),
       goalBar(met / (criteria.length || 1)),
-      criteria.length > 0 && makeDiv('gm-truths', criteriaTicks(store, goal, criteria, rerender)),
-      areAllMet(criteria) && feltAnswers(store, goal, measure, rerender),
+      criteria.length > 0 && makeDiv('gm-truths', criteriaTicks(store, goal, criteria)),
+      areAllMet(criteria) && feltAnswers(store, goal, measure),
     ],
     movement && makeDiv('gm-movement', movement),
   );

@@ -17,12 +17,7 @@ const words: MeasureWords = {
 };
 
 /** Adds what was just done to a running total. */
-function totalAdder(
-  store: PlanStore,
-  goal: Goal,
-  { unit }: QuantityMeasure,
-  redraw: () => void,
-): HTMLElement {
+function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HTMLElement {
   const field = buildElement('input', {
     class: 'cmp-input goal-figure',
     type: 'number',
@@ -38,7 +33,7 @@ function totalAdder(
     const amount = field.valueAsNumber;
     field.value = '';
     if (!Number.isFinite(amount) || amount === 0) return;
-    noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount), redraw);
+    noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount));
   };
   const button = makeButton('mini-btn', add, 'Add');
   button.title = `Add to the total — ${unit ? `the ${unit}` : 'what'} you have just done`;
@@ -46,15 +41,9 @@ function totalAdder(
 }
 
 /** The things that must be true, each with its words. */
-function criteriaEditor(
-  store: PlanStore,
-  goal: Goal,
-  measure: CriteriaMeasure,
-  redraw: () => void,
-): HTMLElement {
+function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure): HTMLElement {
   const save = (criteria: CriteriaMeasure['criteria']) => {
     changeMeasure(store, goal, measure, { criteria });
-    redraw();
   };
   const { criteria } = measure;
   const rows = criteria.map((criterion) => {
@@ -85,21 +74,20 @@ function criteriaEditor(
 }
 
 /** Sets up how a goal is measured, whichever way that is. */
-export function renderMeasureEditor(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+export function renderMeasureEditor(store: PlanStore, goal: Goal): HTMLElement {
   const { measure } = goal;
-  if (measure.kind === 'criteria') return criteriaEditor(store, goal, measure, redraw);
+  if (measure.kind === 'criteria') return criteriaEditor(store, goal, measure);
   if (measure.kind === 'binary') {
     const box = smallCheckbox(measure.done, 'Done');
     box.addEventListener('change', () => {
       changeMeasure(store, goal, measure, { done: box.checked });
-      redraw();
     });
     return buildElement('label', { class: 'goal-done' }, box, 'Done');
   }
   return makeDiv(
     'goal-fields',
-    measureFields(store, goal, words, redraw).map((field) => fieldUnderName(field)),
-    measure.kind === 'quantity' && measure.mode === 'total' && totalAdder(store, goal, measure, redraw),
+    measureFields(store, goal, words).map((field) => fieldUnderName(field)),
+    measure.kind === 'quantity' && measure.mode === 'total' && totalAdder(store, goal, measure),
   );
 }
 

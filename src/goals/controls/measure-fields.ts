@@ -80,19 +80,13 @@ export function changeMeasure<Measure extends GoalMeasure>(
 }
 
 /** The fields in which a number or a rating is set up; none for goals that are measured otherwise. */
-export function measureFields(
-  store: PlanStore,
-  goal: Goal,
-  words: MeasureWords,
-  redraw: () => void,
-): NamedField[] {
+export function measureFields(store: PlanStore, goal: Goal, words: MeasureWords): NamedField[] {
   const { measure } = goal;
   if (measure.kind === 'quantity') {
     const { start, current, target, unit, mode } = measure;
     const isTotal = mode === 'total';
     const save = (changes: Partial<typeof measure>) => {
       changeMeasure(store, goal, measure, changes);
-      redraw();
     };
     return [
       ...(isTotal
@@ -111,7 +105,6 @@ export function measureFields(
   if (measure.kind === 'state') {
     const save = (changes: Partial<typeof measure>) => {
       changeMeasure(store, goal, measure, changes);
-      redraw();
     };
     return [
       {

@@ -18,19 +18,17 @@ interface MilestoneRow {
   store: PlanStore;
   goal: Goal;
   milestone: MilestoneState;
-  redraw: () => void;
 }
 
 /** Changes the milestones that a goal has by now, as one step that the person can take back. */
 function edit(
-  { store, goal, redraw }: Omit<MilestoneRow, 'milestone'>,
+  { store, goal }: Omit<MilestoneRow, 'milestone'>,
   says: string,
   change: (milestones: GoalMilestone[]) => GoalMilestone[],
 ): void {
   const current = recordById(store.data.goals, goal.id);
   if (!current) return;
   store.setGoalMilestones(goal.id, change(copyMilestonesOf(current)), says);
-  redraw();
 }
 
 function change(row: MilestoneRow, changes: Partial<GoalMilestone>, says = 'Changed a milestone'): void {
@@ -90,7 +88,7 @@ function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
 }
 
 function milestoneRow(row: MilestoneRow): HTMLElement {
-  const { store, goal, milestone, redraw } = row;
+  const { store, goal, milestone } = row;
   const { id, title, reached, pinned } = milestone;
   const remove = makeButton(
     'icon-btn ms-x',
@@ -109,14 +107,13 @@ function milestoneRow(row: MilestoneRow): HTMLElement {
     makeDiv('ms-when', goal.measure.kind === 'quantity' && valueField(row, goal.measure.unit), date),
     priorityPinToggle(pinned, () => {
       store.setMilestonePinned(goal.id, id, !pinned);
-      redraw();
     }),
     remove,
   );
 }
 
 /** The milestones of a goal, each to be changed where it stands. */
-export function renderMilestoneEditor(store: PlanStore, goalId: string, redraw: () => void): HTMLElement {
+export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLElement {
   const goal = recordById(store.data.goals, goalId);
   if (!goal) return makeDiv('ms');
   const milestones = milestonesOf(goal);
@@ -128,17 +125,16 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string, redraw: 
       value: null,
       done: false,
     };
-    edit({ store, goal, redraw }, 'Added a milestone', (all) => [...all, milestone]);
+    edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
     typeOverNewest('.ms-name');
   };
   const useAutomatic = () => {
     store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
-    redraw();
   };
   return makeDiv(
     'ms',
     milestones.length > 0
-      ? milestones.map((milestone) => milestoneRow({ store, goal, milestone, redraw }))
+      ? milestones.map((milestone) => milestoneRow({ store, goal, milestone }))
       : makeDiv('ms-none', 'None'),
     makeDiv(
       'ms-foot',

@@ -23,12 +23,7 @@ export function measuredText(measure: QuantityMeasure | StateMeasure, value: num
 }
 
 /** The present value as a field. */
-function valueField(
-  store: PlanStore,
-  { id }: Goal,
-  measure: QuantityMeasure | StateMeasure,
-  redraw: () => void,
-): HTMLElement {
+function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | StateMeasure): HTMLElement {
   const isRating = measure.kind === 'state';
   // Enter ends it, and then the field is left as well.
   let isOver = false;
@@ -39,8 +34,8 @@ function valueField(
     const typed = field.valueAsNumber;
     const value = isRating ? heldRating(typed) : typed;
     if (isSaved && Number.isFinite(typed) && value !== withoutDust(measure.current)) {
-      noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, value), redraw);
-    } else redraw();
+      noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, value));
+    }
   };
   const field = buildElement('input', {
     class: 'cmp-input goal-figure',
@@ -79,13 +74,11 @@ export function renderNowFigure(
   store: PlanStore,
   goal: Goal,
   measure: QuantityMeasure | StateMeasure,
-  redraw: () => void,
 ): HTMLElement {
-  if (loggingGoalId.value === goal.id) return valueField(store, goal, measure, redraw);
+  if (loggingGoalId.value === goal.id) return valueField(store, goal, measure);
   const last = goal.measureLog?.at(-1);
   const open = () => {
     loggingGoalId.value = goal.id;
-    redraw();
   };
   const button = makeButton(
     'gm-figure gm-now',

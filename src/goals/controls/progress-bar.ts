@@ -22,7 +22,7 @@ function withUnit(value: number, unit: string): string {
 }
 
 /** How far a goal has come, with the choice to show that on its list; nothing for goals without a number. */
-export function renderGoalProgressBar(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement {
   const progress = goalMeasureProgress(goal);
   if (!progress) return makeDiv('');
   const { start, target, unit, pct, reached } = progress;
@@ -37,7 +37,6 @@ export function renderGoalProgressBar(store: PlanStore, goal: Goal, redraw: () =
   const isShown = store.boardFeatures('goal', goal.id).has('goalbar');
   const flip = () => {
     store.setBoardFeature('goal', goal.id, 'goalbar', !isShown);
-    redraw();
   };
   const choice = buildSwitchSelect({
     label: 'Show this bar on the list',

@@ -16,13 +16,7 @@ export function celebrate({ data }: PlanStore): void {
  * Notes progress of a goal, as one step that the person can take back, and shows it. When the goal is reached by it, the
  * day is kept and they are told.
  */
-export function noteProgress(
-  store: PlanStore,
-  goalId: string,
-  says: string,
-  change: () => void,
-  redraw: () => void,
-): void {
+export function noteProgress(store: PlanStore, goalId: string, says: string, change: () => void): void {
   const isAchieved = () => {
     const goal = recordById(store.data.goals, goalId);
     return goal && goalCategory(goal) === 'achieved' ? goal : undefined;
@@ -33,9 +27,8 @@ export function noteProgress(
     const goal = isAchieved();
     if (goal && !wasAchieved && !goal.achievedAt) store.updateGoal(goalId, { achievedAt: todayKey() });
   });
-  redraw();
   const reached = isAchieved();
   if (!reached || wasAchieved) return;
   celebrate(store);
-  undoToast(store, `🎉 You reached “${reached.title}”`, redraw);
+  undoToast(store, `🎉 You reached “${reached.title}”`);
 }

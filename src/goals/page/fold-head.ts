@@ -8,12 +8,10 @@ export function renderFoldHead(
   store: PlanStore,
   box: keyof typeof names,
   isOpen: boolean,
-  redraw: () => void,
   ...acts: Child[]
 ): HTMLElement {
   const fold = () => {
     store.updateSettings({ goalsShown: { ...store.data.settings.goalsShown, [box]: !isOpen } });
-    redraw();
   };
   const button = makeButton('goals-fold', fold, makeSpan('goals-caret', isOpen ? '▾' : '▸'), names[box]);
   button.ariaExpanded = String(isOpen);

@@ -23,14 +23,13 @@ export function goalColour({ data }: PlanStore, { pillarId }: Pick<Goal, 'pillar
   return hueColor(pillarHue(data, pillarById(data, pillarId)));
 }
 
-function impactControl(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement | false {
+function impactControl(store: PlanStore, goal: Goal): HTMLElement | false {
   return (
     impactEnabled(store.data) &&
     makeDiv(
       'goal-line-impact',
       impactSegments(impactOf(goal), (impact) => {
         store.batch('Changed the impact', () => store.updateGoal(goal.id, { impact }));
-        redraw();
       }),
     )
   );
@@ -41,14 +40,13 @@ function goalLine(
   store: PlanStore,
   goal: Goal,
   kind: 'active' | 'achieved' | 'someday',
-  redraw: () => void,
   { mark, under, beside }: { mark?: Child; under?: Child; beside?: Child },
 ): HTMLElement {
   const { id, title } = goal;
   const isSelected = answer(() => selectedGoalId.value === id);
   const open = () => {
-    if (isSelected && kind === 'active') clearSelection(redraw);
-    else selectGoal(id, redraw);
+    if (isSelected && kind === 'active') clearSelection();
+    else selectGoal(id);
   };
   const name = makeButton('goal-line-name', open, title);
   name.ariaPressed = String(isSelected);
@@ -85,14 +83,14 @@ function progress(store: PlanStore, goal: Goal): Child {
 /** A goal that is worked on, with how far it has come. */
 export const renderActiveLine = kept(
   (_store, goal) => goal.id,
-  (store: PlanStore, goal: Goal, redraw: () => void) => {
+  (store: PlanStore, goal: Goal) => {
     const summary = measureSummary(goal);
-    return goalLine(store, goal, 'active', redraw, {
+    return goalLine(store, goal, 'active', {
       under: summary && makeSpan('goal-line-sub', summary),
       beside: [
         makeDiv('goal-line-progress', progress(store, goal)),
         makeSpan('goal-line-date', goal.targetDate && monthDayOrYear(goal.targetDate)),
-        impactControl(store, goal, redraw),
+        impactControl(store, goal),
       ],
     });
   },
@@ -101,9 +99,9 @@ export const renderActiveLine = kept(
 /** A goal that was reached, with the day. */
 export const renderAchievedLine = kept(
   (_store, goal) => goal.id,
-  (store: PlanStore, goal: Goal, redraw: () => void) => {
+  (store: PlanStore, goal: Goal) => {
     const reached = goal.achievedAt ?? goal.updatedAt;
-    return goalLine(store, goal, 'achieved', redraw, {
+    return goalLine(store, goal, 'achieved', {
       mark: '✓',
       beside: makeSpan('goal-line-date', reached && monthDayOrYear(dateKeyOf(reached))),
     });
@@ -113,12 +111,12 @@ export const renderAchievedLine = kept(
 /** A goal for some day, with the way to take it up. */
 export const renderSomedayLine = kept(
   (_store, goal) => goal.id,
-  (store: PlanStore, goal: Goal, redraw: () => void) => {
+  (store: PlanStore, goal: Goal) => {
     const horizon = horizonLabel(goal.horizon);
-    const activate = () => placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0, redraw);
-    return goalLine(store, goal, 'someday', redraw, {
+    const activate = () => placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0);
+    return goalLine(store, goal, 'someday', {
       under: horizon && makeSpan('chip', horizon),
-      beside: [makeButton('goal-activate', activate, 'Make active'), impactControl(store, goal, redraw)],
+      beside: [makeButton('goal-activate', activate, 'Make active'), impactControl(store, goal)],
     });
   },
 );

@@ -22,12 +22,12 @@ import { clearSelection } from './page-state.ts';
 
 const mostTasks = 8;
 
-function head(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+function head(store: PlanStore, goal: Goal): HTMLElement {
   const { data } = store;
   const { id, title, pillarId } = goal;
   const pillar = pillarById(data, userPillarId(data, pillarId));
-  const edit = makeButton('mini-btn', () => openScreen('openGoalPopover', store, id, redraw, edit), 'Edit');
-  const cross = makeButton('icon-btn', () => clearSelection(redraw), '×');
+  const edit = makeButton('mini-btn', () => openScreen('openGoalPopover', store, id, edit), 'Edit');
+  const cross = makeButton('icon-btn', () => clearSelection(), '×');
   cross.ariaLabel = 'Close';
   return makeDiv(
     'goal-side-head',
@@ -58,7 +58,7 @@ function pace(goal: Goal): HTMLElement | undefined {
   );
 }
 
-function habitRow(store: PlanStore, habit: Habit, redraw: () => void): HTMLElement {
+function habitRow(store: PlanStore, habit: Habit): HTMLElement {
   const today = todayKey();
   const days = [6, 5, 4, 3, 2, 1, 0].map((ago) =>
     isDoneState(habitDayState(store.data, habit, addDays(today, -ago))),
@@ -72,11 +72,11 @@ function habitRow(store: PlanStore, habit: Habit, redraw: () => void): HTMLEleme
     },
     days.map((isDone) => makeSpan(isDone ? 'is-done' : '')),
   );
-  const open = () => openScreen('openHabitWindow', store, habit.id, redraw);
+  const open = () => openScreen('openHabitWindow', store, habit.id);
   return makeDiv('goal-side-row', makeButton('goal-side-name', open, `↻ ${habit.label}`), marks);
 }
 
-function tasks(store: PlanStore, goal: Goal, redraw: () => void): Child {
+function tasks(store: PlanStore, goal: Goal): Child {
   const open = goalOpenTasks(store.data, goal);
   if (open.length === 0) return makeDiv('goal-side-none', 'No open tasks for this goal.');
   return sortedBy(open, ({ scheduledFor }) => scheduledFor ?? '~', compareKeys)
@@ -84,7 +84,7 @@ function tasks(store: PlanStore, goal: Goal, redraw: () => void): Child {
     .map(({ id, title, scheduledFor }) =>
       makeDiv(
         'goal-side-row',
-        makeButton('goal-side-name', () => openScreen('openTaskWindow', store, id, redraw), title),
+        makeButton('goal-side-name', () => openScreen('openTaskWindow', store, id), title),
         makeSpan('goal-side-day', scheduledFor ? monthDayOrYear(scheduledFor) : 'No date'),
       ),
     );
@@ -98,34 +98,33 @@ function section(name: string, ...content: Child[]): HTMLElement {
 export function renderGoalSideColumn(
   store: PlanStore,
   goal: Goal,
-  redraw: () => void,
   { go }: Pick<ShellHooks, 'go'>,
 ): HTMLElement {
   const { data } = store;
   const { id, title, why, pillarId } = goal;
   const list = defaultListOfGoal(data, id);
   const habits = goalTrackingHabits(data, goal);
-  const add = (label: string, options: Omit<NewItemOptions, 'rerender' | 'toast'>) =>
+  const add = (label: string, options: Omit<NewItemOptions, 'toast'>) =>
     makeButton(
       'goal-add',
-      () => openScreen('openNew', store, { ...options, rerender: redraw, toast: shellToast(store) }),
+      () => openScreen('openNew', store, { ...options, toast: shellToast(store) }),
       label,
     );
   return buildElement(
     'aside',
     { class: 'goal-side', 'aria-label': title, style: { '--dot': goalColour(store, goal) } },
-    head(store, goal, redraw),
+    head(store, goal),
     why && buildElement('p', { class: 'goal-side-why' }, `Why: ${why}`),
-    renderGoalMeasure(goal, { store, rerender: redraw }),
+    renderGoalMeasure(goal, { store }),
     pace(goal),
-    section('Milestones', renderMilestoneEditor(store, id, redraw)),
+    section('Milestones', renderMilestoneEditor(store, id)),
     section(
       'Habits',
       habits.length > 0
-        ? habits.map((habit) => habitRow(store, habit, redraw))
+        ? habits.map((habit) => habitRow(store, habit))
         : makeDiv('goal-side-none', 'No habits serve this goal yet.'),
     ),
-    section('Tasks', tasks(store, goal, redraw)),
+    section('Tasks', tasks(store, goal)),
     makeDiv(
       'goal-side-adds',
       list && add('+ Task', { kind: 'task', board: { kind: 'list', id: list.id }, goalId: id }),

@@ -3,7 +3,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange, part, standingDiv } from '#foundation/ui/parts.ts';
+import { part, standingDiv } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
 import { inCurrentSpace } from '#plan/lists/current-space.ts';
@@ -28,11 +28,11 @@ function goalsOfPage({ data }: PlanStore, category: GoalCategory): Goal[] {
 
 const activePlace: AddPlace = { category: 'goal', label: '+ Add an active goal' };
 
-function activeHead({ data }: PlanStore, redraw: () => void): HTMLElement {
+function activeHead({ data }: PlanStore): HTMLElement {
   return makeDiv(
     'goals-head',
     buildElement('h2', null, 'Active goals'),
-    headAdd(activePlace, redraw),
+    headAdd(activePlace),
     makeSpan('goals-column is-date', 'Target'),
     impactEnabled(data) && makeSpan('goals-column is-impact', 'Impact'),
   );
@@ -40,14 +40,14 @@ function activeHead({ data }: PlanStore, redraw: () => void): HTMLElement {
 
 const isAchievedOpen = ({ data }: PlanStore): boolean => data.settings.goalsShown?.achieved === true;
 
-function achievedGoals(store: PlanStore, redraw: () => void): HTMLElement {
+function achievedGoals(store: PlanStore): HTMLElement {
   if (!isAchievedOpen(store)) return makeDiv('');
   const dayOf = ({ achievedAt, updatedAt }: Goal) => achievedAt ?? updatedAt ?? '';
   const goals = goalsOfPage(store, 'achieved').sort((one, other) => compareKeys(dayOf(other), dayOf(one)));
   return standingDiv(
     '',
     goals.length > 0
-      ? goals.map((goal) => renderAchievedLine(store, goal, redraw))
+      ? goals.map((goal) => renderAchievedLine(store, goal))
       : [makeDiv('goals-none', 'Nothing yet. Goals that you reach stand here.')],
   );
 }
@@ -62,40 +62,35 @@ function selectedGoal({ data }: PlanStore): Goal | undefined {
 }
 
 /** All goals: those that are worked on, those that were reached, and those for some day. */
-export function renderGoalsPage(
-  store: PlanStore,
-  redrawAll: () => void,
-  navigation: Pick<ShellHooks, 'go'>,
-): HTMLElement {
-  const redraw = afterChange(redrawAll);
+export function renderGoalsPage(store: PlanStore, navigation: Pick<ShellHooks, 'go'>): HTMLElement {
   const active = box(
     'Active goals',
-    part('active head', () => activeHead(store, redraw)),
-    part('active adder', () => renderQuickAdd(store, activePlace, redraw)),
+    part('active head', () => activeHead(store)),
+    part('active adder', () => renderQuickAdd(store, activePlace)),
     part('active goals', () => {
       const goals = goalsOfPage(store, 'goal');
-      return renderGoalList(store, { category: 'goal', goals }, redraw, renderActiveLine, 'No active goals');
+      return renderGoalList(store, { category: 'goal', goals }, renderActiveLine, 'No active goals');
     }),
   );
   const achieved = box(
     'Achieved goals',
-    part('achieved head', () => renderFoldHead(store, 'achieved', isAchievedOpen(store), redraw)),
-    part('achieved goals', () => achievedGoals(store, redraw)),
+    part('achieved head', () => renderFoldHead(store, 'achieved', isAchievedOpen(store))),
+    part('achieved goals', () => achievedGoals(store)),
   );
   const someday = box(
     'Someday goals',
     part('someday head', () => {
       const hasGoals = answer(() => goalsOfPage(store, 'dream').length > 0);
-      return renderSomedayHead(store, hasGoals, redraw);
+      return renderSomedayHead(store, hasGoals);
     }),
     part('someday goals', () => {
       const isInSight = goalsOfPage(store, 'goal').length < likelyInSight;
-      return renderSomedayGoals(store, goalsOfPage(store, 'dream'), isInSight, redraw);
+      return renderSomedayGoals(store, goalsOfPage(store, 'dream'), isInSight);
     }),
   );
-  bindGoalBox(active, store, 'goal', redraw);
-  bindGoalBox(achieved, store, 'achieved', redraw);
-  bindGoalBox(someday, store, 'dream', redraw);
+  bindGoalBox(active, store, 'goal');
+  bindGoalBox(achieved, store, 'achieved');
+  bindGoalBox(someday, store, 'dream');
   const page = makeDiv(
     'view goals-view',
     buildElement('h1', { class: 'page-title' }, 'Goals'),
@@ -106,12 +101,12 @@ export function renderGoalsPage(
         const goal = selectedGoal(store);
         // Its place is always there, so that nothing else is drawn anew with it.
         if (!goal) return buildElement('div', { hidden: true });
-        return renderGoalSideColumn(store, goal, redraw, navigation);
+        return renderGoalSideColumn(store, goal, navigation);
       }),
     ),
   );
-  bindGoalKeys(page, store, redraw);
+  bindGoalKeys(page, store);
   return page;
 }
 
-registerPages({ goals: ({ store, rerender, go }) => renderGoalsPage(store, rerender, { go }) });
+registerPages({ goals: ({ store, go }) => renderGoalsPage(store, { go }) });

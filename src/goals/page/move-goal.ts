@@ -31,7 +31,6 @@ export function placeGoal(
   goalId: string,
   { category, goals, fields, fieldsAtEnd = fields }: GoalPlace,
   index: number,
-  redraw: () => void,
 ): void {
   const goal = recordById(store.data.goals, goalId);
   if (!goal) return;
@@ -44,18 +43,17 @@ export function placeGoal(
       store.updateGoal(goalId, changes);
     });
   } else store.moveGoal(goalId, category, before?.id);
-  redraw();
   if (wasCategory === category) return;
   if (category === 'achieved') celebrate(store);
-  undoToast(store, news[category], redraw);
+  undoToast(store, news[category]);
 }
 
 /** What goals have in common in each list of the page, and on what is around the lists. */
 const places = new WeakMap<Element, GoalPlace>();
 
-function dropInto(list: Element, store: PlanStore, goalId: string, redraw: () => void, index?: number): void {
+function dropInto(list: Element, store: PlanStore, goalId: string, index?: number): void {
   const place = places.get(list);
-  if (place) placeGoal(store, goalId, place, index ?? place.goals.length, redraw);
+  if (place) placeGoal(store, goalId, place, index ?? place.goals.length);
 }
 
 /** So many lines may be seen as the page opens. */
@@ -65,8 +63,7 @@ export const likelyInSight = 12;
 export function renderGoalList(
   store: PlanStore,
   place: GoalPlace,
-  redraw: () => void,
-  renderLine: (store: PlanStore, goal: Goal, redraw: () => void) => HTMLElement,
+  renderLine: (store: PlanStore, goal: Goal) => HTMLElement,
   none: string,
   isInSight = true,
 ): HTMLElement {
@@ -74,14 +71,14 @@ export function renderGoalList(
     nearPart(
       goal.id,
       isInSight && index < likelyInSight,
-      () => renderLine(store, goal, redraw),
+      () => renderLine(store, goal),
       () => makeDiv('goal-line'),
     ),
   );
   const list = standingDiv('goal-list', lines.length > 0 ? lines : [makeDiv('goals-none', none)], (element) =>
     bindSortableDrop(element, '.goal-line', {
       kind: 'vision',
-      drop: ({ id }, index) => dropInto(element, store, id, redraw, index),
+      drop: ({ id }, index) => dropInto(element, store, id, index),
     }),
   );
   places.set(list, place);
@@ -89,18 +86,13 @@ export function renderGoalList(
 }
 
 /** Lets goals be dropped on a box, wherever no list in it takes them. */
-export function bindGoalBox(
-  box: HTMLElement,
-  store: PlanStore,
-  category: GoalCategory,
-  redraw: () => void,
-): HTMLElement {
+export function bindGoalBox(box: HTMLElement, store: PlanStore, category: GoalCategory): HTMLElement {
   box.classList.add('goal-list');
   places.set(box, { category, goals: [] });
   bindDropTarget(box, {
     kind: 'vision',
     accepts: (_item, event) => !event.defaultPrevented,
-    drop: ({ id }) => dropInto(box, store, id, redraw),
+    drop: ({ id }) => dropInto(box, store, id),
   });
   return box;
 }
@@ -111,7 +103,7 @@ const keys = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'];
 export const goalMoveKeys = keys.map((key) => `Alt+${key}`).join(' ');
 
 /** Moves the goal that has the focus by keys: within its list, or on to the list before or after it. */
-export function bindGoalKeys(page: HTMLElement, store: PlanStore, redraw: () => void): void {
+export function bindGoalKeys(page: HTMLElement, store: PlanStore): void {
   page.addEventListener('keydown', (event) => {
     const row = event.target instanceof Element && event.target.closest<HTMLElement>('.goal-line');
     if (!event.altKey || !keys.includes(event.key) || !row || currentDragItem()) return;
@@ -126,7 +118,7 @@ export function bindGoalKeys(page: HTMLElement, store: PlanStore, redraw: () => 
       );
       const at = all.findIndex((list) => list.contains(row));
       const next = all[event.key === 'ArrowLeft' ? at - 1 : at + 1];
-      if (next) dropInto(next, store, id, redraw);
+      if (next) dropInto(next, store, id);
     }
   });
 }

@@ -19,18 +19,16 @@ export const openAdder = new Remembered<OpenAdder | undefined>(undefined);
 const detailsBelowQuery = '(width <= 68.75em)';
 
 /** Shows the details of a goal, and has them seen. */
-export function selectGoal(id: string, redraw: () => void): void {
+export function selectGoal(id: string): void {
   selectedGoalId.value = id;
-  redraw();
   if (!window.matchMedia(detailsBelowQuery).matches) return;
   afterTwoFrames(() => document.querySelector('.goal-side')?.scrollIntoView({ block: 'start' }));
 }
 
 /** Puts the details away; the person is back at the goal that they belonged to. */
-export function clearSelection(redraw: () => void): void {
+export function clearSelection(): void {
   const id = selectedGoalId.value;
   selectedGoalId.value = undefined;
-  redraw();
   const row = id && document.querySelector(`.goal-line[data-record="${CSS.escape(`vision:${id}`)}"]`);
   if (row) row.querySelector<HTMLElement>('.goal-line-name')?.focus();
 }

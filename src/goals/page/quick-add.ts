@@ -18,24 +18,17 @@ export interface AddPlace {
 
 const keyOf = ({ category, columnId }: AddPlace): string => columnId ?? category;
 
-function openAt(place: AddPlace, redraw: () => void): void {
+function openAt(place: AddPlace): void {
   openAdder.value = { place: keyOf(place), text: '' };
-  redraw();
 }
 
-function addGoal(
-  store: PlanStore,
-  title: string,
-  { category, columnId }: AddPlace,
-  redraw: () => void,
-): void {
+function addGoal(store: PlanStore, title: string, { category, columnId }: AddPlace): void {
   const [pillar] = userPillars(store.data);
   if (!pillar) {
     openScreen('openNew', store, {
       kind: 'goal',
       order: ['goal', 'task', 'event', 'note', 'habit'],
       title,
-      rerender: redraw,
       toast: shellToast(store),
     });
     return;
@@ -46,13 +39,13 @@ function addGoal(
     if (columnId) store.setSomedayColumn(goal.id, columnId);
     return goal;
   });
-  actionToast('Goal added', 'Open it', () => openScreen('openGoalPopover', store, id, redraw));
+  actionToast('Goal added', 'Open it', () => openScreen('openGoalPopover', store, id));
 }
 
 /** The button that adds a goal, or the field in which its title is typed; Enter leaves it open for the next one. */
-export function renderQuickAdd(store: PlanStore, place: AddPlace, redraw: () => void): HTMLElement {
+export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   const open = openAdder.value;
-  if (open?.place !== keyOf(place)) return makeButton('goal-add', () => openAt(place, redraw), place.label);
+  if (open?.place !== keyOf(place)) return makeButton('goal-add', () => openAt(place), place.label);
   const field = renderAddField({
     placeholder: place.label.replace('+ ', ''),
     text: open.text,
@@ -63,16 +56,15 @@ export function renderQuickAdd(store: PlanStore, place: AddPlace, redraw: () => 
       const goesOn =
         title !== undefined && document.activeElement === field && userPillars(store.data).length > 0;
       openAdder.value = goesOn ? { place: open.place, text: '' } : undefined;
-      if (title) addGoal(store, title, place, redraw);
-      redraw();
+      if (title) addGoal(store, title, place);
     },
   });
   return field;
 }
 
 /** The same in the head of a box or column, where it is at hand however long that is. */
-export function headAdd(place: AddPlace, redraw: () => void): HTMLElement {
-  const button = makeButton('goal-add', () => openAt(place, redraw), '+ Goal');
+export function headAdd(place: AddPlace): HTMLElement {
+  const button = makeButton('goal-add', () => openAt(place), '+ Goal');
   button.title = 'Add a goal here';
   return button;
 }

@@ -26,11 +26,10 @@ interface SomedayView {
   layout: SomedayLayout;
   /** Whether it is likely to be seen as the page opens. */
   isInSight: boolean;
-  redraw: () => void;
 }
 
 const lines = (view: SomedayView, place: GoalPlace, none = 'Drop a goal here'): HTMLElement =>
-  renderGoalList(view.store, place, view.redraw, renderSomedayLine, none, view.isInSight);
+  renderGoalList(view.store, place, renderSomedayLine, none, view.isInSight);
 
 /** The goals of a group, in smaller groups where the person wants that. */
 function groupBody(view: SomedayView, { goals, fields }: GoalGroup): Child {
@@ -50,16 +49,16 @@ function groupBody(view: SomedayView, { goals, fields }: GoalGroup): Child {
   );
 }
 
-function columnHead({ store, redraw }: SomedayView, { id, name }: GoalGroup, place: AddPlace): HTMLElement {
+function columnHead({ store }: SomedayView, { id, name }: GoalGroup, place: AddPlace): HTMLElement {
   const title = `${name} Column Settings`;
   const gear = makeButton(
     'icon-btn',
-    () => openSomedayColumnSettings(gear, store, { id, name }, redraw),
+    () => openSomedayColumnSettings(gear, store, { id, name }),
     buildIcon(iconPaths.gear, 14),
   );
   gear.title = title;
   gear.ariaLabel = title;
-  return makeDiv('someday-head', buildElement('h3', null, name), headAdd(place, redraw), gear);
+  return makeDiv('someday-head', buildElement('h3', null, name), headAdd(place), gear);
 }
 
 /** Moves the one column that stands elsewhere in its new order. */
@@ -72,7 +71,7 @@ function moveColumn(store: PlanStore, order: readonly string[], next: readonly s
 }
 
 function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string[]): HTMLElement {
-  const { store, layout, redraw } = view;
+  const { store, layout } = view;
   const isColumn = layout.group === 'columns';
   const place: AddPlace = { category: 'dream', label: '+ Add a goal', columnId: group.id };
   const head = isColumn
@@ -82,14 +81,13 @@ function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string
     'section',
     { class: 'someday-group', 'aria-label': group.name },
     head,
-    isColumn && renderQuickAdd(store, place, redraw),
+    isColumn && renderQuickAdd(store, place),
     groupBody(view, group),
   );
   if (order.length < 2) return section;
   const keep = (ids: string[]) => {
     if (isColumn) moveColumn(store, order, ids);
     else keepGroupOrder(store, layout.group, ids);
-    redraw();
   };
   const axis = layout.show === 'list' ? 'y' : 'x';
   bindGroupOrderDrag(head, section, `someday:${layout.group}`, group.id, order, keep, axis);
@@ -113,10 +111,10 @@ function groupsOrList(view: SomedayView, groups: readonly GoalGroup[]): HTMLElem
   );
 }
 
-function groupSortButton({ store, layout, redraw }: Omit<SomedayView, 'isInSight'>): HTMLElement {
+function groupSortButton({ store, layout }: Omit<SomedayView, 'isInSight'>): HTMLElement {
   const button = makeButton(
     isSomedayLayoutChosen(layout) ? 'someday-sort on' : 'someday-sort',
-    () => openGroupSort(button, () => somedayGroupSortModel(store), redraw),
+    () => openGroupSort(button, () => somedayGroupSortModel(store)),
     buildIcon(iconPaths.sort, 14),
     groupSortLabel(),
   );
@@ -131,18 +129,17 @@ const hasOwnColumns = ({ data }: PlanStore, { group }: SomedayLayout): boolean =
 const generalPlace: AddPlace = { category: 'dream', label: '+ Add a someday goal' };
 
 /** The head of the box with the goals for some day, and what can be done with all of them. */
-export function renderSomedayHead(store: PlanStore, hasGoals: boolean, redraw: () => void): HTMLElement {
+export function renderSomedayHead(store: PlanStore, hasGoals: boolean): HTMLElement {
   const layout = somedayLayout(store.data);
   return renderFoldHead(
     store,
     'someday',
     isOpen(store),
-    redraw,
     isOpen(store) && [
-      !hasOwnColumns(store, layout) && headAdd(generalPlace, redraw),
-      hasGoals && groupSortButton({ store, layout, redraw }),
+      !hasOwnColumns(store, layout) && headAdd(generalPlace),
+      hasGoals && groupSortButton({ store, layout }),
     ],
-    layout.group === 'columns' && renderColumnAdder(store, redraw),
+    layout.group === 'columns' && renderColumnAdder(store),
   );
 }
 
@@ -151,7 +148,6 @@ export function renderSomedayGoals(
   store: PlanStore,
   goals: readonly Goal[],
   isInSight: boolean,
-  redraw: () => void,
 ): HTMLElement {
   if (!isOpen(store)) return makeDiv('');
   const { data } = store;
@@ -159,9 +155,9 @@ export function renderSomedayGoals(
   const groups = orderedGoalGroups(data, sortSomeday(goals, layout.sort), layout.group);
   // Another goal may have changed.
   return settledPart('groups', { layout, groups }, () => {
-    const view: SomedayView = { store, layout, isInSight, redraw };
+    const view: SomedayView = { store, layout, isInSight };
     return standingDiv('someday-body', [
-      ...(hasOwnColumns(store, layout) ? [] : [renderQuickAdd(store, generalPlace, redraw)]),
+      ...(hasOwnColumns(store, layout) ? [] : [renderQuickAdd(store, generalPlace)]),
       groupsOrList(view, groups),
     ]);
   });

@@ -16,12 +16,11 @@ const adderPlace = 'column';
 const settingsWidth = 240;
 
 /** The button that adds a column, or the field in which it is named. */
-export function renderColumnAdder(store: PlanStore, redraw: () => void): HTMLElement {
+export function renderColumnAdder(store: PlanStore): HTMLElement {
   const open = openAdder.value;
   if (open?.place !== adderPlace) {
     const start = () => {
       openAdder.value = { place: adderPlace, text: '' };
-      redraw();
     };
     const isList = somedayLayout(store.data).show === 'list';
     return makeButton('goal-add', start, isList ? '+ Segment' : '+ Column');
@@ -35,7 +34,6 @@ export function renderColumnAdder(store: PlanStore, redraw: () => void): HTMLEle
     onFinish(name) {
       openAdder.value = undefined;
       if (name) store.addSomedayColumn(name);
-      redraw();
     },
   });
   field.maxLength = longestName;
@@ -43,13 +41,12 @@ export function renderColumnAdder(store: PlanStore, redraw: () => void): HTMLEle
   return field;
 }
 
-function deleteColumn(store: PlanStore, { id, name }: SomedayColumn, redraw: () => void): void {
+function deleteColumn(store: PlanStore, { id, name }: SomedayColumn): void {
   const others = (store.somedaySetup().columns ?? []).filter((column) => column.id !== id);
   const count = store.somedayColumnGoals(id).length;
   const end = (choice: Parameters<PlanStore['deleteSomedayColumn']>[1]) => {
     store.deleteSomedayColumn(id, choice);
-    redraw();
-    undoToast(store, 'Column deleted', redraw);
+    undoToast(store, 'Column deleted');
   };
   if (others.length === 0 || count === 0) {
     end({});
@@ -71,7 +68,6 @@ export function openSomedayColumnSettings(
   anchor: HTMLElement,
   store: PlanStore,
   column: SomedayColumn,
-  redraw: () => void,
 ): void {
   const { id, name } = column;
   const columns = store.somedaySetup().columns ?? [];
@@ -86,7 +82,6 @@ export function openSomedayColumnSettings(
     if (!typed || typed === known) return;
     known = typed;
     store.renameSomedayColumn(id, typed);
-    redraw();
   };
   field.addEventListener('blur', rename);
   field.addEventListener('keydown', (event) => {
@@ -110,7 +105,6 @@ export function openSomedayColumnSettings(
       'mini-btn',
       then(() => {
         store.moveSomedayColumn(id, step);
-        redraw();
       }),
       label,
     );
@@ -125,7 +119,7 @@ export function openSomedayColumnSettings(
     move('Move right →', 1, at < columns.length - 1),
     makeButton(
       'mini-btn is-danger',
-      then(() => deleteColumn(store, column, redraw)),
+      then(() => deleteColumn(store, column)),
       'Delete column',
     ),
     isPhone &&

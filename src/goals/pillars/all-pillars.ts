@@ -3,7 +3,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
-import { afterChange, kept } from '#foundation/ui/parts.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import type { PillarsGrouping, PillarsLayout, PlanSettings } from '#plan/document/settings-types.ts';
@@ -29,11 +29,10 @@ const groupings: readonly SelectChoice<PillarsGrouping>[] = [
   { id: 'custom', label: 'Custom' },
 ];
 
-function viewControls(store: PlanStore, redraw: () => void): HTMLElement {
+function viewControls(store: PlanStore): HTMLElement {
   const { pillarsLayout = 'stacked', pillarsGroup = 'none' } = store.data.settings;
   const set = (changes: Partial<PlanSettings>) => {
     store.updateSettings(changes);
-    redraw();
   };
   const control = (name: string, select: HTMLSelectElement) =>
     makeDiv('pillars-control', buildElement('span', { 'aria-hidden': 'true' }, name), select);
@@ -54,10 +53,9 @@ function viewControls(store: PlanStore, redraw: () => void): HTMLElement {
 /** Takes the name of a new pillar. What is typed stays through redraws, as the element does. */
 const renderComposer = kept(
   () => 'new pillar',
-  (store: PlanStore, redraw: () => void): HTMLElement => {
+  (store: PlanStore): HTMLElement => {
     const close = () => {
       isComposing.value = false;
-      redraw();
       // It comes back in place of what had the focus.
       document.querySelector<HTMLElement>('.pillar-compose')?.focus();
     };
@@ -92,35 +90,25 @@ const renderComposer = kept(
 );
 
 /** The areas of the person's life, in the order and the columns that they give them. */
-export function renderAllPillarsPage(
-  store: PlanStore,
-  redrawAll: () => void,
-  { go }: Pick<ShellHooks, 'go'>,
-): HTMLElement {
-  const redraw = afterChange(redrawAll);
+export function renderAllPillarsPage(store: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
   const compose = () => {
     isComposing.value = true;
-    redraw();
   };
   const hasPillars = userPillars(store.data).length > 0;
   return makeDiv(
     'view pillars-view',
-    makeDiv(
-      'title-row',
-      buildElement('h1', { class: 'page-title' }, 'All pillars'),
-      viewControls(store, redraw),
-    ),
+    makeDiv('title-row', buildElement('h1', { class: 'page-title' }, 'All pillars'), viewControls(store)),
     makeDiv(
       'pillars-head',
       sectionHead('Your pillars'),
       !isComposing.value && makeButton('mini-btn pillar-compose', compose, '+ Pillar'),
     ),
-    isComposing.value && renderComposer(store, redraw),
-    hasPillars && renderPillarColumns(store, redraw, { go }),
+    isComposing.value && renderComposer(store),
+    hasPillars && renderPillarColumns(store, { go }),
     !hasPillars &&
       !isComposing.value &&
       emptyText('What always matters in your life? Health, family, work: each can be a pillar.'),
   );
 }
 
-registerPages({ pillars: ({ store, rerender, go }) => renderAllPillarsPage(store, rerender, { go }) });
+registerPages({ pillars: ({ store, go }) => renderAllPillarsPage(store, { go }) });

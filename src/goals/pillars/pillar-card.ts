@@ -31,13 +31,8 @@ export function pillarGlyph(store: PlanStore, pillar: Pillar, size: number): HTM
 }
 
 /** The glyph of a pillar, which can be changed. */
-export function pillarGlyphButton(
-  store: PlanStore,
-  pillar: Pillar,
-  size: number,
-  redraw: () => void,
-): HTMLButtonElement {
-  return makeGlyphButton('pillar-glyph', pillarGlyph(store, pillar, size), pillarLook(store, pillar), redraw);
+export function pillarGlyphButton(store: PlanStore, pillar: Pillar, size: number): HTMLButtonElement {
+  return makeGlyphButton('pillar-glyph', pillarGlyph(store, pillar, size), pillarLook(store, pillar));
 }
 
 /** Five marks of which as many are lit as a pillar is rated. */
@@ -60,7 +55,6 @@ export function satisfactionScale({ satisfaction }: Pick<Pillar, 'satisfaction'>
 export function renderPillarCard(
   store: PlanStore,
   pillar: Pillar,
-  redraw: () => void,
   { go }: Pick<ShellHooks, 'go'>,
 ): HTMLElement {
   const { id, name, satisfaction } = pillar;
@@ -72,7 +66,7 @@ export function renderPillarCard(
       style: { '--pillar': pillarColor(store.data, pillar) },
       dataset: { pillar: id },
     },
-    pillarGlyphButton(store, pillar, 20, redraw),
+    pillarGlyphButton(store, pillar, 20),
     makeDiv(
       'pillar-card-words',
       makeButton('pillar-card-name', open, name),

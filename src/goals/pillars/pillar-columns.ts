@@ -22,17 +22,11 @@ function dropPillar(store: PlanStore, column: PillarColumn, id: string, index: n
 }
 
 /** The name of a group with what moves it, renames it and deletes it. */
-function groupHead(
-  store: PlanStore,
-  { id, name }: PillarGroup,
-  groups: readonly PillarGroup[],
-  redraw: () => void,
-): HTMLElement {
+function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly PillarGroup[]): HTMLElement {
   const at = groups.findIndex((group) => group.id === id);
   const mover = (sign: string, title: string, to: number) => {
     const move = () => {
       store.movePillarGroup(id, to);
-      redraw();
     };
     const button = makeButton('icon-btn', move, sign);
     button.title = title;
@@ -46,7 +40,6 @@ function groupHead(
       null,
       renameableLabel(name, '', (typed) => {
         store.renamePillarGroup(id, typed);
-        redraw();
       }),
     ),
     at > 0 && mover('‹', 'Move left', at - 1),
@@ -60,17 +53,16 @@ function groupHead(
       key: `pillar-group:${id}`,
       onConfirm() {
         store.batch('Deleted the group', () => store.deletePillarGroup(id));
-        redraw();
       },
     }),
   );
   return makeDraggable(head, id, 'pillar-group');
 }
 
-function columnHead(store: PlanStore, column: PillarColumn, redraw: () => void): Child {
+function columnHead(store: PlanStore, column: PillarColumn): Child {
   if (column.by === 'none') return null;
   if (column.by === 'custom' && column.group) {
-    return groupHead(store, column.group, store.data.settings.pillarGroups ?? [], redraw);
+    return groupHead(store, column.group, store.data.settings.pillarGroups ?? []);
   }
   const { satisfaction } = column.by === 'satisfaction' ? column : {};
   return makeDiv(
@@ -85,11 +77,7 @@ function columnHead(store: PlanStore, column: PillarColumn, redraw: () => void):
 }
 
 /** The person's pillars as cards, in columns that they can be dragged between. */
-export function renderPillarColumns(
-  store: PlanStore,
-  redraw: () => void,
-  { go }: Pick<ShellHooks, 'go'>,
-): HTMLElement {
+export function renderPillarColumns(store: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
   const { pillarsLayout = 'stacked', pillarGroups = [] } = store.data.settings;
   const placeOf = (group: PillarGroup) => pillarGroups.findIndex(({ id }) => id === group.id);
   const columns = pillarColumns(store.data);
@@ -98,7 +86,7 @@ export function renderPillarColumns(
   const cards = (column: PillarColumn, look: PillarsLayout) =>
     makeDiv(
       `pillar-cards is-${look}`,
-      column.pillars.map((pillar) => renderPillarCard(store, pillar, redraw, { go })),
+      column.pillars.map((pillar) => renderPillarCard(store, pillar, { go })),
     );
   const takePillars = (element: HTMLElement, column: PillarColumn) => {
     bindSortableDrop(element, '[data-pillar]', {
@@ -106,7 +94,6 @@ export function renderPillarColumns(
       accepts: ({ id }) => shown.has(id),
       drop({ id }, index) {
         dropPillar(store, column, id, index);
-        redraw();
       },
     });
     return element;
@@ -116,7 +103,6 @@ export function renderPillarColumns(
 
   const addGroup = () => {
     store.addPillarGroup('New group');
-    redraw();
   };
   const adder = makeButton('add-slim', addGroup, '+');
   adder.title = 'Add group';
@@ -127,7 +113,7 @@ export function renderPillarColumns(
       const section = buildElement(
         'section',
         { class: 'pillar-column' },
-        columnHead(store, column, redraw),
+        columnHead(store, column),
         cards(column, 'rows'),
       );
       // Also by its head.
@@ -139,7 +125,6 @@ export function renderPillarColumns(
           accepts: ({ id }) => id !== group.id,
           drop({ id }) {
             store.movePillarGroup(id, placeOf(group));
-            redraw();
           },
         });
       }

@@ -14,13 +14,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
 /** Opens the Create sheet for something of a pillar. */
-export function createForPillar(
-  store: PlanStore,
-  kind: CreateKind,
-  pillarId: string,
-  rerender: () => void,
-): void {
-  openScreen('openNew', store, { kind, pillarId, rerender, toast: shellToast(store) });
+export function createForPillar(store: PlanStore, kind: CreateKind, pillarId: string): void {
+  openScreen('openNew', store, { kind, pillarId, toast: shellToast(store) });
 }
 
 /** Links something that there is already to a pillar. */
@@ -28,7 +23,6 @@ function linkToPillar(
   store: PlanStore,
   { id: pillarId, name }: Pillar,
   shown: LinkedTests,
-  redraw: () => void,
 ): LinkedColumnsOptions['link'] {
   const { data } = store;
   const picker = (
@@ -41,7 +35,7 @@ function linkToPillar(
       // A list keeps the pillar that it has first: its tasks count for that one.
       store.setPillars(kind, id, kind === 'list' ? [...ids, pillarId] : [pillarId, ...ids]);
     };
-    return () => openLinkPicker(`Link a ${kind} to ${name}`, options(), link, redraw);
+    return () => openLinkPicker(`Link a ${kind} to ${name}`, options(), link);
   };
   const listOf = (listId: string) => {
     const list = recordById(data.lists, listId);
@@ -88,14 +82,12 @@ function linkToPillar(
 export function renderPillarItems(
   store: PlanStore,
   pillar: Pillar,
-  redraw: () => void,
   { go }: Pick<ShellHooks, 'go'>,
 ): HTMLElement {
   const tests = pillarItemTests(store.data, pillar.id);
-  const create = (kind: CreateKind) => () => createForPillar(store, kind, pillar.id, redraw);
+  const create = (kind: CreateKind) => () => createForPillar(store, kind, pillar.id);
   return renderLinkedColumns(store, collectLinkedItems(store.data, tests), {
     go,
-    rerender: redraw,
     hide: ['goals'],
     add: {
       lists() {
@@ -108,6 +100,6 @@ export function renderPillarItems(
       events: create('event'),
     },
     addLabel: { lists: 'Create', tasks: 'Task', habits: 'Create', notes: 'Create', events: 'Create' },
-    link: linkToPillar(store, pillar, tests, redraw),
+    link: linkToPillar(store, pillar, tests),
   });
 }

@@ -5,7 +5,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { emptyText, pageTrail, sectionHead } from '#foundation/ui/page-text.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
 import { renderProseField } from '#goals/popover/prose-field.ts';
 import { renderVisionCard } from '#goals/visions/vision-card.ts';
@@ -27,13 +27,7 @@ import { openPillarSettings, pillarSettingsKey } from './pillar-settings.ts';
 
 type Navigation = Pick<ShellHooks, 'go'>;
 
-function titleRow(
-  store: PlanStore,
-  pillar: Pillar,
-  redraw: () => void,
-  redrawAll: () => void,
-  { go }: Navigation,
-): HTMLElement {
+function titleRow(store: PlanStore, pillar: Pillar, { go }: Navigation): HTMLElement {
   const { id, name, system } = pillar;
   const title = (content: Child) => buildElement('h1', { class: 'page-title' }, content);
   const chip = makeSpan('chip', 'Pillar');
@@ -42,12 +36,11 @@ function titleRow(
   }
   const rename = (typed: string) => {
     store.renamePillar(id, typed);
-    redraw();
   };
   const isOpen = isSideWindowOpen(pillarSettingsKey(id));
   const gear = makeButton(
     isOpen ? 'icon-btn on' : 'icon-btn',
-    () => openPillarSettings(store, id, redrawAll, () => go('pillars')),
+    () => openPillarSettings(store, id, () => go('pillars')),
     buildIcon(iconPaths.gear, 16),
   );
   gear.title = `${name} Settings`;
@@ -55,7 +48,7 @@ function titleRow(
   gear.ariaPressed = String(isOpen);
   return makeDiv(
     'title-row',
-    pillarGlyphButton(store, pillar, 22, redraw),
+    pillarGlyphButton(store, pillar, 22),
     title(renameableLabel(name, '', rename)),
     chip,
     gear,
@@ -63,7 +56,7 @@ function titleRow(
 }
 
 /** How satisfied the person is with the pillar, to be said anew; what they want is marked beside it. */
-function scoreRow(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLElement {
+function scoreRow(store: PlanStore, pillar: Pillar): HTMLElement {
   const { id, satisfaction, desiredSatisfaction } = pillar;
   return buildElement(
     'div',
@@ -78,7 +71,6 @@ function scoreRow(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLEle
       const isChosen = level === satisfaction;
       const set = () => {
         store.setSatisfaction(id, isChosen ? null : level);
-        redraw();
       };
       const isWanted = level === desiredSatisfaction && !isChosen;
       const look = isChosen ? 'pillar-level on' : isWanted ? 'pillar-level is-wanted' : 'pillar-level';
@@ -91,7 +83,7 @@ function scoreRow(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLEle
 }
 
 /** What the person thinks of the pillar, in a number and in words. */
-function reflection(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLElement {
+function reflection(store: PlanStore, pillar: Pillar): HTMLElement {
   const notes = [
     ['goingWell', 'What’s going well'],
     ['couldImprove', 'What could improve'],
@@ -100,7 +92,7 @@ function reflection(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLE
     makeDiv('pillar-thought', buildElement('span', { 'aria-hidden': 'true' }, label), control);
   return makeDiv(
     'pillar-thoughts',
-    labelled('Satisfaction', scoreRow(store, pillar, redraw)),
+    labelled('Satisfaction', scoreRow(store, pillar)),
     notes.map(([field, label]) => {
       const save = (text: string) => store.updatePillar(pillar.id, { [field]: text || undefined });
       const prose = renderProseField(label, pillar[field] ?? '', label, save);
@@ -117,9 +109,9 @@ function nextStep(goal: Goal): string | undefined {
   return `Next: ${milestone.title}${milestone.date ? ` · ${monthDayOrYear(milestone.date)}` : ''}`;
 }
 
-function goalButton(store: PlanStore, goal: Goal, redraw: () => void, { go }: Navigation): HTMLElement {
+function goalButton(store: PlanStore, goal: Goal, { go }: Navigation): HTMLElement {
   const open = () => {
-    if (!openScreen('openGoalPopover', store, goal.id, redraw, button)) go('goal', goal.id);
+    if (!openScreen('openGoalPopover', store, goal.id, button)) go('goal', goal.id);
   };
   const next = nextStep(goal);
   const button = makeButton(
@@ -134,15 +126,15 @@ function goalButton(store: PlanStore, goal: Goal, redraw: () => void, { go }: Na
 }
 
 /** The pictures of how the pillar is to be, in an order of their own. */
-function visionBand(store: PlanStore, pillarId: string, redraw: () => void): HTMLElement {
+function visionBand(store: PlanStore, pillarId: string): HTMLElement {
   const visions = store.pillarVisions
     .filter((vision) => vision.pillarId === pillarId)
     .sort((a, b) => a.order - b.order);
-  const add = makeButton('pillar-new', () => addVisionAndEdit(store, pillarId, redraw), '+ Vision');
+  const add = makeButton('pillar-new', () => addVisionAndEdit(store, pillarId), '+ Vision');
   add.title = 'A new vision: a photo or icon, a title and what you want';
   const band = makeDiv(
     'pillar-visions',
-    visions.map((vision) => renderVisionCard(store, vision, redraw)),
+    visions.map((vision) => renderVisionCard(store, vision)),
     add,
   );
   const ids = visions.map(({ id }) => id);
@@ -151,14 +143,13 @@ function visionBand(store: PlanStore, pillarId: string, redraw: () => void): HTM
     accepts: ({ id }) => ids.includes(id),
     drop({ id }, index) {
       store.reorderPillarVision(ids, id, index);
-      redraw();
     },
   });
   return band;
 }
 
 /** What the person wants of the pillar. */
-function wishes(store: PlanStore, { id }: Pillar, redraw: () => void, navigation: Navigation): HTMLElement {
+function wishes(store: PlanStore, { id }: Pillar, navigation: Navigation): HTMLElement {
   const goals = goalsOfPillar(store.data, id).filter((goal) => goalCategory(goal) === 'goal');
   return buildElement(
     'section',
@@ -166,20 +157,15 @@ function wishes(store: PlanStore, { id }: Pillar, redraw: () => void, navigation
     sectionHead('Goals and vision board'),
     makeDiv(
       'pillar-goals',
-      goals.map((goal) => goalButton(store, goal, redraw, navigation)),
-      makeButton('pillar-new', () => createForPillar(store, 'goal', id, redraw), '+ Goal'),
+      goals.map((goal) => goalButton(store, goal, navigation)),
+      makeButton('pillar-new', () => createForPillar(store, 'goal', id), '+ Goal'),
     ),
-    visionBand(store, id, redraw),
+    visionBand(store, id),
   );
 }
 
 /** One area of a life: how it goes, what is wanted of it, and all that belongs to it. */
-export function renderPillarPage(
-  store: PlanStore,
-  id: string,
-  redrawAll: () => void,
-  navigation: Navigation,
-): HTMLElement {
+export function renderPillarPage(store: PlanStore, id: string, navigation: Navigation): HTMLElement {
   const { go } = navigation;
   const pillar = pillarById(store.data, id);
   if (!pillar) {
@@ -189,18 +175,17 @@ export function renderPillarPage(
       emptyText('Not found'),
     );
   }
-  const redraw = afterChange(redrawAll);
   return buildElement(
     'div',
     { class: 'view pillar-view', style: { '--pillar': pillarColor(store.data, pillar) } },
     pageTrail('All pillars', () => go('pillars'), pillar.name),
-    titleRow(store, pillar, redraw, redrawAll, navigation),
-    !pillar.system && reflection(store, pillar, redraw),
-    part('wishes', () => wishes(store, pillar, redraw, navigation)),
-    part('items', () => renderPillarItems(store, pillar, redraw, navigation)),
+    titleRow(store, pillar, navigation),
+    !pillar.system && reflection(store, pillar),
+    part('wishes', () => wishes(store, pillar, navigation)),
+    part('items', () => renderPillarItems(store, pillar, navigation)),
   );
 }
 
 registerPages({
-  pillar: ({ store, query, rerender, go }) => renderPillarPage(store, query, rerender, { go }),
+  pillar: ({ store, query, go }) => renderPillarPage(store, query, { go }),
 });

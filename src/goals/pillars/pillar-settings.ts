@@ -20,7 +20,7 @@ export const pillarSettingsKey = (id: string): string => `pillar:${id}`;
 /** Draws the settings and the page anew after a change. */
 type Changed = () => void;
 
-function nameRow(store: PlanStore, { id, name }: Pillar, changed: Changed): HTMLElement {
+function nameRow(store: PlanStore, { id, name }: Pillar): HTMLElement {
   const field = textInput('Name', name);
   field.ariaLabel = 'Name';
   field.addEventListener('change', () => {
@@ -30,18 +30,16 @@ function nameRow(store: PlanStore, { id, name }: Pillar, changed: Changed): HTML
       return;
     }
     store.renamePillar(id, typed);
-    changed();
   });
   return settingsRow('Name', field);
 }
 
-function groupRow(store: PlanStore, { id, groupId }: Pillar, changed: Changed): HTMLElement | undefined {
+function groupRow(store: PlanStore, { id, groupId }: Pillar): HTMLElement | undefined {
   const groups = store.data.settings.pillarGroups ?? [];
   if (groups.length === 0) return undefined;
   const choices = groups.map((group) => ({ id: group.id, label: group.name }));
   return recordRow('Group', groupId, 'No group', choices, (picked) => {
     store.setPillarGroup(id, picked);
-    changed();
   });
 }
 
@@ -51,7 +49,7 @@ const moves: readonly [direction: MoveDirection, label: string][] = [
   ['down', 'Move down'],
 ];
 
-function orderRow(store: PlanStore, { id }: Pillar, changed: Changed): HTMLElement | undefined {
+function orderRow(store: PlanStore, { id }: Pillar): HTMLElement | undefined {
   const ids = pillarOrderGroup(store.data, id);
   if (ids.length < 2) return undefined;
   const buttons = moves.map(([direction, label]) => {
@@ -61,7 +59,6 @@ function orderRow(store: PlanStore, { id }: Pillar, changed: Changed): HTMLEleme
       () => {
         if (index === undefined) return;
         store.reorderPillar(ids, id, index);
-        changed();
       },
       label,
     );
@@ -100,41 +97,30 @@ function deleteRows(store: PlanStore, { id, name }: Pillar, onDeleted: () => voi
 }
 
 /** Opens the settings of a pillar beside the page, which `redraw` draws anew. */
-export function openPillarSettings(
-  store: PlanStore,
-  id: string,
-  redraw: () => void,
-  onDeleted: () => void,
-): void {
+export function openPillarSettings(store: PlanStore, id: string, onDeleted: () => void): void {
   let isIconOpen = false;
   openSideWindow({
     key: pillarSettingsKey(id),
-    draw(redrawWindow) {
+    draw() {
       const pillar = pillarById(store.data, id);
       if (!pillar) return undefined;
-      const changed = () => {
-        redraw();
-        redrawWindow();
-      };
       const icon = iconFold({
         ...pillarLook(store, pillar),
         label: 'Pick an icon and color',
         isOpen: isIconOpen,
         onToggle() {
           isIconOpen = !isIconOpen;
-          redrawWindow();
         },
-        onChange: redrawWindow,
       });
       const panes: SidePane[] = [
         {
           id: 'general',
           label: 'General',
           body: [
-            nameRow(store, pillar, changed),
+            nameRow(store, pillar),
             settingsRow('Icon and color', icon, { wide: true }),
-            groupRow(store, pillar, changed),
-            orderRow(store, pillar, changed),
+            groupRow(store, pillar),
+            orderRow(store, pillar),
           ],
         },
         { id: 'delete', label: 'Delete', danger: true, body: deleteRows(store, pillar, onDeleted) },
@@ -146,7 +132,5 @@ export function openPillarSettings(
         panes,
       };
     },
-    onClose: redraw,
   });
-  redraw();
 }

@@ -18,12 +18,12 @@ function openGoal(fields: Partial<Goal> = {}) {
     goals: [makeGoal('Sail', fields), makeGoal('Sing')],
   });
   showLayers(store);
-  const afterChange = vi.fn();
+  const _afterChange = vi.fn();
   const card = document.createElement('button');
   document.body.append(card);
-  const open = (id = 'g-sail') => openGoalPopover(store, id, afterChange, card);
+  const open = (id = 'g-sail') => openGoalPopover(store, id, card);
   open();
-  return { store, afterChange, open, goal: () => recordById(store.data.goals, 'g-sail') };
+  return { store, open, goal: () => recordById(store.data.goals, 'g-sail') };
 }
 
 const openedGoals = () => [...document.querySelectorAll('.goal-pop')].map(({ ariaLabel }) => ariaLabel);
@@ -41,12 +41,11 @@ test('a goal opens once: asked for again it closes, and another takes its place'
 });
 
 test('what is being typed is kept, however the goal is closed', async () => {
-  const { open, goal, afterChange } = openGoal();
+  const { open, goal } = openGoal();
 
   write('Why', 'For the wind');
   await userEvent.click(document.body, { position: { x: 4, y: 4 } });
   expect([openedGoals(), goal()?.why]).toEqual([[], 'For the wind']);
-  await expect.poll(() => afterChange.mock.calls.length).toBeGreaterThan(0);
   open();
   write('Why', 'For the sea');
   press('Save');

@@ -42,11 +42,11 @@ function placeInMiddle({ style, offsetWidth, offsetHeight }: HTMLElement): void 
 }
 
 /** What stands below the rows: what ends the goal on the left, the ways on from here on the right. */
-function foot({ store, goal, afterChange, leave, close }: GoalView): HTMLElement {
+function foot({ store, goal, leave, close }: GoalView): HTMLElement {
   const remove = () => {
     store.deleteGoal(goal.id);
     close();
-    undoToast(store, 'Deleted', afterChange);
+    undoToast(store, 'Deleted');
   };
   const openPage = () => {
     leave();
@@ -67,12 +67,7 @@ function foot({ store, goal, afterChange, leave, close }: GoalView): HTMLElement
  * Opens everything about a goal beside what was pressed, or closes it when it is open. `afterChange` draws the page
  * below.
  */
-export function openGoalPopover(
-  store: PlanStore,
-  goalId: string,
-  afterChange: () => void,
-  anchor?: HTMLElement,
-): void {
+export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLElement): void {
   const isToClose = opened?.goalId === goalId || justClosed === goalId;
   closeGoalPopover();
   const current = () => recordById(store.data.goals, goalId);
@@ -84,7 +79,7 @@ export function openGoalPopover(
   if (scrim) document.body.append(scrim);
   const { activeElement, body } = document;
   const focused = activeElement instanceof HTMLElement ? activeElement : body;
-  let redrawsPage = true;
+  let _redrawsPage = true;
   let isOpen = true;
   const place = isSheet ? () => {} : anchor?.isConnected ? undefined : () => placeInMiddle(popover);
 
@@ -102,7 +97,6 @@ export function openGoalPopover(
       store,
       goal,
       changed: refresh,
-      afterChange,
       leave: () => mine.close(false),
       close: () => mine.close(true),
     };
@@ -114,13 +108,12 @@ export function openGoalPopover(
   const redraw = () => keepFocus(popover, draw);
   const refresh = () => {
     redraw();
-    afterChange();
   };
 
   const mine: OpenGoal = {
     goalId,
     close(redraws) {
-      redrawsPage = redraws;
+      _redrawsPage = redraws;
       closeFloating();
     },
     follow: () =>
@@ -149,7 +142,6 @@ export function openGoalPopover(
       justClosed = goalId;
       afterPointerUp(() => {
         justClosed = undefined;
-        if (redrawsPage) afterChange();
       });
     },
   });

@@ -1,6 +1,7 @@
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { renderMeasureEditor } from '#goals/controls/measure-editor.ts';
 import {
@@ -35,8 +36,6 @@ export interface GoalView {
   goal: Goal;
   /** Draws the goal and the page below it anew. */
   changed: () => void;
-  /** Draws only the page. */
-  afterChange: () => void;
   /** Closes the goal for something else to open. */
   leave: () => void;
   /** Closes the goal and draws the page. */
@@ -68,14 +67,14 @@ export function changeGoal(store: PlanStore, id: string, says: string, changes: 
 }
 
 function measureRows({ store, goal, changed }: GoalView): Child {
-  const fields = measureFields(store, goal, words, changed);
+  const fields = measureFields(store, goal, words);
   if (fields.length > 0) {
     return makeDiv(
       'goal-fields',
       fields.map((field) => fieldUnderName(field)),
     );
   }
-  return goal.measure.kind === 'criteria' && row('Criteria', renderMeasureEditor(store, goal, changed));
+  return goal.measure.kind === 'criteria' && row('Criteria', renderMeasureEditor(store, goal));
 }
 
 /** The title of a goal, which is pressed to be changed, and the way out. */
@@ -95,7 +94,7 @@ export function goalPopoverHead({ store, goal, changed, close }: GoalView): HTML
 
 /** Everything about a goal that can be changed, row by row. */
 export function goalPopoverRows(view: GoalView): Child {
-  const { store, goal, changed, afterChange, leave } = view;
+  const { store, goal, changed, leave } = view;
   const { id, photo } = goal;
   const change = (says: string, changes: Changes<Goal>) => {
     changeGoal(store, id, says, changes);
@@ -107,13 +106,7 @@ export function goalPopoverRows(view: GoalView): Child {
     row(
       'Stage',
       selectControl('Stage', goalCategory(goal) ?? 'dream', stages, (category) =>
-        noteProgress(
-          store,
-          id,
-          'Changed the stage',
-          () => store.updateGoal(id, categoryStatus(category)),
-          changed,
-        ),
+        noteProgress(store, id, 'Changed the stage', () => store.updateGoal(id, categoryStatus(category))),
       ),
     ),
     row(
@@ -134,7 +127,7 @@ export function goalPopoverRows(view: GoalView): Child {
       'Why',
       renderProseField('Why', goal.why ?? '', 'Why it matters', (why) => {
         changeGoal(store, id, 'Changed why', { why });
-        afterChange();
+        follow;
       }),
     ),
     row(
@@ -149,13 +142,11 @@ export function goalPopoverRows(view: GoalView): Child {
     ),
     row(
       'Type',
-      selectControl('Type', goal.measure.kind, measureKinds, (kind) =>
-        changeMeasureKind(store, goal, kind, changed),
-      ),
+      selectControl('Type', goal.measure.kind, measureKinds, (kind) => changeMeasureKind(store, goal, kind)),
     ),
     measureRows(view),
-    row('Milestones', renderMilestoneEditor(store, id, changed), true),
-    row('Photo', goalPhotoButtons(store, goal, changed)),
+    row('Milestones', renderMilestoneEditor(store, id), true),
+    row('Photo', goalPhotoButtons(store, goal)),
     row('Linked to', renderGoalLinksField(store, goal, changed, leave)),
   ];
 }

@@ -2,6 +2,7 @@ import './goal-settings.css';
 import type { GoalSetting } from '#boards/board-pieces.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { measureHint, renderMeasureEditor } from '#goals/controls/measure-editor.ts';
@@ -24,22 +25,22 @@ import { changeGoal } from './goal-rows.ts';
 import { renderProseField } from './prose-field.ts';
 
 /** The photo of a goal with the ways to change it. */
-export function renderGoalPhotoField(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+export function renderGoalPhotoField(store: PlanStore, goal: Goal): HTMLElement {
   const { photo, title } = goal;
   return makeDiv(
     'goal-photo-field',
     hasPhoto(photo) && photoView('goal-photo-now', photo, title),
-    goalPhotoButtons(store, goal, redraw, 'Add photo'),
+    goalPhotoButtons(store, goal, 'Add photo'),
   );
 }
 
 /** The ways to measure a goal, each with an example. */
-function typeButtons(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+function typeButtons(store: PlanStore, goal: Goal): HTMLElement {
   return makeDiv(
     'goal-types',
     measureKinds.map(({ id: kind, label, example, blurb }) => {
       const isOn = goal.measure.kind === kind;
-      const pick = () => changeMeasureKind(store, goal, kind, redraw);
+      const pick = () => changeMeasureKind(store, goal, kind);
       const button = makeButton(
         isOn ? 'goal-type on' : 'goal-type',
         pick,
@@ -73,16 +74,11 @@ function cadenceField({ cadencePerWeek }: Goal, onChange: (times: number | null)
 }
 
 /** What can be set about a goal, each with what it is good for. */
-export function goalSettingsSections(
-  store: PlanStore,
-  goal: Goal,
-  redraw: () => void,
-): readonly GoalSetting[] {
+export function goalSettingsSections(store: PlanStore, goal: Goal): readonly GoalSetting[] {
   const { id, title, measure } = goal;
   const kind = goalKindLabel(goal).toLowerCase();
   const change = (says: string, changes: Changes<Goal>) => {
     changeGoal(store, id, says, changes);
-    redraw();
   };
   const about = `The ${kind}`;
   const finish = 'The finish line';
@@ -108,7 +104,7 @@ export function goalSettingsSections(
     {
       group: about,
       label: 'Photo',
-      control: renderGoalPhotoField(store, goal, redraw),
+      control: renderGoalPhotoField(store, goal),
       blurb: 'Shown on its card on the Vision board.',
     },
     {
@@ -123,7 +119,7 @@ export function goalSettingsSections(
       group: finish,
       label: 'What type of goal is this?',
       wide: true,
-      control: typeButtons(store, goal, redraw),
+      control: typeButtons(store, goal),
       blurb:
         'It decides what the rest of this section asks for. Changing it later keeps everything else about the goal — the history is kept too, and kept apart, so an old run of pounds is never read as a run of ratings.',
     },
@@ -133,8 +129,8 @@ export function goalSettingsSections(
       wide: true,
       control: makeDiv(
         'goal-measure-field',
-        renderMeasureEditor(store, goal, redraw),
-        renderGoalProgressBar(store, goal, redraw),
+        renderMeasureEditor(store, goal),
+        renderGoalProgressBar(store, goal),
       ),
       blurb: measureHint(measure),
     },
@@ -177,12 +173,7 @@ export function goalSettingsSections(
 }
 
 /** Makes a goal a someday goal, an active or an achieved one, or deletes it. */
-export function renderGoalVerbs(
-  store: PlanStore,
-  goal: Goal,
-  redraw: () => void,
-  afterDelete?: () => void,
-): HTMLElement {
+export function renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete?: () => void): HTMLElement {
   const { id, status } = goal;
   const verb = (label: string, title: string, run: () => void) => {
     const button = makeButton('mini-btn', run, label);
@@ -191,12 +182,11 @@ export function renderGoalVerbs(
   };
   const change = (says: string, changes: Changes<Goal>) => () => {
     changeGoal(store, id, says, changes);
-    redraw();
   };
   const remove = () => {
     store.deleteGoal(id);
-    (afterDelete ?? redraw)();
-    undoToast(store, 'Deleted', redraw);
+    (afterDelete ?? follow)();
+    undoToast(store, 'Deleted');
   };
   const kind = goalKindLabel(goal).toLowerCase();
   const end = verb('Delete', `Deletes the ${kind}. Its tasks and projects stay.`, remove);
@@ -211,12 +201,8 @@ export function renderGoalVerbs(
             change('Made it a someday goal', { status: 'dormant' }),
           ),
           verb('Mark achieved', 'You got there. It keeps its whole history.', () =>
-            noteProgress(
-              store,
-              id,
-              'Marked the goal achieved',
-              () => store.updateGoal(id, { status: 'achieved', achievedAt: todayKey() }),
-              redraw,
+            noteProgress(store, id, 'Marked the goal achieved', () =>
+              store.updateGoal(id, { status: 'achieved', achievedAt: todayKey() }),
             ),
           ),
         ]

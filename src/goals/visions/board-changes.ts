@@ -43,12 +43,11 @@ export function moveGoalToCell(
   goalId: string,
   category: GoalCategory,
   pillarId: string,
-  redraw: () => void,
 ): void {
   const goal = recordById(store.data.goals, goalId);
   const { status } = categoryStatus(category);
   if (!goal || (goal.status === status && goal.pillarId === pillarId)) return;
-  noteProgress(store, goalId, 'Moved the goal', () => store.updateGoal(goalId, { status, pillarId }), redraw);
+  noteProgress(store, goalId, 'Moved the goal', () => store.updateGoal(goalId, { status, pillarId }));
 }
 
 /** Adds a column of the person's own, as the last one. */

@@ -28,7 +28,7 @@ const views = [
   { id: 'custom', label: 'Custom columns' },
 ] as const;
 
-function rowChips(store: PlanStore, changed: () => void): HTMLElement {
+function rowChips(store: PlanStore): HTMLElement {
   const choices = boardStages.map((id) => ({
     id,
     label: id === 'vision' ? 'Vision' : goalCategoryPlurals[id],
@@ -37,11 +37,10 @@ function rowChips(store: PlanStore, changed: () => void): HTMLElement {
     const known: readonly string[] = boardStages;
     const others = hiddenStages(store.data).filter((stage) => !known.includes(stage));
     changeBoard(store, { hiddenStages: [...others, ...known.filter((stage) => !picked.includes(stage))] });
-    changed();
   });
 }
 
-function pillarChips(store: PlanStore, changed: () => void): HTMLElement {
+function pillarChips(store: PlanStore): HTMLElement {
   const { data } = store;
   const hidden = data.settings.visionBoard?.hiddenPillars ?? [];
   const choices = [
@@ -55,11 +54,10 @@ function pillarChips(store: PlanStore, changed: () => void): HTMLElement {
     changeBoard(store, {
       hiddenPillars: choices.map(({ id }) => id).filter((id) => !picked.includes(id)),
     });
-    changed();
   });
 }
 
-function columnLine(store: PlanStore, { id, name }: VisionBoardColumn, changed: () => void): HTMLElement {
+function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElement {
   const move = (sign: string, way: string, step: number) => {
     const button = makeButton(
       'icon-btn',
@@ -72,7 +70,6 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn, changed: 
         columns[at] = other;
         columns[at + step] = own;
         changeBoard(store, { customColumns: columns });
-        changed();
       },
       sign,
     );
@@ -88,7 +85,6 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn, changed: 
     'vb-column-line',
     renameableLabel(name, 'vb-column-name', (typed) => {
       renameColumn(store, id, typed);
-      changed();
     }),
     move('↑', 'earlier', -1),
     move('↓', 'later', 1),
@@ -99,7 +95,6 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn, changed: 
       key: `vision-column:${id}`,
       onConfirm() {
         removeColumn(store, id);
-        changed();
       },
     }),
   );
@@ -108,22 +103,16 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn, changed: 
 }
 
 /** Opens what can be set about the Vision board. */
-export function openVisionBoardSettings(store: PlanStore, redrawBoard: () => void): void {
+export function openVisionBoardSettings(store: PlanStore): void {
   openSideWindow({
     key: boardSettingsKey,
-    onClose: redrawBoard,
-    draw(redraw) {
-      const changed = () => {
-        redrawBoard();
-        redraw();
-      };
+    draw() {
       const view = store.data.settings.visionBoard?.view ?? 'pillar';
       const isCustom = view === 'custom';
       const organize = selectRow('Organize', view, views, (picked) => {
         changeBoard(store, { view: picked });
-        changed();
       });
-      const columns = ownColumnsOf(store).map((column) => columnLine(store, column, changed));
+      const columns = ownColumnsOf(store).map((column) => columnLine(store, column));
       return {
         kind: 'Page',
         name: 'Vision board',
@@ -133,8 +122,8 @@ export function openVisionBoardSettings(store: PlanStore, redrawBoard: () => voi
             label: 'General',
             body: [
               organize,
-              settingsRow('Rows', rowChips(store, changed), { wide: true }),
-              !isCustom && settingsRow('Pillars', pillarChips(store, changed), { wide: true }),
+              settingsRow('Rows', rowChips(store), { wide: true }),
+              !isCustom && settingsRow('Pillars', pillarChips(store), { wide: true }),
             ],
           },
           {

@@ -32,7 +32,7 @@ function drop(store: PlanStore, { id, goals, visions }: OwnColumn, item: DragIte
   });
 }
 
-function goalBox(store: PlanStore, column: OwnColumn, redraw: () => void): HTMLElement {
+function goalBox(store: PlanStore, column: OwnColumn): HTMLElement {
   const { id, name, goals, visions } = column;
   const pillarId = pillarForGoal(store.data, visions);
   const add = () => {
@@ -42,24 +42,22 @@ function goalBox(store: PlanStore, column: OwnColumn, redraw: () => void): HTMLE
       placeOnColumn(store, added.id, id, true);
       return added;
     });
-    redraw();
-    openScreen('openGoalPopover', store, goal.id, redraw);
+    openScreen('openGoalPopover', store, goal.id);
   };
   const box = cardList(
-    goals.map((goal) => renderBoardGoal(store, goal, redraw, goalCardFields)),
+    goals.map((goal) => renderBoardGoal(store, goal, goalCardFields)),
     pillarId ? addCardButton(name ? `A new goal in ${name}` : 'A new goal', add) : undefined,
   );
   bindSortableDrop(box, '.vcard', {
     kind: 'vision',
     drop(item, index) {
       drop(store, column, item, index);
-      redraw();
     },
   });
   return box;
 }
 
-function visionBox(store: PlanStore, { id, name, visions }: OwnColumn, redraw: () => void): HTMLElement {
+function visionBox(store: PlanStore, { id, name, visions }: OwnColumn): HTMLElement {
   const [first] = userPillars(store.data);
   const add = () => {
     if (!first) return;
@@ -68,31 +66,28 @@ function visionBox(store: PlanStore, { id, name, visions }: OwnColumn, redraw: (
       if (id) placeOnColumn(store, added.id, id);
       return added;
     });
-    redraw();
-    openVisionEditor(store, vision.id, redraw, { isNew: true, focusTitle: true });
+    openVisionEditor(store, vision.id, { isNew: true, focusTitle: true });
   };
   return cardList(
     visions.length > 0
-      ? visions.map((vision) => renderVisionCard(store, vision, redraw))
+      ? visions.map((vision) => renderVisionCard(store, vision))
       : [makeDiv('vb-empty', 'Empty')],
     first && addCardButton(name ? `A new vision in ${name}` : 'A new vision', add),
   );
 }
 
-function columnName(store: PlanStore, { id, name = '' }: OwnColumn, redraw: () => void): HTMLElement {
+function columnName(store: PlanStore, { id, name = '' }: OwnColumn): HTMLElement {
   const rename = (typed: string) => {
     renameColumn(store, id, typed);
-    redraw();
   };
   return buildElement('h2', { class: 'vb-own-name' }, id ? renameableLabel(name, '', rename) : 'Unsorted');
 }
 
 /** The button that adds a column, or the field in which the new one is named. */
-function columnAdder(store: PlanStore, hasColumns: boolean, redraw: () => void): HTMLElement {
+function columnAdder(store: PlanStore, hasColumns: boolean): HTMLElement {
   const place = 'column';
   const show = (field: typeof boardField.value) => {
     boardField.value = field;
-    redraw();
   };
   const open = boardField.value;
   if (open?.place !== place) {
@@ -160,7 +155,7 @@ function bindCardKeys(board: HTMLElement, move: (item: DragItem, column: number)
 }
 
 /** The Vision board with columns of the person's own making. */
-export function renderOwnColumns(store: PlanStore, redraw: () => void): HTMLElement {
+export function renderOwnColumns(store: PlanStore): HTMLElement {
   const columns = ownBoard(store.data);
   const hasGoals = boardGoals(store.data).length > 0;
   const hasOwn = columns.some(({ id }) => id);
@@ -168,25 +163,23 @@ export function renderOwnColumns(store: PlanStore, redraw: () => void): HTMLElem
     const element = buildElement(
       'section',
       { class: 'vb-own', 'aria-label': column.name ?? 'Unsorted' },
-      columnName(store, column, redraw),
-      hasGoals && goalBox(store, column, redraw),
-      visionBox(store, column, redraw),
+      columnName(store, column),
+      hasGoals && goalBox(store, column),
+      visionBox(store, column),
     );
     bindSortableDrop(element, '.vision-card', {
       kind: 'pvision',
       drop(item, index) {
         drop(store, column, item, index);
-        redraw();
       },
     });
     return element;
   });
-  const board = makeDiv('vb-scroll vb-owns', elements, columnAdder(store, hasOwn, redraw));
+  const board = makeDiv('vb-scroll vb-owns', elements, columnAdder(store, hasOwn));
   bindCardKeys(board, (item, to) => {
     const column = columns[to];
     if (!column) return;
     drop(store, column, item, (item.kind === 'vision' ? column.goals : column.visions).length);
-    redraw();
   });
   return board;
 }

@@ -34,11 +34,11 @@ const mostWideColumns = 4;
 const stageLabel = (stage: BoardStage) => (stage === 'vision' ? 'Vision' : goalCategoryLabels[stage]);
 
 /** The visions of a column, in an order that the person gives them. */
-function visionCell(store: PlanStore, { pillar, visions }: PillarColumn, redraw: () => void): HTMLElement {
-  const cards = visions.map((vision) => renderVisionCard(store, vision, redraw));
+function visionCell(store: PlanStore, { pillar, visions }: PillarColumn): HTMLElement {
+  const cards = visions.map((vision) => renderVisionCard(store, vision));
   if (!pillar) return cardList(cards, undefined);
   const label = `A new vision for ${pillar.name}`;
-  const add = () => addVisionAndEdit(store, pillar.id, redraw);
+  const add = () => addVisionAndEdit(store, pillar.id);
   const cell = cardList(cards, cards.length > 0 ? addCardButton(label, add) : emptyFrame(label, add));
   cell.style.setProperty('--tint', pillarColor(store.data, pillar));
   const ids = visions.map(({ id }) => id);
@@ -47,26 +47,19 @@ function visionCell(store: PlanStore, { pillar, visions }: PillarColumn, redraw:
     accepts: ({ id }) => ids.includes(id),
     drop({ id }, index) {
       store.batch('Moved a vision', () => store.reorderPillarVision(ids, id, index));
-      redraw();
     },
   });
   return cell;
 }
 
 /** The button that adds a goal, or the field that it has opened. */
-function goalAdder(
-  store: PlanStore,
-  { id, name }: Pillar,
-  stage: GoalCategory,
-  redraw: () => void,
-): HTMLElement {
+function goalAdder(store: PlanStore, { id, name }: Pillar, stage: GoalCategory): HTMLElement {
   const word = goalCategoryLabels[stage].toLowerCase();
   const place = `${id}:${stage}`;
   const open = boardField.value;
   if (open?.place !== place) {
     const start = () => {
       boardField.value = { place, text: '' };
-      redraw();
     };
     return opensBoardField(addCardButton(`A new ${word} under ${name}`, start), place);
   }
@@ -80,7 +73,6 @@ function goalAdder(
       const hasFocus = adder.contains(document.activeElement);
       boardField.value = undefined;
       if (title) addNewGoal(store, title, { pillarId: id, stage });
-      redraw();
       if (hasFocus) focusFieldOpener(place);
     },
   });
@@ -94,34 +86,24 @@ function goalAdder(
 }
 
 /** The goals of a column that are at one stage. What is dropped there comes to that stage, and to its pillar. */
-function goalCell(
-  store: PlanStore,
-  { pillar, goals }: PillarColumn,
-  stage: GoalCategory,
-  redraw: () => void,
-): HTMLElement {
+function goalCell(store: PlanStore, { pillar, goals }: PillarColumn, stage: GoalCategory): HTMLElement {
   const cards = goals
     .filter((goal) => goalCategory(goal) === stage)
-    .map((goal) => renderBoardGoal(store, goal, redraw, goalCardFields));
-  const cell = cardList(cards, pillar && goalAdder(store, pillar, stage, redraw));
+    .map((goal) => renderBoardGoal(store, goal, goalCardFields));
+  const cell = cardList(cards, pillar && goalAdder(store, pillar, stage));
   if (pillar) {
     bindDropTarget(cell, {
       kind: 'vision',
       drop({ id }) {
-        moveGoalToCell(store, id, stage, pillar.id, redraw);
+        moveGoalToCell(store, id, stage, pillar.id);
       },
     });
   }
   return cell;
 }
 
-function renderCell(
-  store: PlanStore,
-  column: PillarColumn,
-  stage: BoardStage,
-  redraw: () => void,
-): HTMLElement {
-  return stage === 'vision' ? visionCell(store, column, redraw) : goalCell(store, column, stage, redraw);
+function renderCell(store: PlanStore, column: PillarColumn, stage: BoardStage): HTMLElement {
+  return stage === 'vision' ? visionCell(store, column) : goalCell(store, column, stage);
 }
 
 /** The head of a column, which leads to its pillar. */
@@ -205,11 +187,7 @@ function table(
 }
 
 /** Heads of columns that can be dragged along their row, each with its column. */
-function movableHeads(
-  store: PlanStore,
-  redraw: () => void,
-  navigation: Navigation,
-): (column: PillarColumn) => HTMLElement {
+function movableHeads(store: PlanStore, navigation: Navigation): (column: PillarColumn) => HTMLElement {
   const heads = new Map<HTMLElement, string>();
   return ({ pillar }) => {
     const head = columnHead(store, pillar, navigation);
@@ -221,7 +199,6 @@ function movableHeads(
       elements: () => [...heads.keys()],
       drop(before) {
         moveBoardColumn(store, id, before && heads.get(before));
-        redraw();
       },
     });
     return head;
@@ -229,15 +206,15 @@ function movableHeads(
 }
 
 /** The Vision board with a column for each pillar. */
-export function renderPillarView(store: PlanStore, redraw: () => void, navigation: Navigation): HTMLElement {
+export function renderPillarView(store: PlanStore, navigation: Navigation): HTMLElement {
   const { data } = store;
   const { columns } = pillarBoard(data);
   if (columns.length === 0) return renderNoColumns(store, navigation);
   const stages = shownStages(data);
   const isBare = stages.includes('vision') && boardVisions(data).length === 0;
-  const cell = (column: PillarColumn, stage: BoardStage) => renderCell(store, column, stage, redraw);
+  const cell = (column: PillarColumn, stage: BoardStage) => renderCell(store, column, stage);
   const board = isPhoneWidth()
     ? stack(columns, stages, ({ pillar }) => columnHead(store, pillar, navigation), cell)
-    : table(columns, stages, movableHeads(store, redraw, navigation), cell);
+    : table(columns, stages, movableHeads(store, navigation), cell);
   return makeDiv('', isBare && renderBoardStart(), board);
 }

@@ -1,7 +1,7 @@
 import './vision-board.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -10,13 +10,12 @@ import { boardSettingsKey, openVisionBoardSettings } from './board-settings.ts';
 import { renderOwnColumns } from './own-columns.ts';
 import { renderPillarView } from './pillar-view.ts';
 
-function settingsButton(store: PlanStore, redrawAll: () => void): HTMLElement {
+function settingsButton(store: PlanStore): HTMLElement {
   const isOpen = isSideWindowOpen(boardSettingsKey);
   const gear = makeButton(
     isOpen ? 'icon-btn on' : 'icon-btn',
     () => {
-      openVisionBoardSettings(store, redrawAll);
-      redrawAll();
+      openVisionBoardSettings(store);
     },
     buildIcon(iconPaths.gear, 16),
   );
@@ -27,25 +26,16 @@ function settingsButton(store: PlanStore, redrawAll: () => void): HTMLElement {
 }
 
 /** Pictures of what the person wants, and their goals, on one page. */
-export function renderVisionBoard(
-  store: PlanStore,
-  redrawAll: () => void,
-  navigation: Pick<ShellHooks, 'go'>,
-): HTMLElement {
-  const redraw = afterChange(redrawAll);
+export function renderVisionBoard(store: PlanStore, navigation: Pick<ShellHooks, 'go'>): HTMLElement {
   return makeDiv(
     'view vb-view',
-    makeDiv(
-      'vb-top',
-      buildElement('h1', { class: 'page-title' }, 'Vision board'),
-      settingsButton(store, redrawAll),
-    ),
+    makeDiv('vb-top', buildElement('h1', { class: 'page-title' }, 'Vision board'), settingsButton(store)),
     part('board', () =>
       store.data.settings.visionBoard?.view === 'custom'
-        ? renderOwnColumns(store, redraw)
-        : renderPillarView(store, redraw, navigation),
+        ? renderOwnColumns(store)
+        : renderPillarView(store, navigation),
     ),
   );
 }
 
-registerPages({ vision: ({ store, rerender, go }) => renderVisionBoard(store, rerender, { go }) });
+registerPages({ vision: ({ store, go }) => renderVisionBoard(store, { go }) });

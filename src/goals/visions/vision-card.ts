@@ -31,7 +31,7 @@ function takeShape(card: HTMLElement, { url, imageId }: Photo): void {
   );
 }
 
-function drawVisionCard(store: PlanStore, vision: PillarVision, redraw: () => void): HTMLElement {
+function drawVisionCard(store: PlanStore, vision: PillarVision): HTMLElement {
   const { id, title, description, photo, pillarId, showTitle, showDescription } = vision;
   const face = renderVisionFace(store, vision, 'card');
   const name = showTitle !== false && title;
@@ -52,7 +52,7 @@ function drawVisionCard(store: PlanStore, vision: PillarVision, redraw: () => vo
       class: `vision-card ${hasPhoto(photo) ? 'has-photo' : face ? 'has-icon' : 'is-words'}`,
       style: { '--tint': pillar && pillarColor(store.data, pillar) },
       dataset: { pvision: id },
-      onClick: () => openVisionEditor(store, id, redraw),
+      onClick: () => openVisionEditor(store, id),
     },
     face,
     text.length > 0 && makeDiv('vision-text', text),

@@ -27,7 +27,7 @@ const [red, green, blue] = ['red', 'green', 'blue'].map((colour) => ({ url: pict
 function openVision(fields: Partial<PillarVision> = {}) {
   const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
   const onClose = vi.fn();
-  openVisionEditor(store, 'pv-table', onClose);
+  openVisionEditor(store, 'pv-table');
   return { store, onClose, vision: () => recordById(store.pillarVisions, 'pv-table') };
 }
 
@@ -47,7 +47,7 @@ test.each([
   ['Save, with nothing in it', '', () => press('Save'), 1, undefined],
 ])('a new vision that is left by %s', async (_way, title, leave, kept, toast) => {
   const store = makeStore({ pillars });
-  addVisionAndEdit(store, 'p-home', () => {});
+  addVisionAndEdit(store, 'p-home');
   expect(document.activeElement).toBe(field('Title'));
   if (title) write('Title', title);
   await leave();
@@ -130,7 +130,7 @@ test.each([
 ] as [Partial<PillarVision>, string][])('the card of a vision with %j reads “%s”', (fields, text) => {
   const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
   const [vision] = store.pillarVisions;
-  if (vision) document.body.append(renderVisionCard(store, vision, () => {}));
+  if (vision) document.body.append(renderVisionCard(store, vision));
   expect(document.body.textContent).toBe(text);
 });
 
@@ -139,14 +139,14 @@ test('a card takes the shape of its photo, within limits, and grows with its wor
     (url, at) => makeVision(`Table ${at}`, { photo: { url }, order: at }),
   );
   const store = makeStore({ pillars, pillarVisions: visions });
-  const cards = store.pillarVisions.map((vision) => renderVisionCard(store, vision, () => {}));
+  const cards = store.pillarVisions.map((vision) => renderVisionCard(store, vision));
   for (const card of cards) card.style.width = '400px';
   document.body.append(...cards);
   await expect.poll(() => cards.map(({ offsetHeight }) => offsetHeight)).toEqual([250, 500, 333]);
 
   const [wide] = visions;
   const fields = { title: 'Everyone at one table '.repeat(20), photo: wide?.photo ?? null };
-  const wordy = renderVisionCard(store, makeVision('Wordy', fields), () => {});
+  const wordy = renderVisionCard(store, makeVision('Wordy', fields));
   wordy.style.width = '400px';
   document.body.append(wordy);
   const words = wordy.querySelector<HTMLElement>('.vision-text');
@@ -159,7 +159,7 @@ test('who thinks better of a new vision goes on at the button that it was asked 
   const main = document.createElement('main');
   document.body.append(main);
   const draw = () => {
-    const add = makeButton('', () => addVisionAndEdit(store, 'p-home', draw), '+ Vision');
+    const add = makeButton('', () => addVisionAndEdit(store, 'p-home'), '+ Vision');
     main.replaceChildren(add);
   };
   draw();

@@ -99,7 +99,6 @@ interface VisionOpening {
 export function openVisionEditor(
   store: PlanStore,
   visionId: string,
-  onClose: () => void,
   { isNew = false, focusTitle = false, opener }: VisionOpening = {},
 ): void {
   closeVisionEditor();
@@ -119,8 +118,7 @@ export function openVisionEditor(
       store.discard(() => store.deletePillarVision(visionId));
       for (const { imageId } of visionPhotos(vision)) releaseImage(imageId);
     }
-    onClose();
-    if (isDiscarded && !isBlank) undoToast(store, 'Discarded', onClose);
+    if (isDiscarded && !isBlank) undoToast(store, 'Discarded');
   };
   const save = () => {
     isStillNew = false;
@@ -130,8 +128,7 @@ export function openVisionEditor(
     closeOpened = undefined;
     store.deletePillarVision(visionId);
     window?.close();
-    onClose();
-    undoToast(store, 'Deleted', onClose);
+    undoToast(store, 'Deleted');
   };
   const flush = () => {
     if (window) saveTyping(store, current(), window.element);
@@ -144,9 +141,7 @@ export function openVisionEditor(
     change(changes: Changes<PillarVision>) {
       flush();
       store.updatePillarVision(visionId, changes);
-      view.redraw();
     },
-    redraw: () => window?.redraw(),
   };
   const draw = (vision: PillarVision) => {
     const cross = makeButton('icon-btn tw-x', () => close('dismiss'), '×');
@@ -190,11 +185,10 @@ export function openVisionEditor(
 }
 
 /** Adds a vision to a pillar and opens it to be filled in. */
-export function addVisionAndEdit(store: PlanStore, pillarId: string, redraw: () => void): void {
+export function addVisionAndEdit(store: PlanStore, pillarId: string): void {
   const opener = noteOpener();
   const { id } = store.addPillarVision(pillarId);
-  redraw();
-  openVisionEditor(store, id, redraw, { isNew: true, focusTitle: true, opener });
+  openVisionEditor(store, id, { isNew: true, focusTitle: true, opener });
 }
 
 onLeavePage(closeVisionEditor);

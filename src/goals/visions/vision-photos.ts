@@ -21,12 +21,10 @@ export interface VisionView {
   shownPhoto: number;
   /** Stores changes, after what was typed, and draws the vision anew. */
   change: (changes: Changes<PillarVision>) => void;
-  redraw: () => void;
 }
 
 function showPhoto(view: VisionView, at: number): void {
   view.shownPhoto = at;
-  view.redraw();
 }
 
 /** The first photo is the main one: the card shows it. */

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { makeNote, makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -14,23 +14,22 @@ const names = ({ data }: ReturnType<typeof makeStore>) =>
 
 test('of several files those are attached that can be, and a screenshot has a name', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
-  const done = vi.fn();
   const heavy = new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'plan.pdf', { type: 'application/pdf' });
-  await attachFiles(store, task, [new File(['x'], 'a.txt', { type: 'text/plain' })], done);
-  expect([toastText(), done.mock.calls.length]).toEqual(['Only pictures and PDFs can be attached', 0]);
-  await attachFiles(store, task, [picture('image.png'), heavy, picture('tiles.gif')], done);
+  await attachFiles(store, task, [new File(['x'], 'a.txt', { type: 'text/plain' })]);
+  expect(toastText()).toBe('Only pictures and PDFs can be attached');
+  await attachFiles(store, task, [picture('image.png'), heavy, picture('tiles.gif')]);
   expect(toastText()).toBe('PDFs over 5 MB can’t be attached');
-  expect([names(store), done.mock.calls.length]).toEqual([['Screenshot', 'tiles.gif'], 1]);
+  expect(names(store)).toEqual(['Screenshot', 'tiles.gif']);
 });
 
 test('a removed file comes back to its place with Undo, and can still be looked at', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
-  const draw = () =>
+  const _draw = () =>
     document.body.replaceChildren(
-      renderAttachmentStrip(store, task, draw) ?? '',
+      renderAttachmentStrip(store, task) ?? '',
       ...document.querySelectorAll('.toast'),
     );
-  await attachFiles(store, task, [picture('one.gif'), picture('two.gif')], draw);
+  await attachFiles(store, task, [picture('one.gif'), picture('two.gif')]);
   press('Remove one.gif');
   expect(names(store)).toEqual(['two.gif']);
   press('Undo');
@@ -40,7 +39,7 @@ test('a removed file comes back to its place with Undo, and can still be looked 
 
 test('a file dropped on a note is attached, and does not open in place of the application', async () => {
   const store = makeStore({ notes: [makeNote('Roof')] });
-  bindAttachmentDrop([document.body], store, { kind: 'note', id: 'n-roof' }, () => {});
+  bindAttachmentDrop([document.body], store, { kind: 'note', id: 'n-roof' });
   const dataTransfer = new DataTransfer();
   dataTransfer.items.add(picture('tiles.gif'));
   const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer });

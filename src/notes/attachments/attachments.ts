@@ -55,9 +55,7 @@ export async function attachFiles(
   store: PlanStore,
   target: AttachmentTarget,
   files: readonly File[],
-  done: () => void,
 ): Promise<void> {
-  let added = false;
   for (const file of takeAttachable(files)) {
     const imageId = await saveImage(file);
     if (!imageId) break;
@@ -71,9 +69,7 @@ export async function attachFiles(
     store.batch('Added an attachment', () =>
       setAttachments(store, target, [...attachmentsOf(store, target), attachment]),
     );
-    added = true;
   }
-  if (added) done();
 }
 
 /** Takes a file off a task or note, and lets the person take that back. */
@@ -81,11 +77,9 @@ export function removeAttachment(
   store: PlanStore,
   target: AttachmentTarget,
   { id, imageId, name }: Attachment,
-  done: () => void,
 ): void {
   const left = attachmentsOf(store, target).filter((each) => each.id !== id);
   store.batch('Removed an attachment', () => setAttachments(store, target, left));
   releaseImage(imageId);
-  done();
-  undoToast(store, `Removed ${name}`, done);
+  undoToast(store, `Removed ${name}`);
 }

@@ -34,11 +34,7 @@ function attachmentFace(attachment: Attachment): HTMLElement {
 }
 
 /** The files of a task or note, to look at and to remove; null while there are none. */
-export function renderAttachmentStrip(
-  store: PlanStore,
-  target: AttachmentTarget,
-  done: () => void,
-): HTMLElement | null {
+export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget): HTMLElement | null {
   const attachments = attachmentsOf(store, target);
   if (attachments.length === 0) return null;
   return makeDiv(
@@ -47,7 +43,7 @@ export function renderAttachmentStrip(
       const { name } = attachment;
       const open = makeButton('att-open', () => openAttachmentViewer(attachment), attachmentFace(attachment));
       open.title = name;
-      const remove = makeButton('att-x', () => removeAttachment(store, target, attachment, done), '×');
+      const remove = makeButton('att-x', () => removeAttachment(store, target, attachment), '×');
       remove.title = 'Remove';
       remove.ariaLabel = `Remove ${name}`;
       return makeDiv('att', open, remove);
@@ -59,29 +55,23 @@ export function renderAttachmentStrip(
 export function attachButton(
   store: PlanStore,
   target: AttachmentTarget,
-  done: () => void,
   className = 'mini-btn',
   face: Child = 'Add attachment',
 ): HTMLButtonElement {
-  const pick = () =>
-    pickFiles(attachableTypes, true, (files) => void attachFiles(store, target, files, done));
+  const pick = () => pickFiles(attachableTypes, true, (files) => void attachFiles(store, target, files));
   const button = makeButton(className, pick, face);
   button.title = 'Add a picture or PDF. You can also paste a screenshot or drop files here.';
   return button;
 }
 
 /** The files of a task or note under a heading, with the way to add more. */
-export function attachmentsSection(
-  store: PlanStore,
-  target: AttachmentTarget,
-  done: () => void,
-): HTMLElement {
+export function attachmentsSection(store: PlanStore, target: AttachmentTarget): HTMLElement {
   return buildElement(
     'section',
     { class: 'tw-part' },
     buildElement('h3', { class: 'tw-head3' }, 'Attachments'),
-    renderAttachmentStrip(store, target, done),
-    attachButton(store, target, done, 'tw-add', '📎 Attach'),
+    renderAttachmentStrip(store, target),
+    attachButton(store, target, 'tw-add', '📎 Attach'),
   );
 }
 
@@ -90,14 +80,13 @@ export function bindAttachmentDrop(
   elements: readonly HTMLElement[],
   store: PlanStore,
   target: AttachmentTarget,
-  done: () => void,
 ): void {
   const take = (event: Event, transfer: DataTransfer | null) => {
     const files = [...(transfer?.files ?? [])];
     if (!files.some(isAttachable)) return;
     event.preventDefault();
     event.stopPropagation();
-    void attachFiles(store, target, files, done);
+    void attachFiles(store, target, files);
   };
   for (const element of elements) {
     // Ahead of the editors inside, which take the words of what is pasted.

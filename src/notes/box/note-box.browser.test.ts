@@ -15,8 +15,7 @@ let boxes = 0;
 /** A box on the screen that keeps its settings, as one of a page does. */
 function openBox(store: PlanStore, config: BlockConfig = {}): Block {
   const block: Block = { id: `box-${++boxes}`, kind: 'notepad', config };
-  const draw = () =>
-    document.body.replaceChildren(renderNoteBox({ store, rerender: draw, saveConfig }, block));
+  const draw = () => document.body.replaceChildren(renderNoteBox({ store, saveConfig }, block));
   const saveConfig = (changes: BlockConfig) => {
     block.config = { ...block.config, ...changes };
   };
@@ -52,7 +51,7 @@ test('a box that is drawn anew while somebody writes in it has the words of both
   document.querySelector<HTMLElement>('.rich-body')?.focus();
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}Bread');
   store.updateNote('n-plan', { html: '<p>Eggs</p><p>Milk</p>', body: 'Eggs\nMilk' });
-  document.body.replaceChildren(renderNoteBox({ store, rerender() {} }, block));
+  document.body.replaceChildren(renderNoteBox({ store }, block));
   const lines = () => [...document.querySelectorAll('.rich-body p')].map(({ textContent }) => textContent);
   expect(lines()).toEqual(['Eggs', 'Milk', 'Bread']);
   flushAllRichSaves();

@@ -21,7 +21,6 @@ import { buildNotebookSelect, makeNotePicker, pickedNote, pickedNotebook } from 
 /** Where a note box stands, and how it keeps what it shows. */
 export interface NoteBoxPlace {
   store: PlanStore;
-  rerender: () => void;
   /** Stores settings of the box; absent on a page that cannot be changed. */
   saveConfig?: ((config: BlockConfig) => void) | undefined;
 }
@@ -78,10 +77,10 @@ function storeWords(place: NoteBoxPlace, block: Block, html: string, body: strin
   });
 }
 
-function popOpen({ store, rerender }: NoteBoxPlace, block: Block): void {
+function popOpen({ store }: NoteBoxPlace, block: Block): void {
   flushRichSave(editorKey(block));
   const note = noteOf(store, block);
-  if (note) openScreen('openNote', store, note.id, rerender, undefined, { large: true });
+  if (note) openScreen('openNote', store, note.id, undefined, { large: true });
 }
 
 function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): HTMLElement {
@@ -101,7 +100,7 @@ function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): 
 
 /** A box that shows nothing yet, or nothing any more, with the way to choose something. */
 function emptyBox(
-  { store, rerender, saveConfig }: NoteBoxPlace,
+  { store, saveConfig }: NoteBoxPlace,
   says: string,
   menu: HTMLSelectElement,
   picked: (store: PlanStore, menu: HTMLSelectElement) => BlockConfig | undefined,
@@ -110,7 +109,6 @@ function emptyBox(
     const config = picked(store, menu);
     if (!config) return;
     saveConfig?.(config);
-    rerender();
   };
   return makeDiv(
     'np-box is-empty',
@@ -120,7 +118,7 @@ function emptyBox(
 }
 
 function notebookBox(place: NoteBoxPlace, block: Block): HTMLElement {
-  const { store, rerender } = place;
+  const { store } = place;
   const { notepadId, layout, showSections, showPages } = block.config;
   const notebook = store.notepad(textOf(notepadId));
   if (!notebook) {
@@ -132,7 +130,7 @@ function notebookBox(place: NoteBoxPlace, block: Block): HTMLElement {
   const isSide = layout === 'side';
   return makeDiv(
     'np-box is-pad',
-    renderNotebookWorkspace(store, notebook, rerender, {
+    renderNotebookWorkspace(store, notebook, {
       key: `box:${block.id}`,
       compact: !isSide,
       layout: isSide ? 'side' : 'top',

@@ -14,12 +14,7 @@ import { priorityPinButton } from '#tasks/row/task-marks.ts';
 import { checklistPreview } from './text-preview.ts';
 
 /** A note as a card, which opens it and can be dragged. */
-export function renderNoteCard(
-  store: PlanStore,
-  note: Note,
-  rerender: () => void,
-  hidesNotebook = false,
-): HTMLElement {
+export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTMLElement {
   const { id, title, body, colour, pinned, starred, notebookId } = note;
   const cover = notePictureView(note) ?? sketchPieces.sketchCover?.(note);
   const isPinned = Boolean(pinned || starred);
@@ -33,13 +28,13 @@ export function renderNoteCard(
     makeDiv(
       'note-ref-head',
       makeSpan(title ? 'note-ref-title' : 'note-ref-title is-blank', title || 'Untitled'),
-      priorityPinButton(store, 'note', id, isPinned, rerender),
+      priorityPinButton(store, 'note', id, isPinned),
     ),
     text && checklistPreview(text),
     notebook && makeDiv('note-ref-meta', `in ${notebook.name}`),
   );
   card.title = 'Open this note';
-  const open = () => void openScreen('openNote', store, id, rerender, card);
+  const open = () => void openScreen('openNote', store, id, card);
   wholeCardOpener(card, open);
   card.addEventListener('keydown', (event) => {
     if (event.target !== card || (event.key !== 'Enter' && event.key !== ' ')) return;

@@ -9,10 +9,7 @@ afterEach(() => document.body.replaceChildren());
 
 function open(store: PlanStore, notebookId?: string): void {
   const draw = () =>
-    document.body.replaceChildren(
-      renderNoteCompose(store, draw, { notebookId }),
-      document.createElement('button'),
-    );
+    document.body.replaceChildren(renderNoteCompose(store, { notebookId }), document.createElement('button'));
   draw();
 }
 const written = ({ data }: PlanStore) => data.notes.map(({ title, body }) => `${title}|${body}`);

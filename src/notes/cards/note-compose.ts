@@ -25,7 +25,6 @@ function noteFields({ title, body }: BegunNote): { title: string; body: string }
 /** Takes a new note in one line, and more of it below when asked; with a notebook it is filed there. */
 export function renderNoteCompose(
   store: PlanStore,
-  rerender: () => void,
   { notebookId }: { notebookId?: string | undefined } = {},
 ): HTMLElement {
   const typed = begunNote(notebookId ?? '');
@@ -69,7 +68,6 @@ export function renderNoteCompose(
       const note = store.addNote(fields);
       if (notebookId) store.fileNote(note.id, notebookId);
     });
-    rerender();
   };
   const add = () => {
     if (!isBlankNote(typed)) keep();
@@ -83,7 +81,6 @@ export function renderNoteCompose(
     const done = (noteId: string | undefined) => {
       if (!noteId) Object.assign(typed, words);
       else if (words.body.trim()) store.updateNote(noteId, { body: words.body.trim() });
-      rerender();
     };
     newSketchNote?.(store, done, { title: words.title, notebookId });
   };

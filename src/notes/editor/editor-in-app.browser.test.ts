@@ -96,8 +96,6 @@ test('words link to open tasks and to the events around today', async () => {
   await userEvent.click(button('Task or event…'));
   const offered = [...document.querySelectorAll('.link-option')].map((option) => option.textContent);
   expect(offered).toEqual(['Book the ferryTask', 'DentistEvent · 2026-02-01', 'ConcertEvent · 2026-08-30']);
-  // A change from elsewhere draws the page anew while the person chooses.
-  shell.render();
   await userEvent.keyboard('ferry{Enter}');
   await userEvent.keyboard('soon');
   dispatchEvent(new PageTransitionEvent('pagehide'));

@@ -34,7 +34,7 @@ function linkables({ data }: PlanStore): Linkable[] {
 }
 
 /** Knows the tasks and events of a plan. */
-function taskEventLinks(store: PlanStore, rerender: () => void): RichLinkProvider {
+function taskEventLinks(store: PlanStore): RichLinkProvider {
   return {
     pick: (done) => {
       const options = new Map(linkables(store).map((option) => [`${option.kind}:${option.id}`, option]));
@@ -50,16 +50,16 @@ function taskEventLinks(store: PlanStore, rerender: () => void): RichLinkProvide
     },
     open: (kind, id) => {
       if (kind === 'task') {
-        if (recordById(store.data.tasks, id)) openScreen('openTaskWindow', store, id, rerender);
+        if (recordById(store.data.tasks, id)) openScreen('openTaskWindow', store, id);
         else showPlainToast('That task is gone');
         return;
       }
       const event = recordById(planEvents(store.data), id);
-      if (event) openScreen('openEventEditor', store, rerender, { event });
+      if (event) openScreen('openEventEditor', store, { event });
       else showPlainToast('That event is gone');
     },
   };
 }
 
 // The shell comes by with every drawing.
-whenShellStarts(({ store, rerender }) => registerRichLinkProvider(taskEventLinks(store, rerender)));
+whenShellStarts(({ store }) => registerRichLinkProvider(taskEventLinks(store)));

@@ -20,7 +20,6 @@ export interface NotebookPlace {
   notebook: Notebook;
   /** How it is read there, which may be another way than its own: a link leads to one of its pages. */
   view: NonNullable<Notebook['view']>;
-  rerender: () => void;
   go: ShellHooks['go'];
 }
 
@@ -77,11 +76,10 @@ export const notebookSettingsKey = (id: string): string => `notebook:${id}`;
 
 /** What stands above a notebook, however it is read: its name, its view, and what it is linked to. */
 export function notebookHeader(place: NotebookPlace, openSettings: () => void): Child[] {
-  const { store, notebook, rerender } = place;
+  const { store, notebook } = place;
   const { id, name } = notebook;
   const rename = (typed: string) => {
     changeNotebook(place, 'Renamed a notebook', { name: typed });
-    rerender();
   };
   const settings = makeButton('icon-btn', openSettings, buildIcon(iconPaths.gear, 18));
   settings.title = settings.ariaLabel = `${name} Settings`;
@@ -90,10 +88,10 @@ export function notebookHeader(place: NotebookPlace, openSettings: () => void): 
     buildElement(
       'header',
       { class: 'nb-head' },
-      makeGlyphButton('nb-glyph', notebookGlyph(notebook, 22), notebookGlyphOptions(place), rerender),
+      makeGlyphButton('nb-glyph', notebookGlyph(notebook, 22), notebookGlyphOptions(place)),
       buildElement('h1', { class: 'page-title' }, renameableLabel(name, 'nb-name', rename)),
       makeDiv('nb-head-acts', notebookViewSelect(place), settings),
     ),
-    notebookPieces.renderLinkedStrip?.(store, id, rerender),
+    notebookPieces.renderLinkedStrip?.(store, id),
   ];
 }

@@ -34,7 +34,7 @@ function bySection(sections: readonly NotebookSection[], pages: readonly Note[])
 }
 
 /** A notebook as a wall of cards. */
-function renderNotebookCards({ store, query, rerender, go }: PageContext): HTMLElement {
+function renderNotebookCards({ store, query, go }: PageContext): HTMLElement {
   const id = query.slice(cardsPrefix.length);
   const notebook = store.notepad(id);
   if (!notebook) {
@@ -52,11 +52,11 @@ function renderNotebookCards({ store, query, rerender, go }: PageContext): HTMLE
   const pinned = pages.filter(isPinned);
   const others = pages.filter((page) => !isPinned(page));
   const wall = (part: string, some: readonly Note[]) =>
-    renderNoteWall(`${query}:${part}`, some, (page) => renderNoteCard(store, page, rerender, true));
+    renderNoteWall(`${query}:${part}`, some, (page) => renderNoteCard(store, page, true));
   return makeDiv(
     'view nb-cards',
-    headerOf({ store, notebook, view: 'cards', rerender, go }),
-    renderNoteCompose(store, rerender, { notebookId: id }),
+    headerOf({ store, notebook, view: 'cards', go }),
+    renderNoteCompose(store, { notebookId: id }),
     pages.length === 0 && makeDiv('dash-quiet', 'None'),
     pinned.length > 0 && [heading('Priority Pin'), wall('pinned', pinned)],
     pinned.length > 0 && others.length > 0 && notebook.sections.length < 2 && heading('Others'),
@@ -67,7 +67,7 @@ function renderNotebookCards({ store, query, rerender, go }: PageContext): HTMLE
 }
 
 /** A notebook page by page. */
-function renderNotebookPage({ store, query, rerender, go }: PageContext): HTMLElement {
+function renderNotebookPage({ store, query, go }: PageContext): HTMLElement {
   const notebook = store.notepad(query);
   if (!notebook) {
     return makeDiv(
@@ -78,8 +78,8 @@ function renderNotebookPage({ store, query, rerender, go }: PageContext): HTMLEl
   }
   const page = makeDiv(
     'view nb-page',
-    headerOf({ store, notebook, view: 'pages', rerender, go }),
-    renderNotebookWorkspace(store, notebook, rerender, { key: `page:${notebook.id}`, look: notebook.look }),
+    headerOf({ store, notebook, view: 'pages', go }),
+    renderNotebookWorkspace(store, notebook, { key: `page:${notebook.id}`, look: notebook.look }),
   );
   page.style.setProperty('--np-colour', notebookColour(notebook));
   return page;

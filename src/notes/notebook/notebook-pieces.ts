@@ -4,9 +4,9 @@ import type { PlanStore } from '#store/plan-store.ts';
 /** What other rooms give to notebooks. What none has given is not there. */
 export interface NotebookPieces {
   /** What a notebook is linked to, with the way to link more. */
-  renderLinkedStrip(store: PlanStore, notebookId: string, rerender: () => void): HTMLElement;
+  renderLinkedStrip(store: PlanStore, notebookId: string): HTMLElement;
   /** How a notebook is shared with others. */
-  sharingPane(store: PlanStore, notebook: Notebook, redraw: () => void): HTMLElement;
+  sharingPane(store: PlanStore, notebook: Notebook): HTMLElement;
 }
 
 /** The pieces there are. */

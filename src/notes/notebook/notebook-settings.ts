@@ -24,7 +24,7 @@ const layouts = [
   { id: 'top', label: 'Tabs across the top' },
 ] as const;
 
-function nameField(place: NotebookPlace, redraw: () => void): HTMLInputElement {
+function nameField(place: NotebookPlace): HTMLInputElement {
   const { name } = place.notebook;
   const field = textInput('Notebook name', name);
   field.ariaLabel = 'Name';
@@ -32,16 +32,15 @@ function nameField(place: NotebookPlace, redraw: () => void): HTMLInputElement {
     const typed = field.value.trim();
     if (!typed || typed === name) return;
     changeNotebook(place, 'Renamed a notebook', { name: typed });
-    redraw();
   });
   return field;
 }
 
-function generalPane(place: NotebookPlace, redraw: () => void): SidePane['body'] {
+function generalPane(place: NotebookPlace): SidePane['body'] {
   const { store, notebook } = place;
   const { id, secluded = false, hue } = notebook;
   return [
-    settingsRow('Name', nameField(place, redraw)),
+    settingsRow('Name', nameField(place)),
     settingsRow('View', notebookViewSelect(place)),
     switchRow({
       label: 'Secluded notebook',
@@ -49,10 +48,9 @@ function generalPane(place: NotebookPlace, redraw: () => void): SidePane['body']
       title: seclusion,
       flip: () => {
         store.batch('Changed who sees a notebook', () => store.setNotebookSecluded(id, !secluded));
-        redraw();
       },
     }),
-    settingsRow('Icon', makeGlyphButton('mini-btn', 'Change icon', notebookGlyphOptions(place), redraw)),
+    settingsRow('Icon', makeGlyphButton('mini-btn', 'Change icon', notebookGlyphOptions(place))),
     settingsRow(
       'Color',
       huePicker({
@@ -60,27 +58,24 @@ function generalPane(place: NotebookPlace, redraw: () => void): SidePane['body']
         inherit: 'No color',
         onPick: (picked) => {
           changeNotebook(place, 'Changed the color', { hue: picked ?? undefined });
-          redraw();
         },
       }),
       { wide: true },
     ),
     notebookPieces.renderLinkedStrip &&
-      settingsRow('Linked to', notebookPieces.renderLinkedStrip(store, id, redraw), { wide: true }),
+      settingsRow('Linked to', notebookPieces.renderLinkedStrip(store, id), { wide: true }),
   ];
 }
 
-function lookPane(place: NotebookPlace, redraw: () => void): SidePane['body'] {
+function lookPane(place: NotebookPlace): SidePane['body'] {
   const { store, notebook } = place;
   const { id, layout, look = {}, sections } = notebook;
   const pickLook = (key: 'paper' | 'size' | 'font') => (picked: string) => {
     changeNotebook(place, 'Changed the look of a notebook', { look: { ...look, [key]: picked } });
-    redraw();
   };
   return [
     selectRow('Layout', layout ?? 'side', layouts, (picked) => {
       changeNotebook(place, 'Changed the layout', { layout: picked });
-      redraw();
     }),
     selectRow('Paper', look.paper ?? 'plain', textPaperStyles, pickLook('paper')),
     selectRow('Text size', look.size ?? 'medium', textSizes, pickLook('size')),
@@ -94,7 +89,6 @@ function lookPane(place: NotebookPlace, redraw: () => void): SidePane['body'] {
           inherit: 'No color',
           onPick: (hue) => {
             store.batch('Changed the color', () => store.setSectionHue(id, section.id, hue));
-            redraw();
           },
         }),
         { wide: true },
@@ -103,7 +97,7 @@ function lookPane(place: NotebookPlace, redraw: () => void): SidePane['body'] {
   ];
 }
 
-function deletePane({ store, notebook, rerender, go }: NotebookPlace, close: () => void): HTMLElement {
+function deletePane({ store, notebook, go }: NotebookPlace, close: () => void): HTMLElement {
   return settingsRow(
     'Delete this notebook',
     confirmButton({
@@ -115,8 +109,7 @@ function deletePane({ store, notebook, rerender, go }: NotebookPlace, close: () 
         close();
         store.deleteNotepad(notebook.id);
         go('notes');
-        rerender();
-        undoToast(store, 'Deleted', rerender);
+        undoToast(store, 'Deleted');
       },
     }),
     { blurb: 'It and every page go to the Trash, for 30 days.' },
@@ -124,26 +117,21 @@ function deletePane({ store, notebook, rerender, go }: NotebookPlace, close: () 
 }
 
 /** Opens the settings of a notebook beside its page. */
-export function openNotebookSettings({ store, notebook: { id }, view, rerender, go }: NotebookPlace): void {
+export function openNotebookSettings({ store, notebook: { id }, view, go }: NotebookPlace): void {
   openSideWindow({
     key: notebookSettingsKey(id),
-    onClose: rerender,
-    draw: (draw, close) => {
+    draw: (close) => {
       const notebook = store.notepad(id);
       if (!notebook) return null;
-      const place = { store, notebook, view, rerender, go };
-      const redraw = () => {
-        draw();
-        rerender();
-      };
+      const place = { store, notebook, view, go };
       return {
         name: notebook.name,
         kind: 'Notebook',
         glyph: notebookGlyph(notebook, 24),
         panes: [
-          { id: 'general', label: 'General', body: generalPane(place, redraw) },
-          { id: 'look', label: 'Look', body: lookPane(place, redraw) },
-          { id: 'sharing', label: 'Sharing', body: [notebookPieces.sharingPane?.(store, notebook, redraw)] },
+          { id: 'general', label: 'General', body: generalPane(place) },
+          { id: 'look', label: 'Look', body: lookPane(place) },
+          { id: 'sharing', label: 'Sharing', body: [notebookPieces.sharingPane?.(store, notebook)] },
           { id: 'delete', label: 'Delete', danger: true, body: [deletePane(place, close)] },
         ],
       };

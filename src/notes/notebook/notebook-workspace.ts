@@ -10,10 +10,9 @@ import { addPage, type NotebookWorkspaceOptions, workspaceOf } from './workspace
 export function renderNotebookWorkspace(
   store: PlanStore,
   notebook: Notebook,
-  rerender: () => void,
   options: NotebookWorkspaceOptions,
 ): HTMLElement {
-  const workspace = workspaceOf(store, notebook, rerender, options);
+  const workspace = workspaceOf(store, notebook, options);
   const { section, page, compact, layout, showSections = true, showPages = true } = workspace;
   const isSide = layout ? layout === 'side' : !compact && notebook.layout !== 'top';
   const sheet = page

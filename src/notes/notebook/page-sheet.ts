@@ -24,7 +24,7 @@ export function popOpenButton(onPress: () => void): HTMLButtonElement {
   return button;
 }
 
-function titleField({ store, rerender }: Workspace, page: Note): HTMLInputElement {
+function titleField({ store }: Workspace, page: Note): HTMLInputElement {
   let before = page.title;
   // What is typed is kept at once; all of it until the field is left is one step to undo.
   const finish = () => {
@@ -32,7 +32,6 @@ function titleField({ store, rerender }: Workspace, page: Note): HTMLInputElemen
     store.updatePage(page.id, { title: before });
     store.batch('Renamed a page', () => store.updatePage(page.id, { title }));
     before = title;
-    rerender();
   };
   const field = buildElement('input', {
     class: 'np-title',
@@ -58,11 +57,10 @@ function titleField({ store, rerender }: Workspace, page: Note): HTMLInputElemen
   return field;
 }
 
-function colourButton({ rerender }: Workspace, { id, colour }: Note): HTMLButtonElement {
+function colourButton({}: Workspace, { id, colour }: Note): HTMLButtonElement {
   const isOpen = notebookState.colourOpen === id;
   const flip = () => {
     notebookState.colourOpen = isOpen ? undefined : id;
-    rerender();
   };
   const button = makeButton(
     'icon-btn',
@@ -76,7 +74,7 @@ function colourButton({ rerender }: Workspace, { id, colour }: Note): HTMLButton
 }
 
 function deleteButton(workspace: Workspace, page: Note): HTMLElement {
-  const { store, notebook, rerender } = workspace;
+  const { store, notebook } = workspace;
   return confirmButton({
     label: 'Delete page',
     confirm: 'Delete this page',
@@ -86,26 +84,24 @@ function deleteButton(workspace: Workspace, page: Note): HTMLElement {
       flushRichSave(pageEditorKey(workspace, page));
       store.deletePage(page.id);
       if (page.sectionId) rememberNotebookPage(notebook.id, page.sectionId);
-      rerender();
-      undoToast(store, 'Deleted', rerender);
+      undoToast(store, 'Deleted');
     },
   });
 }
 
 /** The open page of a notebook, as a sheet to write on. */
 export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean): HTMLElement {
-  const { store, key, compact, look, rerender } = workspace;
+  const { store, key, compact, look } = workspace;
   const { id, colour } = page;
   const isInBox = key.startsWith('box:');
-  const sketch = sketchPieces.addSketchButton?.(store, id, rerender, 'np-add np-sketch');
+  const sketch = sketchPieces.addSketchButton?.(store, id, 'np-add np-sketch');
   if (sketch) setChildren(sketch, buildIcon(iconPaths.pencil, 15), 'Sketch');
   const popOpen = () => {
     flushRichSave(pageEditorKey(workspace, page));
-    openScreen('openNote', store, id, rerender, undefined, { large: true });
+    openScreen('openNote', store, id, undefined, { large: true });
   };
   const pickColour = (picked: string | undefined) => {
     store.batch('Changed the color', () => store.updatePage(id, { colour: picked }));
-    rerender();
   };
   return makeDiv(
     colour ? `np-sheet nc-${colour}` : 'np-sheet',
@@ -121,7 +117,7 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
       ),
     ),
     notebookState.colourOpen === id && noteColourPicker(colour, pickColour),
-    sketchPieces.sketchBlocks?.(store, id, rerender, sketchHeight),
+    sketchPieces.sketchBlocks?.(store, id, sketchHeight),
     createRichEditor({
       key: pageEditorKey(workspace, page),
       html: noteHtml(page),

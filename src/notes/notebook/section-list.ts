@@ -27,15 +27,14 @@ const isOfNotebook = ({ store, notebook }: Workspace, noteId: string): boolean =
 
 /** Puts a dragged page at a place in a section; the last page of a section stays there. */
 function movePage(workspace: Workspace, noteId: string, sectionId: string, position: number): void {
-  const { store, rerender } = workspace;
+  const { store } = workspace;
   const isMoved = store.batch('Moved a page', () => store.movePage(noteId, sectionId, position));
-  if (isMoved) rerender();
-  else showPlainToast('A section keeps at least one page');
+  if (!isMoved) showPlainToast('A section keeps at least one page');
 }
 
 /** Takes notes that are dropped on a section: pages of the notebook move there, other notes are filed there. */
 function takeNotes(workspace: Workspace, element: HTMLElement, section: NotebookSection): void {
-  const { store, notebook, rerender } = workspace;
+  const { store, notebook } = workspace;
   bindDropTarget(element, {
     kind: 'note',
     drop: ({ id }) => {
@@ -44,7 +43,6 @@ function takeNotes(workspace: Workspace, element: HTMLElement, section: Notebook
         return;
       }
       store.batch(`Filed in ${notebook.name}`, () => store.fileNote(id, notebook.id, section.id));
-      rerender();
     },
   });
 }
@@ -84,7 +82,7 @@ const newPage = (workspace: Workspace, { id }: NotebookSection) =>
 
 /** The name of a section as a field, while it is being renamed. */
 function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): HTMLElement | undefined {
-  const { store, notebook, rerender } = workspace;
+  const { store, notebook } = workspace;
   if (notebookState.renaming !== renamingKey(workspace, id)) return undefined;
   return renameField(
     name,
@@ -93,7 +91,6 @@ function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): 
     (isLeft) => {
       notebookState.renaming = undefined;
       if (isLeft) notebookState.begun = undefined;
-      rerender();
     },
   );
 }
@@ -105,7 +102,6 @@ function pressSection(workspace: Workspace, { id }: NotebookSection): void {
     return;
   }
   notebookState.renaming = renamingKey(workspace, id);
-  workspace.rerender();
 }
 
 /** The name of a section as a button, which takes notes. */
@@ -134,7 +130,7 @@ function sectionButton(
 }
 
 function deleteSection(workspace: Workspace): HTMLElement | undefined {
-  const { store, notebook, section, rerender } = workspace;
+  const { store, notebook, section } = workspace;
   if (!section || notebook.sections.length < 2) return undefined;
   return confirmButton({
     label: 'Delete this section',
@@ -145,20 +141,18 @@ function deleteSection(workspace: Workspace): HTMLElement | undefined {
       leavePage(workspace);
       store.deleteSection(notebook.id, section.id);
       notebookState.pages.delete(notebook.id);
-      rerender();
-      undoToast(store, 'Deleted', rerender);
+      undoToast(store, 'Deleted');
     },
   });
 }
 
 function sideSection(workspace: Workspace, section: NotebookSection): HTMLElement {
-  const { store, showPages = true, rerender } = workspace;
+  const { store, showPages = true } = workspace;
   const { id, name } = section;
   const isOpen = id === workspace.section?.id;
   const isUnfolded = isOpen || notebookState.unfolded.has(id);
   const flip = () => {
     if (!notebookState.unfolded.delete(id)) notebookState.unfolded.add(id);
-    rerender();
   };
   const fold = makeButton('np-fold', flip, buildIcon(iconPaths.chevron, 12));
   fold.title = fold.ariaLabel = isUnfolded ? 'Fold this section' : 'Unfold this section';

@@ -21,7 +21,6 @@ export interface NotebookWorkspaceOptions {
 export interface Workspace extends NotebookWorkspaceOptions {
   store: PlanStore;
   notebook: Notebook;
-  rerender: () => void;
   section: NotebookSection | undefined;
   page: Note | undefined;
 }
@@ -34,10 +33,9 @@ export const pageEditorKey = ({ key }: Pick<Workspace, 'key'>, { id }: Pick<Note
 export function workspaceOf(
   store: PlanStore,
   notebook: Notebook,
-  rerender: () => void,
   options: NotebookWorkspaceOptions,
 ): Workspace {
-  return { ...options, store, notebook, rerender, ...currentNotebookPage(store, notebook) };
+  return { ...options, store, notebook, ...currentNotebookPage(store, notebook) };
 }
 
 /** Saves what is written on the open page, which is about to give way to another one. */
@@ -49,7 +47,6 @@ export function leavePage(workspace: Workspace): void {
 export function openSection(workspace: Workspace, sectionId: string, pageId?: string): void {
   leavePage(workspace);
   rememberNotebookPage(workspace.notebook.id, sectionId, pageId);
-  workspace.rerender();
 }
 
 /** Adds an empty page to a section and opens it. */

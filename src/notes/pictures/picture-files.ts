@@ -30,11 +30,7 @@ export function isFileDrag({ dataTransfer }: DragEvent): boolean {
 }
 
 /** Lets picture files be dropped on an element; each is taken before the next, and `after` follows the last. */
-export function bindImageFileDrop(
-  element: HTMLElement,
-  onFile: (file: File) => Promise<void>,
-  after: () => void,
-): void {
+export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>): void {
   element.addEventListener('dragover', (event) => {
     if (!isFileDrag(event)) return;
     event.preventDefault();
@@ -50,6 +46,5 @@ export function bindImageFileDrop(
     event.preventDefault();
     const files = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
     for (const file of files) await onFile(file);
-    if (files.length > 0) after();
   });
 }

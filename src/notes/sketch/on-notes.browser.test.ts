@@ -13,7 +13,7 @@ test('A note shows its sketches; one that is removed comes back to its place', (
   const store = makeStore({
     notes: [makeNote('Trip', { sketches }), makeNote('Plain', { sketches: [{ id: 'x' }] })],
   });
-  const draw = () => document.body.replaceChildren(sketchBlocks(store, 'n-trip', draw) ?? '');
+  const draw = () => document.body.replaceChildren(sketchBlocks(store, 'n-trip') ?? '');
   const ids = () => store.data.notes[0]?.sketches?.map(({ id }) => id);
   draw();
   expect(buttonsNamed('Sketch 3: open to keep drawing')).toHaveLength(1);

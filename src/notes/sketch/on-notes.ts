@@ -49,41 +49,29 @@ function picture(
 const paperOf = ({ paper }: Sketch) => ({ background: sketchPaperColors[paper ?? 'white'] });
 
 /** Takes a sketch off its note, and lets the person take that back. */
-export function removeSketchWithUndo(
-  store: PlanStore,
-  noteId: string,
-  { id }: Sketch,
-  rerender: () => void,
-): void {
+export function removeSketchWithUndo(store: PlanStore, noteId: string, { id }: Sketch): void {
   const { sketches = [] } = noteOf(store, noteId) ?? {};
   const place = sketches.findIndex((sketch) => sketch.id === id);
   const removed = sketches[place];
   if (!removed) return;
   store.updateNote(noteId, { sketches: withoutSketch(sketches, id) });
-  rerender();
   actionToast('Removed the sketch', 'Undo', () => {
     const now = noteOf(store, noteId)?.sketches ?? [];
     if (now.some((sketch) => sketch.id === id)) return;
     store.updateNote(noteId, { sketches: withSketch(now, removed, place) });
-    rerender();
   });
 }
 
 /** The sketches of a note, each of which opens its editor; null for a note without any. */
-export function sketchBlocks(
-  store: PlanStore,
-  noteId: string,
-  rerender: () => void,
-  maxHeight = 420,
-): HTMLElement | null {
+export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420): HTMLElement | null {
   const sketches = sketchesOf(noteOf(store, noteId));
   if (sketches.length === 0) return null;
   const blocks = sketches.map((sketch, index) => {
-    const open = () => void openEditor(store, noteId, { sketchId: sketch.id, onDone: rerender });
+    const open = () => void openEditor(store, noteId, { sketchId: sketch.id });
     const shown = makeButton('sk-block-pic', open, picture(sketch, blockPicture, maxHeight));
     shown.ariaLabel = `Sketch ${index + 1}: open to keep drawing`;
     Object.assign(shown.style, paperOf(sketch));
-    const remove = makeButton('sk-block-x', () => removeSketchWithUndo(store, noteId, sketch, rerender), '×');
+    const remove = makeButton('sk-block-x', () => removeSketchWithUndo(store, noteId, sketch), '×');
     remove.title = 'Remove';
     remove.ariaLabel = 'Remove this sketch';
     const edit = makeButton('sk-block-edit', open, `${pencil} Edit sketch`);
@@ -102,11 +90,10 @@ export function sketchBlocks(
 export function addSketchButton(
   store: PlanStore,
   noteId: string,
-  rerender: () => void,
   className = 'mini-btn',
   label = '+ Sketch',
 ): HTMLButtonElement {
-  const button = makeButton(className, () => void openEditor(store, noteId, { onDone: rerender }), label);
+  const button = makeButton(className, () => void openEditor(store, noteId, {}), label);
   button.title = 'Add a sketch';
   if (label === pencil) button.ariaLabel = 'Add a sketch';
   return button;

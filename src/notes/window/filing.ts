@@ -20,7 +20,7 @@ export function fileNoteIn(
 }
 
 /** Chooses the notebook of a note and, where there are several, the section. */
-export function fileNotePicker(store: PlanStore, note: Note, redraw: () => void): HTMLSelectElement {
+export function fileNotePicker(store: PlanStore, note: Note): HTMLSelectElement {
   const isHere = (pad: Notebook, sectionId: string) =>
     pad.id === note.notebookId && (pad.sections.length < 2 || sectionId === note.sectionId);
   const places = sortedNotebooks(store).flatMap((pad) =>
@@ -41,7 +41,6 @@ export function fileNotePicker(store: PlanStore, note: Note, redraw: () => void)
   select.addEventListener('change', () => {
     const place = select.value ? places[Number(select.value)] : undefined;
     fileNoteIn(store, note, place?.pad.id ?? null, place?.sectionId);
-    redraw();
   });
   return select;
 }

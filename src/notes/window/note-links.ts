@@ -24,11 +24,10 @@ function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; 
   return source && { ids: pillarIdsOf(source), from: `From ${source.name}` };
 }
 
-function linkedTask({ store, changed, rerender, leave }: NoteView, task: Task): HTMLElement {
+function linkedTask({ store, leave }: NoteView, task: Task): HTMLElement {
   const isDone = task.status === 'done';
   const toggle = () => {
     store.toggleTaskDone(task.id);
-    changed();
   };
   const tick = makeButton('step-tick', toggle, isDone && makeTickMark());
   tick.title = isDone ? 'Done — press to undo' : 'Mark done';
@@ -37,7 +36,7 @@ function linkedTask({ store, changed, rerender, leave }: NoteView, task: Task): 
   tick.ariaLabel = task.title;
   const open = () => {
     leave();
-    openScreen('openTaskWindow', store, task.id, rerender);
+    openScreen('openTaskWindow', store, task.id);
   };
   return makeDiv(
     isDone ? 'note-task is-done' : 'note-task',
@@ -49,7 +48,7 @@ function linkedTask({ store, changed, rerender, leave }: NoteView, task: Task): 
 
 /** What a note is linked to, its tasks, and the ways to link more and to make a task of it. */
 export function noteLinks(view: NoteView): HTMLElement {
-  const { store, note, changed, rerender, leave } = view;
+  const { store, note, leave } = view;
   const { data } = store;
   const { id } = note;
   const pillars = buildPillarChips(store, {
@@ -62,7 +61,6 @@ export function noteLinks(view: NoteView): HTMLElement {
     },
     onChange: (ids) => {
       store.batch('Changed the pillars', () => store.setPillars('note', id, ids));
-      changed();
     },
   });
   const lists = listsOfNote(note);
@@ -86,7 +84,6 @@ export function noteLinks(view: NoteView): HTMLElement {
       kind: 'task',
       title: taskTitleFromNote(recordById(data.notes, id) ?? note),
       fromNote: id,
-      rerender,
       toast: shellToast(store),
     });
   };
@@ -101,7 +98,6 @@ export function noteLinks(view: NoteView): HTMLElement {
         goalChoices(data, new Set(goals)),
       ],
       link: (kind, linked, on) => store.setLink('note', id, { kind, id: linked } as ItemLink, on),
-      changed,
     }),
     tasksOfNote(data, id).map((task) => linkedTask(view, task)),
     makeButton('tw-add', makeTask, '+ Make this a task'),

@@ -21,10 +21,6 @@ import { placesOfNote } from './note-places.ts';
 export interface NoteView {
   store: PlanStore;
   note: Note;
-  /** Draws the note and the page behind it anew. */
-  changed: () => void;
-  /** Draws only the page. */
-  rerender: () => void;
   /** Closes the note for something else to open. */
   leave: () => void;
   /** Closes the note and draws the page. */
@@ -38,12 +34,11 @@ export const noteEditorKey = (noteId: string): string => `note:${noteId}`;
 
 /** Stores a change of a note as one step to undo. */
 export function changeNote(
-  { store, note, changed }: NoteView,
+  { store, note }: NoteView,
   label: string,
   changes: Parameters<PlanStore['updateNote']>[1],
 ): void {
   store.batch(label, () => store.updateNote(note.id, changes));
-  changed();
 }
 
 /** Stores a title, unless it is blank or the one that the note has. */
@@ -55,9 +50,9 @@ export function renameNote(store: PlanStore, note: Note | undefined, typed: stri
 }
 
 /** The title of a note, which is pressed to be changed. */
-export function noteTitle({ store, note, changed }: NoteView): HTMLElement {
+export function noteTitle({ store, note }: NoteView): HTMLElement {
   const rename = (title: string) => {
-    if (renameNote(store, note, title)) changed();
+    renameNote(store, note, title);
   };
   return buildElement(
     'h2',
@@ -78,14 +73,13 @@ export function signButton(
   return button;
 }
 
-function askForPicture({ store, note, changed }: NoteView, heading: string): void {
+function askForPicture({ store, note }: NoteView, heading: string): void {
   openPictureSheet({
     heading,
     onLink: (address) => {
       setNotePictureLink(store, note, address);
-      changed();
     },
-    onFile: (file) => void setNotePictureFile(store, note, file).then(changed),
+    onFile: (file) => void setNotePictureFile(store, note, file),
   });
 }
 
@@ -94,11 +88,10 @@ export const addPicture = (view: NoteView): void => askForPicture(view, 'Add a p
 
 /** The picture of a note with the ways to change it; null for a note without one. */
 export function notePicture(view: NoteView): HTMLElement | null {
-  const { store, note, changed } = view;
+  const { store, note } = view;
   const picture = notePictureView(note, 'tpop-image');
   const remove = () => {
     clearNotePicture(store, note);
-    changed();
   };
   picture?.append(
     makeDiv(

@@ -32,7 +32,7 @@ const boardOf = ({ store, note }: NoteView): BoardEntry | undefined =>
 
 /** Chooses the column of its board in which the note lies; where there are none, it tells the note's age. */
 function placeOrAge(view: NoteView, board: BoardEntry | undefined): HTMLElement {
-  const { store, note, changed } = view;
+  const { store, note } = view;
   const lanes = lanesOf(boardRecord(store.data, board));
   if (lanes.length < 2) return makeSpan('note-sheet-age', noteAge(note));
   const lane = lanes.find(({ id }) => id === note.laneId);
@@ -51,16 +51,15 @@ function placeOrAge(view: NoteView, board: BoardEntry | undefined): HTMLElement 
   select.value = lane?.id ?? '';
   select.addEventListener('change', () => {
     store.batch('Moved the note', () => store.setNoteLane(note.id, select.value || null));
-    changed();
   });
   return select;
 }
 
 function strip(view: NoteView, board: BoardEntry | undefined): HTMLElement {
-  const { store, note, changed, close, resize } = view;
+  const { store, note, close, resize } = view;
   return makeDiv(
     'note-sheet-strip',
-    priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred), changed),
+    priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred)),
     noteColourPicker(note.colour, (colour) => changeNote(view, 'Changed the color', { colour })),
     makeSpan('note-sheet-space'),
     placeOrAge(view, board),
@@ -69,7 +68,7 @@ function strip(view: NoteView, board: BoardEntry | undefined): HTMLElement {
   );
 }
 
-function notebookSelect({ store, note, changed }: NoteView): HTMLSelectElement {
+function notebookSelect({ store, note }: NoteView): HTMLSelectElement {
   const notebook = store.notepad(note.notebookId);
   const select = buildElement(
     'select',
@@ -87,15 +86,14 @@ function notebookSelect({ store, note, changed }: NoteView): HTMLSelectElement {
   select.value = notebook?.id ?? '';
   select.addEventListener('change', () => {
     fileNoteIn(store, note, select.value || null);
-    changed();
   });
   return select;
 }
 
 function tools(view: NoteView): Child {
-  const { store, note, changed } = view;
+  const { store, note } = view;
   const clip = buildIcon(iconPaths.clip, 16);
-  const attach = attachButton(store, { kind: 'note', id: note.id }, changed, 'icon-btn', clip);
+  const attach = attachButton(store, { kind: 'note', id: note.id }, 'icon-btn', clip);
   attach.title = attach.ariaLabel = 'Add attachment';
   return [
     makeSpan('note-sheet-kind', noteKinds.find(({ id }) => id === note.type)?.label ?? 'Note'),
@@ -118,7 +116,7 @@ function foot(view: NoteView, board: BoardEntry | undefined): HTMLElement {
 
 /** A note as a large sheet to write on, on the paper of its notebook. */
 export function noteSheetBody(view: NoteView): HTMLElement[] {
-  const { store, note, changed } = view;
+  const { store, note } = view;
   const board = boardOf(view);
   const look = { ...store.notepad(note.notebookId)?.look, fill: true };
   return [
@@ -127,9 +125,9 @@ export function noteSheetBody(view: NoteView): HTMLElement[] {
       'tw-main-in',
       notePicture(view),
       noteTitle(view),
-      sketchPieces.sketchBlocks?.(store, note.id, changed, sketchHeight),
+      sketchPieces.sketchBlocks?.(store, note.id, sketchHeight),
       noteEditor(view, look),
-      renderAttachmentStrip(store, { kind: 'note', id: note.id }, changed),
+      renderAttachmentStrip(store, { kind: 'note', id: note.id }),
       locatedOn(view),
     ),
     foot(view, board),

@@ -27,8 +27,8 @@ import {
 const sketchHeight = 420;
 
 /** A button that draws a new sketch on the note, where there is an editor for that. */
-export function sketchButton({ store, note, changed }: NoteView): HTMLElement | undefined {
-  const button = sketchPieces.addSketchButton?.(store, note.id, changed, 'icon-btn');
+export function sketchButton({ store, note }: NoteView): HTMLElement | undefined {
+  const button = sketchPieces.addSketchButton?.(store, note.id, 'icon-btn');
   if (!button) return undefined;
   setChildren(button, buildIcon(iconPaths.pencil, 16));
   button.ariaLabel = 'Add a sketch';
@@ -36,8 +36,8 @@ export function sketchButton({ store, note, changed }: NoteView): HTMLElement | 
 }
 
 function head(view: NoteView): HTMLElement {
-  const { store, note, changed, close, resize } = view;
-  const pin = priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred), changed);
+  const { store, note, close, resize } = view;
+  const pin = priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred));
   return makeDiv(
     'tw-head',
     makeDiv('tw-name-line', noteTitle(view)),
@@ -63,9 +63,9 @@ function kindSelect(view: NoteView): HTMLSelectElement {
 }
 
 function details(view: NoteView): Child {
-  const { store, note, changed } = view;
+  const { store, note } = view;
   return [
-    windowRow('Notebook', fileNotePicker(store, note, changed)),
+    windowRow('Notebook', fileNotePicker(store, note)),
     buildElement('h3', { class: 'tw-head3' }, 'Details'),
     windowRow('Type', kindSelect(view)),
     windowRow(
@@ -81,12 +81,11 @@ function details(view: NoteView): Child {
   ];
 }
 
-function foot({ store, note, close, leave, rerender }: NoteView): HTMLElement {
+function foot({ store, note, close, leave }: NoteView): HTMLElement {
   const remove = () => {
     leave();
     store.deleteNote(note.id);
-    rerender();
-    undoToast(store, 'Deleted', rerender);
+    undoToast(store, 'Deleted');
   };
   const save = makeButton('mini-btn is-main tw-save', close, 'Save');
   // The field that is being edited keeps the focus until the click, and saves then.
@@ -96,13 +95,13 @@ function foot({ store, note, close, leave, rerender }: NoteView): HTMLElement {
 
 /** A note with everything about it that can be changed. */
 export function noteWindowBody(view: NoteView): HTMLElement[] {
-  const { store, note, changed, rerender } = view;
+  const { store, note } = view;
   const about = [
-    sketchPieces.sketchBlocks?.(store, note.id, changed, sketchHeight),
+    sketchPieces.sketchBlocks?.(store, note.id, sketchHeight),
     notePicture(view),
     noteEditor(view),
     locatedOn(view),
-    attachmentsSection(store, { kind: 'note', id: note.id }, changed),
+    attachmentsSection(store, { kind: 'note', id: note.id }),
   ];
   // On a phone all of it is one column.
   const isPhone = isPhoneWidth();
@@ -110,7 +109,6 @@ export function noteWindowBody(view: NoteView): HTMLElement[] {
   const names = mentionNames(store, 'note', note.id);
   const side = renderThreadTabs([fields], () => threadAccess(store, 'note', note.id, names), {
     names,
-    redraw: rerender,
   });
   return [
     makeDiv('tw-main', head(view), !isPhone && makeDiv('tw-main-in', about)),

@@ -7,7 +7,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeNote, openNote } from './open-note.ts';
 
-const rerender = vi.fn();
+const _rerender = vi.fn();
 beforeEach(() => {
   setClock('2026-03-04T10:00:00.000Z');
   document.body.replaceChildren();
@@ -24,7 +24,7 @@ function open(fields = {}, large = false): PlanStore {
     tasks: [makeTask('Pack', { noteId: 'n-plan' })],
     lists: [makeList('Trip')],
   });
-  openNote(store, 'n-plan', rerender, undefined, { large });
+  openNote(store, 'n-plan', undefined, { large });
   return store;
 }
 
@@ -34,7 +34,7 @@ test('a note is open once: pressed again it closes, and its other size takes its
   press('Pop it open');
   expect(windows()).toEqual(['tw is-note is-sheet']);
   press('Make it small again');
-  openNote(store, 'n-plan', rerender);
+  openNote(store, 'n-plan');
   expect(windows()).toEqual([]);
 });
 
@@ -46,7 +46,7 @@ test('what is typed is kept however the note is left', async () => {
     [' 2', () => press('Make it small again')],
     [' 3', closeNote],
   ] as const) {
-    openNote(store, 'n-plan', rerender, undefined, { large: true });
+    openNote(store, 'n-plan', undefined, { large: true });
     text()?.focus();
     getSelection()?.selectAllChildren(text() as HTMLElement);
     getSelection()?.collapseToEnd();

@@ -35,7 +35,6 @@ export function closeNote(): void {
 export function openNote(
   store: PlanStore,
   noteId: string,
-  rerender: () => void,
   _anchor?: HTMLElement,
   { large = false }: { large?: boolean } = {},
 ): void {
@@ -44,10 +43,7 @@ export function openNote(
   // The same note may be written on in the page.
   flushAllRichSaves();
   const current = () => recordById(store.data.notes, noteId);
-  if (isOpenSo || !current()) {
-    rerender();
-    return;
-  }
+  if (isOpenSo || !current()) return;
 
   let window: ItemWindow | undefined;
   const mine: OpenNote = { noteId, large, close: () => window?.close() };
@@ -58,21 +54,14 @@ export function openNote(
   const close = () => {
     if (opened !== mine) return;
     closeNote();
-    rerender();
-  };
-  const changed = () => {
-    window?.redraw();
-    rerender();
   };
   const resize = () => {
     leave();
-    openNote(store, noteId, rerender, undefined, { large: !large });
+    openNote(store, noteId, undefined, { large: !large });
   };
   const viewOf = (note: NoteView['note']): NoteView => ({
     store,
     note,
-    changed,
-    rerender,
     leave,
     close,
     resize,
@@ -101,7 +90,7 @@ export function openNote(
     else element.focus({ preventScroll: true });
     return true;
   });
-  bindAttachmentDrop([element], store, { kind: 'note', id: noteId }, changed);
+  bindAttachmentDrop([element], store, { kind: 'note', id: noteId });
 }
 
 onLeavePage(closeNote);

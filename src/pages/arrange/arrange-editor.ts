@@ -84,7 +84,7 @@ function renderHiddenRows(page: ArrangedPage): HTMLElement | undefined {
 }
 
 function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | undefined {
-  const { store, layout, rerender, hooks } = page;
+  const { store, layout, hooks } = page;
   return hooks.addButton((kind: string, config: BlockConfig) => {
     const copy = structuredClone(recordById(store.dashboards, layout.id) ?? layout);
     const columnId = addRowForNewBlock(copy, where);
@@ -93,19 +93,13 @@ function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | u
       store.updateDashboard(layout.id, { rows: copy.rows });
       store.addBlock(layout.id, columnId, kind, -1, config);
     });
-    rerender();
     sayAloud(() => `${kindLabel({ kind })} added at the ${where}`);
   });
 }
 
 /** The page as a plain canvas of blocks that can be moved, sized and taken out. */
-export function renderArrangeEditor(
-  store: PlanStore,
-  layout: Dashboard,
-  rerender: () => void,
-  hooks: ArrangeHooks,
-): HTMLElement {
-  const page: ArrangedPage = { store, layout, rerender, hooks };
+export function renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: ArrangeHooks): HTMLElement {
+  const page: ArrangedPage = { store, layout, hooks };
   if (arrangeState.arrangeScreen === 'phone') {
     return makeDiv('arr', renderPhonePane(page), renderHiddenRows(page));
   }

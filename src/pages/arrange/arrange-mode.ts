@@ -57,13 +57,12 @@ const screens: readonly { id: ScreenKind; label: string }[] = [
   { id: 'phone', label: 'Phone' },
 ];
 
-function screenButtons(rerender: () => void): HTMLElement {
+function screenButtons(): HTMLElement {
   const buttons = screens.map(({ id, label }) => {
     const isOn = id === arrangeState.arrangeScreen;
     const choose = () => {
       if (isOn) return;
       setArrangeScreen(id);
-      rerender();
     };
     const button = makeButton(isOn ? 'seg-b on' : 'seg-b', choose, label);
     button.ariaPressed = String(isOn);
@@ -75,10 +74,9 @@ function screenButtons(rerender: () => void): HTMLElement {
   return makeDiv('arr-for', makeSpan('arr-for-name', 'Arrange for'), group);
 }
 
-function endButton(label: string, title: string, keep: boolean, rerender: () => void): HTMLButtonElement {
+function endButton(label: string, title: string, keep: boolean): HTMLButtonElement {
   const end = () => {
     closeArrange(keep);
-    rerender();
   };
   const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', end, label);
   button.title = title;
@@ -86,7 +84,7 @@ function endButton(label: string, title: string, keep: boolean, rerender: () => 
 }
 
 /** What stands above a page while it is arranged: its name, and the ways to end that. */
-export function renderArrangeRibbon(pageName: string, rerender: () => void): HTMLElement {
+export function renderArrangeRibbon(pageName: string): HTMLElement {
   return makeDiv(
     'arr-ribbon',
     buildElement(
@@ -96,21 +94,17 @@ export function renderArrangeRibbon(pageName: string, rerender: () => void): HTM
       makeSpan('', 'Arranging'),
       makeSpan('arr-page', pageName),
     ),
-    !isPhoneWidth() && screenButtons(rerender),
+    !isPhoneWidth() && screenButtons(),
     makeDiv(
       'arr-ends',
-      endButton('Discard', 'Put the layout back the way it was', false, rerender),
-      endButton('Save', 'Keep these changes', true, rerender),
+      endButton('Discard', 'Put the layout back the way it was', false),
+      endButton('Save', 'Keep these changes', true),
     ),
   );
 }
 
 /** The choices for a page as a whole, beside the button that adds blocks to it. */
-export function renderArrangeTopControls(
-  store: PlanStore,
-  layout: Dashboard,
-  rerender: () => void,
-): HTMLElement {
+export function renderArrangeTopControls(store: PlanStore, layout: Dashboard): HTMLElement {
   const choice = (label: string, select: HTMLSelectElement) => {
     select.dataset.keepSelect = '';
     return makeDiv('arr-choice', makeSpan('', label), select);
@@ -125,7 +119,6 @@ export function renderArrangeTopControls(
       ],
       (phoneCols) => {
         store.updateDashboard(layout.id, { phoneCols });
-        rerender();
       },
     );
     columns.title = 'How rows with several columns show on a phone';
@@ -133,11 +126,9 @@ export function renderArrangeTopControls(
   }
   const width = selectControl('Page width', layoutWidth(layout), layoutWidthChoices, (id) => {
     store.setLayoutWidth(layout.id, id);
-    rerender();
   });
   const height = selectControl('Page height', layout.height ?? 'page', layoutHeightChoices, (id) => {
     store.setLayoutHeight(layout.id, id);
-    rerender();
   });
   return makeDiv('arr-choices', choice('Page width', width), choice('Page height', height));
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
@@ -54,7 +55,7 @@ afterEach(() => {
 test('whoever changes their mind gets back exactly what was there, and can take even that back', () => {
   const open = arrange();
   const before = structuredClone(layoutOf(open));
-  document.body.prepend(renderArrangeRibbon('My view', open.rerender));
+  document.body.prepend(renderArrangeRibbon('My view'));
 
   choose('Page width', 'Reading column');
   press('Edit A');
@@ -155,8 +156,8 @@ test('what a block gets only later shows in the editor, too', () => {
   let tell = () => {};
   registerBlockKinds({
     weather: {
-      draw({ rerender }) {
-        tell = rerender;
+      draw({}) {
+        tell = follow;
         return makeDiv('', weather.value);
       },
     },
@@ -194,7 +195,7 @@ test('a block that waits for something is set up by a press on it', () => {
 
 test('arranging for the phone chooses what it shows and under which name', () => {
   const open = arrange(makeLayout([makeRow([[text('A', { show: 'phone' })], [text('B')]])]));
-  document.body.prepend(renderArrangeRibbon('My view', open.rerender));
+  document.body.prepend(renderArrangeRibbon('My view'));
   press('Phone');
   choose('Show A on a phone', 'No');
   write('Name of B on a phone', ' Bee ').dispatchEvent(new Event('change'));
@@ -208,7 +209,7 @@ test('arranging for the phone chooses what it shows and under which name', () =>
 
 test('names for the phone are taken one after the other, by the mouse and by Tab', async () => {
   const open = arrange(makeLayout([makeRow([[text('A')], [text('B')], [text('C')]])]));
-  document.body.prepend(renderArrangeRibbon('My view', open.rerender));
+  document.body.prepend(renderArrangeRibbon('My view'));
   press('Phone');
   await userEvent.click(field('Name of A on a phone'));
   await userEvent.keyboard('Ay');

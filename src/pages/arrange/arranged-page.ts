@@ -10,7 +10,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 export interface ArrangedPage {
   readonly store: PlanStore;
   readonly layout: Dashboard;
-  readonly rerender: () => void;
   readonly hooks: ArrangeHooks;
 }
 
@@ -22,14 +21,13 @@ export type LayoutEdit = (layout: Dashboard) => boolean;
  * leaves no trace. Gives whether it changed something.
  */
 export function changeLayout(
-  { store, layout, rerender }: Omit<ArrangedPage, 'hooks'>,
+  { store, layout }: Omit<ArrangedPage, 'hooks'>,
   label: string,
   edit: LayoutEdit,
 ): boolean {
   const copy = structuredClone(recordById(store.dashboards, layout.id) ?? layout);
   if (!edit(copy)) return false;
   store.batch(label, () => store.updateDashboard(layout.id, { rows: copy.rows }));
-  rerender();
   return true;
 }
 

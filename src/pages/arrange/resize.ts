@@ -137,7 +137,7 @@ function attachResizeHandles(
   page: BlockPlace & { layout: Dashboard },
   row: DashboardRow,
 ): void {
-  const { store, layout, rerender } = page;
+  const { store, layout } = page;
   const rowIndex = layout.rows.indexOf(row);
   const sized: SizedRow = {
     grid,
@@ -151,7 +151,6 @@ function attachResizeHandles(
           if (same) edit(same, stored);
         });
       });
-      rerender();
     },
   };
   grid.classList.add('has-resize');

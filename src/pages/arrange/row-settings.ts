@@ -87,12 +87,10 @@ function openRowSettings(
   layoutId: string,
   rowId: string,
   columnId: string | undefined,
-  rerender: () => void,
 ): void {
   openSideWindow({
     key: `row:${rowId}`,
-    onClose: rerender,
-    draw(redraw) {
+    draw() {
       const layout = recordById(store.dashboards, layoutId);
       const row = recordById(layout?.rows, rowId);
       if (!layout || !row) return undefined;
@@ -105,8 +103,6 @@ function openRowSettings(
             if (same) edit(same, stored);
           }),
         );
-        rerender();
-        redraw();
       };
       const body = [
         visibilityRow(row, part, change),

@@ -2,12 +2,12 @@ import './countdown.css';
 import { localDateOfKey } from '#foundation/dates.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
 import { daysUntil, deviceDay } from '#plan/pages/day-words.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 import { renderDatePicker } from './date-selects.ts';
 import { quietText } from './quiet.ts';
 
@@ -32,12 +32,11 @@ function labelField(label = ''): HTMLInputElement {
 /** Asks what is waited for, and when that is. Redraws of the page leave it alone, with what was given. */
 const countdownForm = kept(
   (blockId) => blockId,
-  (_blockId: string, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
+  (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
     const label = labelField();
     let date = deviceDay();
     const start = () => {
       saveConfig({ date, label: label.value.trim() });
-      rerender();
     };
     return makeDiv(
       'countdown-form',
@@ -58,11 +57,11 @@ function linesOf(days: number, date: string, label: string): { said: string; bel
 
 /** The days until a date, or since then. */
 function renderCountdown(context: BlockContext): HTMLElement {
-  const { block, saveConfig, rerender } = context;
+  const { block, saveConfig } = context;
   const { date, label } = block.config;
   const days = daysUntil(date);
   if (days === undefined) {
-    return saveConfig ? countdownForm(block.id, saveConfig, rerender) : quietText('No date yet');
+    return saveConfig ? countdownForm(block.id, saveConfig) : quietText('No date yet');
   }
   const { said, below } = linesOf(days, String(date), labelOf(label));
   const count = Math.abs(days);
@@ -76,8 +75,7 @@ function renderCountdown(context: BlockContext): HTMLElement {
     makeDiv('countdown-said', said),
     below && makeDiv('countdown-date', below),
   );
-  const redraw = drawBetweenFields(rerender);
-  whileShown(element, minuteMs, () => daysUntil(date) !== days && redraw());
+  whileShown(element, minuteMs, () => daysUntil(date) !== days && follow());
   return element;
 }
 

@@ -30,13 +30,11 @@ function goalsOf({ store, block }: BlockContext): Goal[] {
 function renderGoalsBlock(context: BlockContext): HTMLElement {
   const goals = goalsOf(context).slice(0, limitOf(context.block.config.limit, 4));
   if (goals.length === 0) return quietText('No active goals here.');
-  const { store, rerender } = context;
+  const { store } = context;
   return makeDiv(
     'dash-list',
     // Its name stands for a goal until there are cards.
-    goals.map(
-      (goal) => pagePieces.renderGoalCard?.(store, goal, rerender) ?? makeDiv('dash-line', goal.title),
-    ),
+    goals.map((goal) => pagePieces.renderGoalCard?.(store, goal) ?? makeDiv('dash-line', goal.title)),
   );
 }
 

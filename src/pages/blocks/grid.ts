@@ -23,21 +23,21 @@ import { quietText } from './quiet.ts';
 const noKey = '~';
 
 function itemCard(
-  { store, rerender }: BlockContext,
+  { store }: BlockContext,
   { kind, id, title, task }: GridItem,
   under: readonly string[],
 ): HTMLElement {
-  if (task) return renderTaskRow(store, task, { showWhen: true, under, onChange: rerender });
+  if (task) return renderTaskRow(store, task, { showWhen: true, under });
   return makeButton(
     'dash-line',
-    kind === 'habit' ? () => openScreen('openHabitWindow', store, id, rerender) : null,
+    kind === 'habit' ? () => openScreen('openHabitWindow', store, id) : null,
     title,
   );
 }
 
 /** Lets tasks be dropped on a column, where that can make them belong there. */
 function bindGridColumnDrop(element: HTMLElement, by: string, key: string, context: BlockContext): void {
-  const { store, rerender } = context;
+  const { store } = context;
   const { move } = columnDrop(lensGrouping(by), key, { plan: store.data, today: todayKey() });
   if (!move) return;
   element.title = move.label;
@@ -45,7 +45,6 @@ function bindGridColumnDrop(element: HTMLElement, by: string, key: string, conte
     kind: 'task',
     drop: ({ id }) => {
       store.applyMove(id, move);
-      rerender();
     },
   });
 }
@@ -63,14 +62,13 @@ function columnHead({ key, label }: GridColumn, by: string): HTMLElement {
 }
 
 function renderGridBlock(context: BlockContext): HTMLElement {
-  const { store, block, saveConfig, rerender } = context;
+  const { store, block, saveConfig } = context;
   const config: GridConfig = gridConfig(block.config);
   const columns = gridColumns(store.data, config);
   if (columns.length === 0) return quietText('Nothing to lay out.');
   const order = columns.map(({ key }) => key).filter((key) => key !== noKey);
   const saveOrder = (columnOrder: string[]) => {
     saveConfig?.({ columnOrder });
-    rerender();
   };
   return makeDiv(
     'dash-columns',

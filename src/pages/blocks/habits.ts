@@ -10,7 +10,7 @@ import { openScreen } from '#shell/openers.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
 import { quietText } from './quiet.ts';
 
-function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTMLElement {
+function renderHabitsBlock({ store, block, host }: BlockContext): HTMLElement {
   const { data } = store;
   const board = host && boardHeader(store.data, host.page.view, host.page.query);
   if (board?.kind === 'list') {
@@ -26,8 +26,7 @@ function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTML
   const addHabit = () => {
     const root = board?.kind === 'goal' ? { goalId: board.id } : { projectId: board?.id ?? null };
     const habit = store.batch('Added a habit', () => store.addHabit('New habit', root));
-    openScreen('openHabitWindow', store, habit.id, rerender);
-    rerender();
+    openScreen('openHabitWindow', store, habit.id);
   };
   const addButton = board && makeButton('mini-btn', addHabit, '+ Habit');
   if (addButton) {
@@ -36,7 +35,7 @@ function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTML
   return makeDiv(
     'dash-list',
     board && habits.length === 0 && quietText('No habits on this list yet.'),
-    habits.map((habit) => renderHabitUnit(store, habit, todayKey(), rerender)),
+    habits.map((habit) => renderHabitUnit(store, habit, todayKey())),
     addButton,
   );
 }

@@ -65,7 +65,7 @@ function settings(context: BlockSettingsContext): BlockSettingsRows {
 }
 
 const noteBox: BlockKind = {
-  draw: ({ store, rerender, block, saveConfig }) => renderNoteBox({ store, rerender, saveConfig }, block),
+  draw: ({ store, block, saveConfig }) => renderNoteBox({ store, saveConfig }, block),
   title: (block, place) => noteBoxTitleLink(place, block)?.text ?? 'Note',
   titleLink: (block, place) => noteBoxTitleLink(place, block),
   settings,

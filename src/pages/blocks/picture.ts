@@ -70,10 +70,9 @@ function changePicture(write: ConfigWriter, picture: { imageId?: string; url?: s
 const isWebAddress = (text: string) => /^https?:\/\/\S+$/i.test(text);
 
 /** The ways in which a picture gets into a block of a page. */
-function pictureTakers(saveConfig: ConfigWriter, rerender: () => void) {
+function pictureTakers(saveConfig: ConfigWriter) {
   const change = (picture: { imageId?: string; url?: string }) => {
     changePicture(saveConfig, picture);
-    rerender();
   };
   return {
     takeLink: (url: string) => change({ url }),
@@ -90,8 +89,8 @@ function pictureTakers(saveConfig: ConfigWriter, rerender: () => void) {
  */
 const pictureForm = kept(
   (blockId) => blockId,
-  (_blockId: string, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
-    const { takeLink, takeFile } = pictureTakers(saveConfig, rerender);
+  (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
+    const { takeLink, takeFile } = pictureTakers(saveConfig);
     const field = textInput('Paste a picture’s web address (https://…)');
     field.ariaLabel = 'Web address of a picture';
     field.inputMode = 'url';
@@ -109,7 +108,7 @@ const pictureForm = kept(
     );
     upload.title = 'Upload a photo';
     const form = makeDiv('picture-form', makeDiv('picture-form-name', 'Add a picture'), field, upload);
-    bindImageFileDrop(upload, takeFile, () => {});
+    bindImageFileDrop(upload, takeFile);
     form.addEventListener('paste', (event) => {
       const [file] = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
       if (!file) return;
@@ -122,9 +121,9 @@ const pictureForm = kept(
 
 /** One picture, stored or on the web. */
 function renderPictureBlock(context: BlockContext): HTMLElement {
-  const { block, saveConfig, rerender } = context;
+  const { block, saveConfig } = context;
   if (!hasPicture(block)) {
-    return saveConfig ? pictureForm(block.id, saveConfig, rerender) : quietText('No picture yet');
+    return saveConfig ? pictureForm(block.id, saveConfig) : quietText('No picture yet');
   }
   const { imageId, url, fit, height, place, caption } = pictureSettings(block.config);
   const image = pictureElement(caption || 'A picture on this list');
@@ -138,7 +137,7 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
 
   const change = (label: string) => {
     if (!saveConfig) return undefined;
-    const { takeLink, takeFile } = pictureTakers(saveConfig, rerender);
+    const { takeLink, takeFile } = pictureTakers(saveConfig);
     const ask = () =>
       openPictureSheet({
         heading: 'Change the picture',
@@ -173,7 +172,7 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
 function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
   const { url, fit, height, place, caption } = pictureSettings(block.config);
   // What is written draws the page anew by itself.
-  const { takeFile } = pictureTakers(write, () => {});
+  const { takeFile } = pictureTakers(write);
   const captionField = textInput('A line under the picture (optional)', caption);
   captionField.ariaLabel = 'Caption';
   captionField.addEventListener('change', () => write({ caption: captionField.value.trim() }));

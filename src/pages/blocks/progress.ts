@@ -7,7 +7,7 @@ import { progressSettingsRows } from './progress-settings.ts';
 // A date never breaks at its hyphens.
 const withWholeDates = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '\u2011');
 
-function renderProgressBlock({ store, block, pageLens, saveConfig, rerender }: BlockContext): HTMLElement {
+function renderProgressBlock({ store, block, pageLens, saveConfig }: BlockContext): HTMLElement {
   const { fraction, caption } = progressOfBlock(store.data, block.config, pageLens);
   const figure = makeSpan('dash-progress-value');
   const bar = makeDiv('dash-bar', makeDiv('dash-bar-fill'));
@@ -31,7 +31,6 @@ function renderProgressBlock({ store, block, pageLens, saveConfig, rerender }: B
       onInput: () => slider && show(Number(slider.value)),
       onChange() {
         if (slider) saveConfig?.({ value: Number(slider.value) });
-        rerender();
       },
     });
   return makeDiv(

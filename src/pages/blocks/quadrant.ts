@@ -9,7 +9,7 @@ import { openScreen } from '#shell/openers.ts';
 import { limitOf } from './limit.ts';
 import { quietText } from './quiet.ts';
 
-function renderQuadrantBlock({ store, block, rerender }: BlockContext): HTMLElement {
+function renderQuadrantBlock({ store, block }: BlockContext): HTMLElement {
   const { data } = store;
   const { lens, limit } = block.config;
   const most = Math.max(1, Number(limit ?? 5) || 0);
@@ -32,7 +32,7 @@ function renderQuadrantBlock({ store, block, rerender }: BlockContext): HTMLElem
         held
           .slice(0, most)
           .map(({ id, title }) =>
-            makeButton('dash-line', () => openScreen('openTaskWindow', store, id, rerender), title),
+            makeButton('dash-line', () => openScreen('openTaskWindow', store, id), title),
           ),
         held.length > most && makeDiv('dash-more', `+${held.length - most} more`),
       ),

@@ -28,7 +28,7 @@ function linesField(lines: unknown, rows: number, placeholder: string): HTMLText
 // Redraws of the page leave it alone, with what is typed in it.
 const quotesForm = kept(
   (blockId) => blockId,
-  (_blockId: string, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
+  (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
     const field = linesField('', 4, 'One quote or affirmation per line');
     let saved = '';
     const save = () => {
@@ -40,7 +40,6 @@ const quotesForm = kept(
     field.addEventListener('change', save);
     const finish = () => {
       save();
-      rerender();
     };
     return makeDiv('quotes-form', field, makeButton('mini-btn is-main', finish, 'Save'));
   },
@@ -48,11 +47,11 @@ const quotesForm = kept(
 
 /** One of the person's own quotes, and another one after a while. */
 function renderQuotes(context: BlockContext): HTMLElement {
-  const { block, saveConfig, rerender } = context;
+  const { block, saveConfig } = context;
   const { lines, every } = block.config;
   const quotes = quoteLines(lines);
   if (quotes.length === 0) {
-    return saveConfig ? quotesForm(block.id, saveConfig, rerender) : quietText('No quotes yet');
+    return saveConfig ? quotesForm(block.id, saveConfig) : quietText('No quotes yet');
   }
   const indexNow = () => quoteIndex(quotes.length, Number(changeOf(every)));
   const text = buildElement('blockquote', { class: 'quotes-text' });

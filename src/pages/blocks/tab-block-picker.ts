@@ -38,7 +38,7 @@ export function withTabBlock(config: BlockConfig, tabId: string, block: Block | 
 
 /** What an empty tab shows: the blocks that it could hold. */
 export function tabBlockPicker(
-  { store, saveConfig, rerender }: Pick<BlockContext, 'store' | 'saveConfig' | 'rerender'>,
+  { store, saveConfig }: Pick<BlockContext, 'store' | 'saveConfig'>,
   { id }: BlockTab,
 ): HTMLElement {
   if (!saveConfig) return quietText('Nothing in this tab yet.');
@@ -48,7 +48,6 @@ export function tabBlockPicker(
       'mini-btn',
       () => {
         saveConfig((stored) => withTabBlock(stored, id, newTabBlock(store, kind)));
-        rerender();
       },
       label,
     );

@@ -33,7 +33,6 @@ function openRows(): Block {
         saveConfig(patch);
         draw();
       },
-      redraw: draw,
       openSettingsFor() {},
     });
     document.body.replaceChildren();

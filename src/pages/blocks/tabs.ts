@@ -31,7 +31,7 @@ export function tabsBlockNeedsSetup(block: Block): boolean {
 
 /** Several blocks in one spot, one of them shown. */
 function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
-  const { block, keepConfig, rerender } = context;
+  const { block, keepConfig } = context;
   const { side } = block.config;
   const isDrawn = (tab: BlockTab) => !tab.block || blockKind(tab.block.kind) !== undefined;
   const shown = shownTab(block);
@@ -46,7 +46,6 @@ function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
       isOn: tab === shown,
       choose() {
         keepConfig?.({ active: tab.id });
-        rerender();
       },
     })),
   );

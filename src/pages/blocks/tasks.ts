@@ -10,7 +10,7 @@ import { quietText, unsetPrompt } from './quiet.ts';
 import { tasksSettingsRows } from './tasks-settings.ts';
 
 function renderTasksBlock(context: BlockContext): HTMLElement {
-  const { store, block, pageLens, rerender, openSettings } = context;
+  const { store, block, pageLens, openSettings } = context;
   const { scope, filterId, group, limit } = block.config;
   if (scope === 'filter' && !recordById(store.data.filters, String(filterId))) {
     return filterId
@@ -20,9 +20,7 @@ function renderTasksBlock(context: BlockContext): HTMLElement {
   const tasks = taskBlockItems(store.data, block.config, pageLens);
   const shown = tasks.slice(0, limitOf(limit, 8));
   const rows = (some: readonly Task[], under?: string) =>
-    some.map((task) =>
-      renderTaskRow(store, task, { showWhen: true, under: under ? [under] : undefined, onChange: rerender }),
-    );
+    some.map((task) => renderTaskRow(store, task, { showWhen: true, under: under ? [under] : undefined }));
   const isGrouped = scope === 'lens' && typeof group === 'string' && group !== 'none';
   return makeDiv(
     'dash-list task-rows',

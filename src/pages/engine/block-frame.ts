@@ -29,15 +29,14 @@ const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item], 
 
 /** Opens the settings of a block of a page, which is stored first when nobody has arranged it yet. */
 export function openSettingsOf(page: DrawnPage, blockId: string): void {
-  const { store, rerender, host } = page;
+  const { store, host } = page;
   const target = editableBlockTarget(page, blockId);
   if (target.layout !== page.layout) {
-    rerender();
     // The block is known by another id from now on; its settings give the focus back to what they were opened from.
     const stored = document.querySelector(`.dash [data-block-id="${CSS.escape(target.blockId)}"]`);
     stored?.querySelector<HTMLElement>('.dash-gear')?.focus({ preventScroll: true });
   }
-  pageTools.openBlockSettings?.(store, target.layout, target.blockId, rerender, host);
+  pageTools.openBlockSettings?.(store, target.layout, target.blockId, host);
 }
 
 function actionsOf(page: DrawnPage, blockId: string): BlockActions {
@@ -58,11 +57,10 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
 
 /** The body of a block as its page shows it: in the page's dates and narrowed by its filter. */
 export function drawBlockBody(page: DrawnPage, block: Block): HTMLElement | undefined {
-  const { store, layout, rerender, host } = page;
+  const { store, layout, host } = page;
   return withViewScope(pageDateScope(store.data.settings, layout), () =>
     renderBlock(block, {
       store,
-      rerender,
       host,
       lens: layout.lens,
       actionsOf: (blockId) => actionsOf(page, blockId),
@@ -122,7 +120,7 @@ export function foldBar(
 function collapsedFrame(page: DrawnPage, block: Block, note = '', title?: string): HTMLElement {
   const name = (blockTitle(block, page) || blockDisplayName(block)) + note;
   const frame = frameOf(block, 'is-folded is-plain');
-  frame.append(foldBar(name, false, () => toggleOpened(block.id, page), title));
+  frame.append(foldBar(name, false, () => toggleOpened(block.id), title));
   return frame;
 }
 
@@ -171,7 +169,6 @@ function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
           : { title: name };
         page.store.updateBlock(target.layout.id, target.blockId, changes);
       }
-      page.rerender();
     });
   });
   return head;
@@ -210,8 +207,7 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
     if (gear) frame.classList.add('is-geared');
     if (looks.isVoid) frame.classList.add('is-void');
   } else if (looks.hasBar) frame.classList.add('has-bar');
-  const bar =
-    isFolded && foldBar(head ? '' : blockDisplayName(block), true, () => toggleOpened(block.id, page));
+  const bar = isFolded && foldBar(head ? '' : blockDisplayName(block), true, () => toggleOpened(block.id));
   if (head) {
     if (bar) head.prepend(bar);
     appendChildren(head, [gear]);

@@ -8,7 +8,6 @@ export interface DrawnPage extends BlockPlace {
 }
 
 /** Opens or closes a row or block that is kept collapsed, until the application is loaded anew. */
-export function toggleOpened(id: string, { rerender }: Pick<DrawnPage, 'rerender'>): void {
+export function toggleOpened(id: string): void {
   if (!pageState.opened.delete(id)) pageState.opened.add(id);
-  rerender();
 }

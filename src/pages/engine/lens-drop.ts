@@ -7,7 +7,7 @@ import type { DrawnPage } from './drawn-page.ts';
 
 /** Lets tasks be dropped on a column whose one list shows what a lens picks: they are changed so that it does. */
 export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page: DrawnPage): void {
-  const { store, rerender } = page;
+  const { store } = page;
   const lenses = column.blocks.flatMap(({ kind, config }) =>
     kind === 'tasks' && config.scope === 'lens' && config.lens ? (config.lens as TaskLens) : [],
   );
@@ -24,7 +24,6 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
       kind: 'task',
       drop: ({ id }) => {
         store.applyMove(id, move);
-        rerender();
       },
     });
     return;

@@ -55,8 +55,8 @@ function pageName(store: PlanStore, { target = ownViewKey, name }: Dashboard): s
 }
 
 /** The page as a phone shows it, to be looked at. */
-function renderPhonePreview({ store, layout, rerender, host }: DrawnPage): HTMLElement {
-  const page = drawPreview(() => renderDashboard(store, layout, rerender, host), 'phone');
+function renderPhonePreview({ store, layout, host }: DrawnPage): HTMLElement {
+  const page = drawPreview(() => renderDashboard(store, layout, host), 'phone');
   for (const block of page.querySelectorAll<HTMLElement>('.dash-block')) block.inert = true;
   return makeDiv(
     'dash-phone',
@@ -70,26 +70,25 @@ function renderPhonePreview({ store, layout, rerender, host }: DrawnPage): HTMLE
   );
 }
 
-function setRowsAsTabs({ store, layout, rerender }: DrawnPage, on: boolean): void {
+function setRowsAsTabs({ store, layout }: DrawnPage, on: boolean): void {
   const key = layoutScreenKey(layout);
   const others = (store.data.settings.rowsStacked ?? []).filter((each) => each !== key);
   store.updateSettings({ rowsStacked: on ? others : [...others, key] });
-  rerender();
 }
 
 /** The editor in place of the page that is being arranged. */
 function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArrangeEditor']): HTMLElement {
-  const { store, layout, rerender, host } = page;
+  const { store, layout, host } = page;
   if (pageState.arrangeSnapshot?.layout.id !== layout.id) {
     pageState.arrangeSnapshot = { store, layout: structuredClone(layout) };
   }
   const stored = (): DrawnPage => ({ ...page, layout: recordById(store.dashboards, layout.id) ?? layout });
-  return renderEditor(store, layout, rerender, {
-    top: pageTools.renderArrangeTopControls?.(store, layout, rerender),
+  return renderEditor(store, layout, {
+    top: pageTools.renderArrangeTopControls?.(store, layout),
     addButton: (onPick) => pageTools.renderPaletteButton?.(store, layout, host, onPick),
     drawBlock: (block) => drawBlockBody(page, block),
     openSettings: (blockId) => openSettingsOf(stored(), blockId),
-    openRow: (rowId, columnId) => pageTools.openRowSettings?.(store, layout.id, rowId, columnId, rerender),
+    openRow: (rowId, columnId) => pageTools.openRowSettings?.(store, layout.id, rowId, columnId),
     drawPhone: () => renderPhonePreview(stored()),
     rowsAsTabs: !staysStacked(page),
     setRowsAsTabs: (on) => setRowsAsTabs(page, on),
@@ -97,13 +96,8 @@ function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArra
 }
 
 /** A page of blocks drawn from its layout, or its editor while it is being arranged. */
-export function renderDashboard(
-  store: PlanStore,
-  layout: Dashboard,
-  rerender: () => void,
-  host?: ViewHost,
-): HTMLElement {
-  const page: DrawnPage = { store, layout, rerender, host };
+export function renderDashboard(store: PlanStore, layout: Dashboard, host?: ViewHost): HTMLElement {
+  const page: DrawnPage = { store, layout, host };
   if (isArrangingLayout(layout) && pageTools.renderArrangeEditor) {
     return renderArrangedPage(page, pageTools.renderArrangeEditor);
   }

@@ -108,7 +108,6 @@ export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement |
       choose() {
         rowPicks()[rowKey] = keys[index] ?? name;
         writeStoredJson(picksKey, picks);
-        page.rerender();
       },
     })),
   );

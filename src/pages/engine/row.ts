@@ -78,7 +78,7 @@ export function renderLayoutRow(
   { name }: RowName,
 ): HTMLElement | undefined {
   const isOpened = pageState.opened.has(row.id);
-  const toggle = () => toggleOpened(row.id, page);
+  const toggle = () => toggleOpened(row.id);
   const element = makeDiv(row.card ? 'dash-row is-card' : 'dash-row');
   element.dataset.part = row.part ?? 'body';
   if (row.folded) element.append(foldBar(name, isOpened, toggle));

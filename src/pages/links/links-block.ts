@@ -1,6 +1,7 @@
 import './links.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
@@ -64,23 +65,18 @@ function focusWithin(blockId: string, control: string): void {
   queueMicrotask(() => document.querySelector<HTMLElement>(place)?.focus());
 }
 
-function writerOf(saveConfig: ConfigWriter, rerender: () => void): LinksWriter {
+function writerOf(saveConfig: ConfigWriter): LinksWriter {
   return (change) => {
     saveConfig((stored) => ({ links: change(linksOfBlock(stored)) }));
     // What is pressed to leave a field is still pressed.
-    afterPointerUp(rerender);
+    afterPointerUp(follow);
   };
 }
 
-function editableTile(
-  { store, block, rerender }: BlockContext,
-  link: PageLink,
-  write: LinksWriter,
-): HTMLElement[] {
+function editableTile({ store, block }: BlockContext, link: PageLink, write: LinksWriter): HTMLElement[] {
   const isOpen = linkEditOpenId.value === link.id;
   const show = (id: string | undefined) => {
     linkEditOpenId.value = id;
-    rerender();
     if (!id) focusWithin(block.id, `[data-link="${CSS.escape(link.id)}"]`);
   };
   const { name } = linkTileInfo(store, link);
@@ -95,7 +91,7 @@ function editableTile(
 
 /** The links of a block itself: tiles that open something in one press. */
 function renderLinksBlock(context: BlockContext): HTMLElement {
-  const { store, block, rerender, saveConfig } = context;
+  const { store, block, saveConfig } = context;
   const links = linksOfBlock(block.config);
   const className = `launch is-${styleOf(block.config.style)}`;
   if (!saveConfig) {
@@ -105,11 +101,10 @@ function renderLinksBlock(context: BlockContext): HTMLElement {
       links.map((link) => makeDiv('launch-tile', renderTile(store, link))),
     );
   }
-  const write = writerOf(saveConfig, rerender);
+  const write = writerOf(saveConfig);
   const isAdding = linkAddOpenFor.value === block.id;
   const showForm = (isOpen: boolean) => {
     linkAddOpenFor.value = isOpen ? block.id : undefined;
-    rerender();
     focusWithin(block.id, isOpen ? '.launch-panel > select' : '.launch-add');
   };
   return makeDiv(

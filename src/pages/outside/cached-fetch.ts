@@ -1,5 +1,6 @@
 import { Changes, noteRead, type Source } from '#foundation/reads.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+
 import { drawBetweenFields } from '#shell/typing.ts';
 
 /** What is known so far of something that comes from outside. */
@@ -21,10 +22,10 @@ class Entry<Data> implements Fetched<Data>, Source {
   #maxAgeMs = 0;
 
   /** Asks for it unless it is on its way, or young enough. */
-  use(maxAgeMs: number, fetcher: () => Promise<Data>, redraw: () => void): void {
+  use(maxAgeMs: number, fetcher: () => Promise<Data>): void {
     this.#maxAgeMs = maxAgeMs;
     if (this.#isOld) void this.#ask(fetcher);
-    if (this.isPending) this.#redraws.add(redraw);
+    if (this.isPending) this.#redraws.add(follow);
     noteRead(this);
   }
 
@@ -64,10 +65,9 @@ export function cachedFetch<Data>(
   key: string,
   maxAgeMs: number,
   fetcher: () => Promise<Data>,
-  rerender: () => void,
 ): Fetched<Data> {
   const entry = (entries.get(key) ?? new Entry()) as Entry<Data>;
   entries.set(key, entry);
-  entry.use(maxAgeMs, fetcher, afterChange(rerender));
+  entry.use(maxAgeMs, fetcher);
   return entry;
 }

@@ -19,5 +19,5 @@ const blocks = aheadOfUse(async () => {
   });
   await import('./outside-blocks.ts');
 });
-const kind: BlockKind = { draw: ({ rerender }) => placeFor(blocks, rerender) };
+const kind: BlockKind = { draw: () => placeFor(blocks) };
 registerBlockKinds({ music: kind, news: kind, video: kind, weather: kind, website: kind });

@@ -21,7 +21,7 @@ export function storedAddress(typed: string): string {
 // Redraws of the page leave it alone, with what is typed in it.
 const linkForm = kept(
   (blockId) => blockId,
-  (_blockId: string, asked: AskedLink, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
+  (_blockId: string, asked: AskedLink, saveConfig: ConfigWriter): HTMLElement => {
     const field = textInput(asked.placeholder);
     field.ariaLabel = asked.placeholder;
     field.inputMode = 'url';
@@ -30,7 +30,6 @@ const linkForm = kept(
         field.focus();
       } else if (asked.fits(field.value)) {
         saveConfig({ url: storedAddress(field.value) });
-        rerender();
       } else {
         showFieldError(field, asked.refusal);
       }
@@ -45,9 +44,6 @@ const linkForm = kept(
 );
 
 /** The field that a block shows in place of its frame until there is an address. */
-export function renderLinkPrompt(
-  { block, saveConfig, rerender }: BlockContext,
-  asked: AskedLink,
-): HTMLElement {
-  return saveConfig ? linkForm(block.id, asked, saveConfig, rerender) : quietText('Nothing here yet');
+export function renderLinkPrompt({ block, saveConfig }: BlockContext, asked: AskedLink): HTMLElement {
+  return saveConfig ? linkForm(block.id, asked, saveConfig) : quietText('Nothing here yet');
 }

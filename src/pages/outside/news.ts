@@ -26,7 +26,7 @@ function searchFeed(keyword: string): string {
   return new URL(`${buildConfig.services.newsSearch}/rss/search?${query}`, location.href).href;
 }
 
-function starters({ saveConfig, rerender }: BlockContext): HTMLElement {
+function starters({ saveConfig }: BlockContext): HTMLElement {
   if (!saveConfig) return quietText('No feeds yet');
   return makeDiv(
     'news-starters',
@@ -36,7 +36,6 @@ function starters({ saveConfig, rerender }: BlockContext): HTMLElement {
         'mini-btn',
         () => {
           saveConfig({ feeds: address });
-          rerender();
         },
         label,
       ),
@@ -64,12 +63,12 @@ function withoutNews(config: BlockConfig, isLoading: boolean, error: string | un
 }
 
 function renderNewsBlock(context: BlockContext): HTMLElement {
-  const { block, rerender } = context;
+  const { block } = context;
   const { config } = block;
   if (newsNeedsSetup(block)) return starters(context);
   const addresses = [...newsFeeds(config), ...newsSearches(config).map(searchFeed)];
   const feeds = addresses.map((address) =>
-    cachedFetch(`feed:${address}`, maxAgeMs, () => fetchFeed(address), rerender),
+    cachedFetch(`feed:${address}`, maxAgeMs, () => fetchFeed(address)),
   );
   const items = newsToShow(
     config,

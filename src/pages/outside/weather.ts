@@ -103,17 +103,16 @@ function renderForecast(config: BlockConfig, forecast: Forecast): HTMLElement {
   );
 }
 
-function renderWeatherBlock({ block, saveConfig, rerender }: BlockContext): HTMLElement {
+function renderWeatherBlock({ block, saveConfig }: BlockContext): HTMLElement {
   const { id, config } = block;
   if (weatherNeedsPlace(block)) {
     if (!saveConfig) return quietText('No place yet');
     return renderPlaceSearch(id, (place) => {
       saveConfig({ ...place });
-      rerender();
     });
   }
   const address = forecastAddress(config);
-  const { data, error } = cachedFetch(address, maxAgeMs, () => fetchForecast(address), rerender);
+  const { data, error } = cachedFetch(address, maxAgeMs, () => fetchForecast(address));
   return data ? renderForecast(config, data) : quietText(error ?? 'Loading the weather…');
 }
 

@@ -17,10 +17,10 @@ function blockOfPage(store: PlanStore): Block {
   return { id: pageId, kind: 'skyline', title: '', config };
 }
 
-function openSettings(store: PlanStore, rerender: () => void): void {
+function openSettings(store: PlanStore): void {
   openSideWindow({
     key: 'blocks-page',
-    draw: (redraw) => ({
+    draw: () => ({
       kind: 'Page',
       name: 'Blocks',
       panes: [
@@ -29,8 +29,6 @@ function openSettings(store: PlanStore, rerender: () => void): void {
           label: 'Building blocks',
           body: playBlockSettings(store.data, blockOfPage(store), (patch) => {
             store.updateSettings({ blocksPage: { ...store.data.settings.blocksPage, ...patch } });
-            rerender();
-            redraw();
           }),
         },
       ],
@@ -39,18 +37,14 @@ function openSettings(store: PlanStore, rerender: () => void): void {
 }
 
 /** The page on which the building site has all the room. */
-export function renderBlocksPage(store: PlanStore, rerender: () => void): HTMLElement {
-  const gear = makeButton(
-    'icon-btn blocks-gear',
-    () => openSettings(store, rerender),
-    buildIcon(iconPaths.gear, 16),
-  );
+export function renderBlocksPage(store: PlanStore): HTMLElement {
+  const gear = makeButton('icon-btn blocks-gear', () => openSettings(store), buildIcon(iconPaths.gear, 16));
   gear.title = gear.ariaLabel = 'Blocks Settings';
   return makeDiv(
     'view blocks-view',
     makeDiv('blocks-head', buildElement('h1', { class: 'page-title' }, 'Blocks'), gear),
-    playScene('skyline')?.(store, blockOfPage(store), rerender, { stateKey: pageId, popped: true }),
+    playScene('skyline')?.(store, blockOfPage(store), { stateKey: pageId, popped: true }),
   );
 }
 
-registerPages({ blocks: ({ store, rerender }) => renderBlocksPage(store, rerender) });
+registerPages({ blocks: ({ store }) => renderBlocksPage(store) });

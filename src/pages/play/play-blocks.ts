@@ -15,12 +15,12 @@ const scenes = aheadOfUse(() =>
   Promise.all([import('./mountain/mountain.ts'), import('./site/skyline-block.ts')]),
 );
 
-function drawPlayBlock({ store, block, rerender }: BlockContext): HTMLElement {
+function drawPlayBlock({ store, block }: BlockContext): HTMLElement {
   // A preview moves by itself: two scenes on one state would both move it.
   const stateKey = isDrawingPreview() ? `${block.id}:preview` : block.id;
-  const scene = playScene(block.kind)?.(store, block, rerender, { stateKey });
+  const scene = playScene(block.kind)?.(store, block, { stateKey });
   if (scene) return scene;
-  const place = placeFor(scenes, rerender);
+  const place = placeFor(scenes);
   // What stands below it is not to move when it comes.
   place.style.minHeight = '380px';
   return place;
@@ -35,4 +35,4 @@ const playBlock: BlockKind = {
 registerBlockKinds({ mountain: playBlock, skyline: playBlock });
 
 const blocksPage = aheadOfUse(() => import('./blocks-page.ts'));
-registerPages({ blocks: ({ rerender }) => placeFor(blocksPage, rerender) });
+registerPages({ blocks: () => placeFor(blocksPage) });

@@ -11,12 +11,7 @@ export interface SceneOptions {
 }
 
 /** Builds the scene of a play block. */
-export type RenderScene = (
-  store: PlanStore,
-  block: Block,
-  rerender: () => void,
-  options?: SceneOptions,
-) => HTMLElement;
+export type RenderScene = (store: PlanStore, block: Block, options?: SceneOptions) => HTMLElement;
 
 const scenes = new Map<string, RenderScene>();
 

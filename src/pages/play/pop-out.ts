@@ -28,7 +28,7 @@ onLeavePage(closePlayPopOut);
 registerLayer(() => opened?.follow());
 
 /** Shows the scene of a play block large, over the page. */
-export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => void): void {
+export function openPlayPopOut(store: PlanStore, block: Block): void {
   closePlayPopOut();
   const render = playScene(block.kind);
   if (!render) return;
@@ -47,7 +47,7 @@ export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => v
   let shownRevision = store.revision;
   const draw = () => {
     shownRevision = store.revision;
-    const scene = render(store, block, redraw, { stateKey, popped: true });
+    const scene = render(store, block, { stateKey, popped: true });
     const bar = scene.querySelector('.play-bar');
     const actions = bar?.querySelector('.play-acts') ?? makeDiv('play-acts');
     actions.append(makeButton(`play-btn is-${playTheme(block)}`, close, 'Close'));
@@ -58,8 +58,7 @@ export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => v
     afterPointerUp(() => {
       if (scrim.isConnected && store.revision !== shownRevision) keepFocus(dialog, draw);
     });
-  const redraw = () => {
-    rerender();
+  const _redraw = () => {
     follow();
   };
   const listening = new AbortController();

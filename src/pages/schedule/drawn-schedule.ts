@@ -14,6 +14,4 @@ export interface DrawnSchedule {
   readonly place: string;
   /** The open page whose choice of calendars counts. */
   readonly view: string | undefined;
-  /** Draws what has changed. */
-  readonly rerender: () => void;
 }

@@ -15,12 +15,12 @@ import type { DrawnSchedule } from './drawn-schedule.ts';
 /** Lets tasks be dropped on a day: they keep their time. */
 export function bindDayDrop(
   element: HTMLElement,
-  { store, rerender }: Pick<DrawnSchedule, 'store' | 'rerender'>,
+  { store }: Pick<DrawnSchedule, 'store'>,
   day: DayKey,
 ): void {
   bindDropTarget(element, {
     kind: 'task',
-    drop: (item) => void moveCalendarItemToDay(store, item, day, rerender),
+    drop: (item) => void moveCalendarItemToDay(store, item, day),
   });
 }
 
@@ -32,7 +32,7 @@ export function scheduleItemClass(
   return [className, `is-${kind}`, done && 'is-done', missed && 'is-missed'].filter(Boolean).join(' ');
 }
 
-function habitTick({ store, rerender }: DrawnSchedule, item: ScheduleItem, day: DayKey): HTMLElement {
+function habitTick({ store }: DrawnSchedule, item: ScheduleItem, day: DayKey): HTMLElement {
   const { id, title, done, missed } = item;
   const says = done
     ? 'marked for this day'
@@ -43,7 +43,7 @@ function habitTick({ store, rerender }: DrawnSchedule, item: ScheduleItem, day: 
     const habit = recordById(store.data.habits, id);
     if (!habit) return;
     if (!done) playSound('complete', store.data.settings);
-    pressHabit(store, habit, day, rerender);
+    pressHabit(store, habit, day);
   });
 }
 
@@ -54,7 +54,7 @@ function agendaRow(schedule: DrawnSchedule, item: ScheduleItem, day: DayKey): HT
     item.kind === 'habit' && habitTick(schedule, item, day),
     makeButton(
       'agenda-open',
-      () => openAgendaItem(schedule.store, item, row, schedule.rerender),
+      () => openAgendaItem(schedule.store, item, row),
       makeSpan('agenda-title', item.title),
       makeSpan('agenda-when', item.when),
     ),

@@ -4,7 +4,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dateRangeLabel, dayTitle, monthName, todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
+
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import {
   normalizeScheduleConfig,
@@ -61,11 +61,10 @@ function renderScheduleHead(
 }
 
 /** The calendar of a day, a week or a month, as a list, on a grid of hours, or in the cells of its days. */
-function renderScheduleBlock({ store, block, host, rerender }: BlockContext): HTMLElement {
+function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement {
   const settings = normalizeScheduleConfig(block.config);
   const firstAnchor = block.config.range === 'view' ? scopeFirstDay() : todayKey();
   const anchor = scheduleAnchors.value.get(block.id) ?? firstAnchor;
-  const redraw = afterChange(rerender);
   const schedule: DrawnSchedule = {
     store,
     blockId: block.id,
@@ -74,7 +73,6 @@ function renderScheduleBlock({ store, block, host, rerender }: BlockContext): HT
     days: scheduleDays(settings, anchor),
     place: (host && placeOfPage(host.page.view, host.page.query)) ?? 'calendar',
     view: shownView(),
-    rerender: redraw,
   };
   const goTo = (day: DayKey) => {
     const anchors = new Map(scheduleAnchors.value);
@@ -82,7 +80,6 @@ function renderScheduleBlock({ store, block, host, rerender }: BlockContext): HT
     if (day === firstAnchor) anchors.delete(block.id);
     else anchors.set(block.id, day);
     scheduleAnchors.value = anchors;
-    redraw();
   };
   const shapes = { agenda: renderScheduleAgenda, grid: renderScheduleHours };
   const draw = settings.range === 'month' ? renderScheduleMonth : shapes[settings.shape];

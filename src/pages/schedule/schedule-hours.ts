@@ -37,11 +37,11 @@ function followFit(box: HTMLElement, grid: HTMLElement, onFit: (row: number) => 
 
 /** The days of a schedule side by side, with their hours. */
 export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
-  const { store, blockId, settings, days, place, rerender } = schedule;
+  const { store, blockId, settings, days, place } = schedule;
   const { startHour, endHour, sources, withTasks, withHabits } = settings;
   return part('hours', () => {
     const row = isPhoneWidth() ? phoneRow : (scheduleRowHeights.value.get(blockId) ?? leastRow);
-    const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, minutesNow() / 60, rerender, {
+    const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, minutesNow() / 60, {
       days,
       startHour,
       endHour,
@@ -58,7 +58,6 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
     followFit(box, grid, (fitting) => {
       if (fitting === row) return;
       scheduleRowHeights.value = new Map([...scheduleRowHeights.value, [blockId, fitting]]);
-      rerender();
     });
     return box;
   });

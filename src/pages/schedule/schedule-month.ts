@@ -21,7 +21,7 @@ interface MonthCell {
   readonly more: number;
 }
 
-function monthChip(store: PlanStore, item: ScheduleItem, rerender: () => void): HTMLElement {
+function monthChip(store: PlanStore, item: ScheduleItem): HTMLElement {
   const { title, when, colour } = item;
   const chip = buildElement(
     'button',
@@ -30,7 +30,7 @@ function monthChip(store: PlanStore, item: ScheduleItem, rerender: () => void): 
       type: 'button',
       title: `${when} · ${title}`,
       style: { '--item': colour },
-      onClick: () => openAgendaItem(store, item, chip, rerender),
+      onClick: () => openAgendaItem(store, item, chip),
     },
     title,
   );
@@ -39,22 +39,22 @@ function monthChip(store: PlanStore, item: ScheduleItem, rerender: () => void): 
 
 const renderCell = kept(
   (_store, { day }) => day,
-  (store: PlanStore, cell: MonthCell, rerender: () => void): HTMLElement => {
+  (store: PlanStore, cell: MonthCell): HTMLElement => {
     const { day, isToday, isOutside, chips, more } = cell;
     const element = makeDiv(
       ['agenda-cell', isToday && 'is-today', isOutside && 'is-outside'].filter(Boolean).join(' '),
       makeDiv('agenda-cell-day', dayNumber(day)),
-      chips.map((item) => monthChip(store, item, rerender)),
+      chips.map((item) => monthChip(store, item)),
       more > 0 && makeDiv('agenda-more', `+${more}`),
     );
-    bindDayDrop(element, { store, rerender }, day);
+    bindDayDrop(element, { store }, day);
     return element;
   },
 );
 
 /** The month of a schedule: a cell for each day with the first things that it holds. */
 export function renderScheduleMonth(schedule: DrawnSchedule): HTMLElement {
-  const { store, settings, anchor, days, place, view, rerender } = schedule;
+  const { store, settings, anchor, days, place, view } = schedule;
   const columns = settings.weekends ? 7 : 5;
   const today = todayKey();
   const cells = answer(() =>
@@ -73,6 +73,6 @@ export function renderScheduleMonth(schedule: DrawnSchedule): HTMLElement {
     'div',
     { class: 'agenda-month', style: { '--columns': columns } },
     days.slice(0, columns).map((day) => makeDiv('agenda-month-head', dayNameShort(day))),
-    cells.map((cell) => renderCell(store, cell, rerender)),
+    cells.map((cell) => renderCell(store, cell)),
   );
 }

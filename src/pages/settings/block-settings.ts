@@ -20,12 +20,11 @@ import { isEmptyFilter } from '#plan/rules/lens.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-function nameRows({ store, layout, block, write, redraw }: BlockSettingsContext): HTMLElement[] {
+function nameRows({ store, layout, block, write }: BlockSettingsContext): HTMLElement[] {
   const field = textInput(blockDisplayName(block), block.title);
   field.ariaLabel = 'Name';
   field.addEventListener('change', () => {
     store.updateBlock(layout.id, block.id, { title: field.value.trim() });
-    redraw();
   });
   const showsName = showsBlockName(block);
   return [
@@ -47,14 +46,10 @@ const screens = [
   { screen: 'phone', label: 'Phone', emptyKey: 'emptyPhone' },
 ] as const;
 
-function visibilityRow(
-  { store, layout, block, redraw }: BlockSettingsContext,
-  screen: ScreenKind,
-): HTMLElement {
+function visibilityRow({ store, layout, block }: BlockSettingsContext, screen: ScreenKind): HTMLElement {
   const choices = visibilityChoices(block, screen).map((id) => ({ id, label: visibilityLabels[id] }));
   return selectRow('Visibility', blockVisibility(block, screen), choices, (picked) => {
     store.updateBlock(layout.id, block.id, withVisibility(block, screen, picked));
-    redraw();
   });
 }
 
@@ -162,24 +157,18 @@ function openBlockSettings(
   store: PlanStore,
   layout: Dashboard,
   blockId: string,
-  rerender: () => void,
   host: ViewHost | undefined,
 ): void {
   const drawn = document.querySelector(`.dash [data-block-id="${CSS.escape(blockId)}"]`);
   const previewWidth = drawn?.getBoundingClientRect().width;
   openSideWindow({
     key: `block:${blockId}`,
-    onClose: rerender,
-    draw(redrawWindow, close) {
+    draw(close) {
       const storedLayout = () => recordById(store.dashboards, layout.id) ?? layout;
       const storedBlock = () => findLayoutBlock(storedLayout(), blockId);
       const block = storedBlock();
       if (!block) return undefined;
-      const redraw = () => {
-        rerender();
-        redrawWindow();
-      };
-      const page = (): DrawnPage => ({ store, layout: storedLayout(), host, rerender: redraw });
+      const page = (): DrawnPage => ({ store, layout: storedLayout(), host });
       const preview = makeDiv('set-preview', previewOf(page(), block));
       // To be looked at: what can be done in the block is done on its page.
       preview.inert = true;
@@ -198,7 +187,6 @@ function openBlockSettings(
         host,
         write(patch) {
           save(patch);
-          redraw();
         },
         saveConfig(patch) {
           save(patch);
@@ -208,15 +196,13 @@ function openBlockSettings(
           store.keepBlockConfig(layout.id, blockId, configOf(patch));
           drawPreviewAnew();
         },
-        redraw,
-        openSettingsFor: (id) => openBlockSettings(store, layout, id, rerender, host),
+        openSettingsFor: (id) => openBlockSettings(store, layout, id, host),
       };
       const remove = () => {
         close();
         store.batch('Removed a block', () =>
           store.editDashboard(layout.id, (edited) => removeBlock(edited, blockId)),
         );
-        rerender();
       };
       return {
         kind: 'Block',

@@ -1,6 +1,5 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, setChildren } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -66,12 +65,9 @@ function editor(store: PlanStore, task: Task): Child {
   };
   return taskWindowBody(store, task, {
     layout: 'narrow',
-    // The card follows the plan.
-    redraw: follow,
-    rerender: follow,
     close: letGo,
     gone: letGo,
-    openFull: () => openScreen('openTaskWindow', store, task.id, follow),
+    openFull: () => openScreen('openTaskWindow', store, task.id),
   });
 }
 

@@ -4,7 +4,7 @@ import { daysBetween, todayKey } from '#foundation/dates.ts';
 import { answer, noteRead } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { drawNow, follow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -116,7 +116,7 @@ function renderStage(store: PlanStore, today: DayKey, select: (id: string) => vo
     ]);
   }
   const look = { basis: settings.basis, today };
-  const openTask = (id: string) => openScreen('openTaskWindow', store, id, follow);
+  const openTask = (id: string) => openScreen('openTaskWindow', store, id);
   const open = ({ item, control, key }: DrawnBlock) => {
     if (item.tasks.length > 1) openThingsMenu(control, blockTitle(item), item.tasks, openTask);
     else openTask(key);
@@ -155,8 +155,7 @@ export function renderPriorityBelt(store: PlanStore): HTMLElement {
   runSinceSeen(store, today);
   const isPhone = isPhoneWidth();
   // A phone has no room for the card; the window holds the same.
-  const select = (id: string) =>
-    isPhone ? openScreen('openTaskWindow', store, id, follow) : selectInDetail(id);
+  const select = (id: string) => (isPhone ? openScreen('openTaskWindow', store, id) : selectInDetail(id));
   const run = () => {
     beltState.runDays ??= 1;
     beltRuns.note();

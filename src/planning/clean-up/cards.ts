@@ -2,7 +2,6 @@ import './cards.css';
 import { monthName, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { type CleanupCandidate, type CleanupKind, cleanupReason } from '#plan/planning/clean-up.ts';
 import { doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
@@ -62,7 +61,7 @@ export function renderTaskCard(
     buildElement(
       'h2',
       null,
-      makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id, follow), title),
+      makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id), title),
     ),
     place.length > 0 && makeDiv('clean-up-place', place.join(' · ')),
     isStale && buildElement('p', { class: 'clean-up-question' }, staleQuestion(candidate)),

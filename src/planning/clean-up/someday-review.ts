@@ -1,7 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -37,7 +36,7 @@ function taskRow(store: PlanStore, task: Task): HTMLElement {
     });
   return decisionRow(
     `task:${id}`,
-    rowTitle(title, () => openScreen('openTaskWindow', store, id, follow)),
+    rowTitle(title, () => openScreen('openTaskWindow', store, id)),
     taskPlaceLabel(store, task),
     makeButton('mini-btn', bringBack('Back on today', 'On today', { scheduledFor: todayKey() }), 'Today'),
     makeButton('mini-btn', bringBack('Out of Someday', 'Back in Clean up tasks', {}), 'Bring back'),

@@ -80,12 +80,11 @@ test('keys belong to focus mode while it lies over the panel', () => {
 });
 
 test('what is suggested changes with the hour', async () => {
-  const layers = showLayers(makeStore(zones));
+  const _layers = showLayers(makeStore(zones));
   press('Assistant, 1 suggestion');
   const said: (string | null | undefined)[] = [];
   for (const hour of ['13', '14', '17']) {
     vi.setSystemTime(`${today}T${hour}:00:00Z`);
-    layers.follow();
     await Promise.resolve();
     said.push(shown());
   }

@@ -1,5 +1,4 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
 import { closeCoachPopup } from '#planning/coach-state.ts';
 import { openPlanning } from '#planning/planner-state.ts';
@@ -15,10 +14,10 @@ function runCoachAction({ store, go }: PlanningContext, action: CoachAction): vo
     return;
   }
   if (action.kind === 'plan') openPlanning(store, action.key, action.day);
-  if (action.kind === 'habit') openScreen('openHabitWindow', store, action.habitId, follow);
+  if (action.kind === 'habit') openScreen('openHabitWindow', store, action.habitId);
   if (action.kind === 'timeblock') {
     const seed = { date: action.day, start: '09:00', end: '11:00', name: 'Focus' };
-    openScreen('openZoneEditor', store, follow, { seed });
+    openScreen('openZoneEditor', store, { seed });
   }
 }
 

@@ -1,7 +1,6 @@
 import './day-add-bar.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { dayWordInText } from '#planning/day-words.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
@@ -14,7 +13,6 @@ export function dayAddBar(store: PlanStore, day: DayKey): HTMLElement {
       kind: 'task',
       defaults: { day },
       onAdd: (title, note) => store.addTask(title, { scheduledFor: day, ...(note && { note }) }),
-      done: follow,
     });
   return buildElement(
     'button',

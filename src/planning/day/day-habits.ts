@@ -4,7 +4,6 @@ import { clockText } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -36,7 +35,7 @@ export function dayHabitPlanForView(
 }
 
 const titleOf = (store: PlanStore, { id, label }: Habit, className: string) =>
-  makeButton(className, () => openScreen('openHabitWindow', store, id, follow), `↻ ${label}`);
+  makeButton(className, () => openScreen('openHabitWindow', store, id), `↻ ${label}`);
 
 /** The time of a habit on a day: a button that says it, or the field in which it is changed. */
 function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
@@ -194,7 +193,7 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
     makeDiv(
       'suggested-habit-acts',
       makeButton('mini-btn', add, `Add to ${word}`),
-      makeButton('mini-btn', () => openScreen('openHabitWindow', store, id, follow), 'See options'),
+      makeButton('mini-btn', () => openScreen('openHabitWindow', store, id), 'See options'),
     ),
   );
 }

@@ -3,7 +3,6 @@ import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { plannerTabShown } from '#plan/planning/planner-prefs.ts';
@@ -20,7 +19,7 @@ function renderCalendar(store: PlanStore, day: DayKey): HTMLElement {
     'day-calendar',
     'Calendar',
     undefined,
-    part('zone hint', () => zoneHintRibbon(store, follow, day)),
+    part('zone hint', () => zoneHintRibbon(store, day)),
     renderDayHours(store, day, 23),
   );
 }

@@ -1,7 +1,6 @@
 import { autoScheduleDay, taskCount } from '#calendar/auto-schedule-day.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { longDayWord } from '#planning/day-words.ts';
@@ -39,7 +38,7 @@ export function autoScheduleButton(
       title: hasWork
         ? `Put the tasks without a time into ${whose(day)} open spots, Priority Pins first`
         : 'Every task already has a time',
-      onClick: () => autoScheduleDay(store, day, tasks, follow, toast),
+      onClick: () => autoScheduleDay(store, day, tasks, toast),
     },
     'Auto-schedule',
   );

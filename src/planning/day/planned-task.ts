@@ -5,7 +5,6 @@ import { answer, Remembered } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
@@ -31,7 +30,7 @@ function timeText(task: Task): string {
 
 function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement {
   const { id, title, scheduledStart, starred } = task;
-  const open = () => openScreen('openTaskWindow', store, id, follow);
+  const open = () => openScreen('openTaskWindow', store, id);
   const isMoving = answer(() => moveMenuFor.value === id);
   const place = taskPlaceLabel(store, task);
   const flipMoveMenu = () => {
@@ -91,7 +90,7 @@ export const renderPlannedTask = kept((_store, task) => task.id, drawPlannedTask
 export const renderDoneTask = kept(
   (_store, task) => `done ${task.id}`,
   (store: PlanStore, task: Task): HTMLElement => {
-    const open = () => openScreen('openTaskWindow', store, task.id, follow);
+    const open = () => openScreen('openTaskWindow', store, task.id);
     return buildElement(
       'li',
       { class: 'done-task' },

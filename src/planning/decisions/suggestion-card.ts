@@ -5,7 +5,6 @@ import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -53,7 +52,7 @@ function drawSuggestionCard(
 ): HTMLElement {
   const { id, title, scheduledFor } = task;
   const { day, move } = options;
-  const open = () => openScreen('openTaskWindow', store, id, follow);
+  const open = () => openScreen('openTaskWindow', store, id);
 
   const moveHere = () =>
     day === todayKey()

@@ -4,7 +4,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
@@ -169,7 +168,7 @@ function drawSuggestionTabs(
         (some) => some.map(({ task, why }) => card(task, why)),
         usualCardPx,
       )
-    : [renderActiveGoalsList(store, { day, rerender: follow, taskRow: (task) => card(task, 'No date') })];
+    : [renderActiveGoalsList(store, { day, taskRow: (task) => card(task, 'No date') })];
   const buttons = [moreButton(open), open.foot].filter((button) => button !== false);
   // Its cards stay where they are when one of them goes.
   const panel = standingDiv('suggestions-panel', [

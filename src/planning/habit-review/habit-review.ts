@@ -2,7 +2,6 @@ import './habit-review.css';
 import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
@@ -68,7 +67,7 @@ function habitRow(
   const cells = days.map((state, index) =>
     cell(state, `${labels[index]} · ${dayWords(state, index === days.length - 1)}`),
   );
-  const open = () => openScreen('openHabitWindow', store, habit.id, follow);
+  const open = () => openScreen('openHabitWindow', store, habit.id);
   const name = makeButton('hr-name', open, habit.label);
   name.title = 'Open the habit';
   return buildElement(

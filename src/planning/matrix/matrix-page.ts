@@ -1,7 +1,6 @@
 import './matrix-page.css';
 import { todayKey } from '#foundation/dates.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import {
@@ -37,7 +36,7 @@ export function renderPriorityMatrix(store: PlanStore, { go }: Pick<ShellHooks, 
       rows: matrixImpacts,
       axis: 'Impact',
       dots: matrixTaskDots(store.data, today),
-      open: (id) => openScreen('openTaskWindow', store, id, follow),
+      open: (id) => openScreen('openTaskWindow', store, id),
     });
   return makeDiv(
     'view pm-view',

@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, shortDateLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import { pinnedFirst, tasksDueOn } from '#plan/planning/day-items.ts';
@@ -53,7 +52,7 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
         day: mark.day,
         title: mark.title,
         state: markState(mark),
-        open: () => openScreen('openGoalPopover', store, mark.goal.id, follow),
+        open: () => openScreen('openGoalPopover', store, mark.goal.id),
       }),
     );
     lists.push(dateList('Goals and milestones', rows, 'None in these weeks.'));
@@ -70,7 +69,7 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
           title,
           state: scheduledFor ? `Planned ${shortDateLabel(scheduledFor)}` : 'Not planned',
           look: scheduledFor ? (scheduledFor <= day ? 'on' : 'late') : undefined,
-          open: () => openScreen('openTaskWindow', store, id, follow),
+          open: () => openScreen('openTaskWindow', store, id),
         }),
         id,
       ),

@@ -3,7 +3,6 @@ import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { MonthFilter } from '#plan/planning/month-items.ts';
 import { plannedFilter } from '#planning/day/planned-filter.ts';
@@ -99,7 +98,7 @@ function renderHead({ first, last }: MonthWindow): HTMLElement {
 export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
   const first = monthWindowStart.value ?? weekStart(todayKey());
   const last = addDays(first, windowDays - 1);
-  readShownDays(store, [first, last], follow);
+  readShownDays(store, [first, last]);
   // The days show the same tasks as the list beside them.
   const filter: MonthFilter = {
     ...readMonthPlannerPrefs(),

@@ -3,7 +3,6 @@ import { autoScheduleDay } from '#calendar/auto-schedule-day.ts';
 import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
@@ -33,7 +32,7 @@ function renderTray(
       class: 'mini-btn',
       type: 'button',
       disabled: !waiting.some(({ taskId }) => taskId),
-      onClick: () => autoScheduleDay(store, day, tasks, follow, toast),
+      onClick: () => autoScheduleDay(store, day, tasks, toast),
     },
     '✦ Auto-schedule',
   );
@@ -86,7 +85,7 @@ export function renderScheduleStep(
     'steps-body',
     buildElement('h2', null, 'Schedule your day'),
     renderTray(store, day, tasks, waiting, hooks),
-    part('zone hint', () => zoneHintRibbon(store, follow, day)),
+    part('zone hint', () => zoneHintRibbon(store, day)),
     makeDiv(
       'schedule-head',
       buildElement('h3', null, 'Your day'),

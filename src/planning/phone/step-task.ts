@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -74,7 +73,7 @@ function taskRow(
       doneTick(store, task),
       makeDiv(
         'step-task-text',
-        makeButton('step-task-title', () => openScreen('openTaskWindow', store, id, follow), title),
+        makeButton('step-task-title', () => openScreen('openTaskWindow', store, id), title),
         why && makeSpan('step-task-why', why),
         facts.length > 0 && makeSpan('step-task-facts', facts.join(' · ')),
       ),

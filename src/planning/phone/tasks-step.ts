@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
@@ -84,7 +83,7 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
     {
       id: 'goals',
       count: activeGoals(data).length,
-      draw: () => renderActiveGoalsList(store, { day, rerender: follow, taskRow: (task) => row(task) }),
+      draw: () => renderActiveGoalsList(store, { day, taskRow: (task) => row(task) }),
     },
     {
       id: 'habits',

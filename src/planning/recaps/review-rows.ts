@@ -1,7 +1,6 @@
 import { shortDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import type { GoalStatus } from '#plan/document/goal-types.ts';
 import type { RecapRun } from '#plan/document/review-types.ts';
 import { satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
@@ -61,7 +60,7 @@ function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
   const isToday = scope === 'today';
   return decisionRow(
     `task:${id}`,
-    rowTitle(task.title, () => openScreen('openTaskWindow', store, id, follow)),
+    rowTitle(task.title, () => openScreen('openTaskWindow', store, id)),
     [task.waiting?.person, scope !== 'inbox' && taskPlaceLabel(store, task)].filter(Boolean).join(' · '),
     scope === 'inbox' && home.where,
     isToday && makeButton('mini-btn', done, 'Mark done'),
@@ -77,7 +76,7 @@ function habitRow(context: ReviewContext, id: string): HTMLElement | undefined {
     habit &&
     decisionRow(
       `habit:${id}`,
-      rowTitle(habit.label, () => openScreen('openHabitWindow', store, id, follow)),
+      rowTitle(habit.label, () => openScreen('openHabitWindow', store, id)),
       describeHabitRule(habitRule(habit)),
       answers(context, id, [
         ['Keep tracking', `Still tracking ${habit.label}`],
@@ -95,7 +94,7 @@ function goalRow(context: ReviewContext, id: string): HTMLElement | undefined {
   const { title, targetDate } = goal;
   const become = (status: GoalStatus) => () =>
     store.updateGoal(id, { status, ...(status === 'achieved' && { achievedAt: todayKey() }) });
-  const name = rowTitle(title, () => openScreen('openGoalPopover', store, id, follow, name));
+  const name = rowTitle(title, () => openScreen('openGoalPopover', store, id, name));
   return decisionRow(
     `goal:${id}`,
     name,

@@ -4,7 +4,6 @@ import type { Weekday } from '#foundation/basic-types.ts';
 import { minutesOf, ordinalText, padClock } from '#foundation/dates.ts';
 import { buildCheckList, buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanReminderPrefs } from '#plan/document/settings-types.ts';
@@ -118,7 +117,7 @@ function renderReminder<Kind extends PlanReminderKind>(store: PlanStore, kind: K
 export function renderPlanReminderSettings(store: PlanStore): HTMLElement[] {
   const reminders = (Object.keys(labels) as PlanReminderKind[]).map((kind) => renderReminder(store, kind));
   if (reminderSettings(store.data).enabled) return reminders;
-  const turnOn = makeButton('mini-btn', () => void turnRemindersOn(store, follow), 'Turn on');
+  const turnOn = makeButton('mini-btn', () => void turnRemindersOn(store), 'Turn on');
   const row = settingsRow('Notifications on this device', [makeSpan('plan-reminder-off', 'Off'), turnOn]);
   return [row, ...reminders];
 }

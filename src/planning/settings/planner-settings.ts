@@ -1,5 +1,4 @@
 import { buildCheckList } from '#foundation/ui/choices.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { calendarName, calendarSources, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
@@ -82,7 +81,7 @@ function sourceRows(store: PlanStore): Rows {
       ],
       (id) => change({ todayShows: id }),
     ),
-    settingsRow('Clean up looks at', renderPlaceListsPick(store, 'cleanup', follow), wide),
+    settingsRow('Clean up looks at', renderPlaceListsPick(store, 'cleanup'), wide),
   ];
 }
 

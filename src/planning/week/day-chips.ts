@@ -4,7 +4,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import { type DayItem, dayMarks, eventDayItem } from '#plan/planning/day-items.ts';
@@ -12,12 +11,12 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 function open(store: PlanStore, { kind, id }: DayItem, el: HTMLElement): void {
-  if (kind === 'goal' || kind === 'milestone') openScreen('openGoalPopover', store, id, follow, el);
-  else if (kind === 'habit') openScreen('openHabitWindow', store, id, follow);
+  if (kind === 'goal' || kind === 'milestone') openScreen('openGoalPopover', store, id, el);
+  else if (kind === 'habit') openScreen('openHabitWindow', store, id);
   else if (kind === 'event') {
     const event = recordById(store.events, id);
-    if (event) openScreen('openEventPopover', store, event, { el, rerender: follow });
-  } else openScreen('openTaskWindow', store, id, follow);
+    if (event) openScreen('openEventPopover', store, event, { el });
+  } else openScreen('openTaskWindow', store, id);
 }
 
 /** Something on a day, as a chip that opens it. Tasks can be dragged to another day. */

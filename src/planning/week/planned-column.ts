@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannedTasksOf } from '#plan/planning/day-items.ts';
 import { plannedFilter, plannedFilterToggle } from '#planning/day/planned-filter.ts';
@@ -36,7 +35,7 @@ function taskCard(store: PlanStore, task: Task): HTMLElement {
     makeDiv(
       starred ? 'planned-row is-starred' : 'planned-row',
       doneTick(store, task),
-      makeButton('planned-row-title', () => openScreen('openTaskWindow', store, id, follow), title),
+      makeButton('planned-row-title', () => openScreen('openTaskWindow', store, id), title),
       makeSpan('planned-row-day', isToday(day) ? 'Today' : shortDayLabel(day)),
       priorityPinButton(store, 'task', id, starred),
     ),

@@ -7,7 +7,6 @@ import { answer, Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
@@ -59,7 +58,6 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
         kind: 'task',
         order: ['task', 'event', 'note', 'habit'],
         day,
-        rerender: follow,
         toast: hooks.toast,
       }),
     '+ Add',
@@ -174,7 +172,7 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
 function drawHours({ store, days }: PlannedWeek): HTMLElement {
   const habits = store.data.settings.weekPlanHabits;
   const sources = plannerCalendarIds(store.data);
-  return renderTimeGrid(store, days[0] ?? todayKey(), minutesNow() / 60, follow, {
+  return renderTimeGrid(store, days[0] ?? todayKey(), minutesNow() / 60, {
     days,
     heads: false,
     foot: false,

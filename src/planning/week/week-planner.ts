@@ -3,7 +3,6 @@ import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isWeekPlanned } from '#plan/reminders/plan-reminders.ts';
 import { finishButton } from '#planning/day/finish-button.ts';
@@ -51,7 +50,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
   const start = plannedWeekStart(state);
   const days = weekDates(start);
   const last = addDays(start, 6);
-  readShownDays(store, days, follow);
+  readShownDays(store, days);
   const layout = weekLayout();
   const goBy = (weeks: number) => {
     setWeekPlanState({ ...state, week: addDays(start, weeks * 7) });

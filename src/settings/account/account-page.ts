@@ -15,7 +15,7 @@ import { securityCard } from './security-card.ts';
 /** Whether an address that asks for the end of the account has led there already. */
 let hasShownDeletion = false;
 
-function nameField({ store, rerender }: PageContext): HTMLElement {
+function nameField({ store }: PageContext): HTMLElement {
   const { displayName } = store.data.settings;
   const field = textInput('Your name', displayName);
   field.autocomplete = 'name';
@@ -24,7 +24,6 @@ function nameField({ store, rerender }: PageContext): HTMLElement {
     const name = field.value.trim();
     if (name === displayName) return;
     store.updateSettings({ displayName: name });
-    rerender();
   });
   field.addEventListener('keydown', ({ key, isComposing }) => {
     if (key === 'Enter' && !isComposing) field.blur();
@@ -33,7 +32,7 @@ function nameField({ store, rerender }: PageContext): HTMLElement {
 }
 
 function head(context: PageContext): HTMLElement {
-  const { store, sync, rerender } = context;
+  const { store, sync } = context;
   return makeDiv(
     'acc-head',
     buildFace(store, personName(context)),
@@ -41,7 +40,7 @@ function head(context: PageContext): HTMLElement {
       '',
       buildElement('h1', { class: 'acc-name' }, store.data.settings.displayName || 'You'),
       buildElement('p', { class: 'acc-email' }, sync?.email || 'Not signed in'),
-      renderPictureButtons(store, rerender),
+      renderPictureButtons(store),
     ),
   );
 }
@@ -65,18 +64,15 @@ function deletionCard({ store, sync, query }: PageContext): HTMLElement | undefi
 
 /** Who the person is here, how they get in, what is kept for them, and the way out. */
 function renderAccountPage(context: PageContext): HTMLElement {
-  const { store, sync, rerender } = context;
+  const { store, sync } = context;
   return makeDiv(
     'view acc-page',
     head(context),
     settingsCard(settingsRow('Your name', nameField(context))),
-    sync && [
-      buildElement('h2', null, 'Sign-in and security'),
-      part('security', () => securityCard(sync, rerender)),
-    ],
+    sync && [buildElement('h2', null, 'Sign-in and security'), part('security', () => securityCard(sync))],
     buildElement('h2', null, 'Your data'),
-    copyFromLiveCard(store, rerender),
-    renderDataCard(store, rerender),
+    copyFromLiveCard(store),
+    renderDataCard(store),
     deletionCard(context),
   );
 }

@@ -9,12 +9,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 let report = '';
 
 /** Lets the makers work on the development copy with their own data; there is no such card anywhere else. */
-export function copyFromLiveCard(store: PlanStore, redraw: () => void): Child {
+export function copyFromLiveCard(store: PlanStore): Child {
   const { appOrigin } = buildConfig;
   if (!isDevBuild() || appOrigin === location.origin) return undefined;
   const tell = (message: string) => {
     report = message;
-    redraw();
   };
   const copy = () => {
     tell(`Waiting for ${new URL(appOrigin).host}…`);

@@ -25,7 +25,7 @@ test('the plan that was set aside at a conflict can be taken from there and rest
   const plan = makePlan({ tasks: [makeTask('Mine')], settings: { googleLink: 'key' } as object });
   localStorage.setItem('kept', JSON.stringify(plan));
   const status = { state: 'synced', detail: 'Everything saved', keptCopyKey: 'kept' };
-  document.body.append(securityCard({ ...account, status } as AccountSync, () => {}));
+  document.body.append(securityCard({ ...account, status } as AccountSync));
   const files: Blob[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
   vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => {

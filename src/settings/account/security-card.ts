@@ -3,7 +3,7 @@ import { readStoredJson } from '#foundation/device-storage.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
+
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -100,14 +100,12 @@ function planRow(sync: AccountSync): HTMLElement {
 }
 
 /** How the plan is kept in the person's account, and how they get there. */
-export function securityCard(sync: AccountSync, rerender: () => void): HTMLElement {
-  const redraw = afterChange(rerender);
+export function securityCard(sync: AccountSync): HTMLElement {
   const drawing: Drawing = {
     sync,
-    facts: signInFacts(sync, redraw),
+    facts: signInFacts(sync),
     change(changed) {
       noteSignInFacts(changed);
-      redraw();
     },
   };
   return settingsCard(planRow(sync), googleRow(drawing), passwordRow(drawing), twoStepRow(drawing));

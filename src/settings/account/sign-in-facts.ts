@@ -15,22 +15,18 @@ const changes = new Changes();
 let known: SignInFacts | undefined;
 
 /** Finds out what could not be asked once there is a network again. */
-function askAgainOnline(redraw: () => void): void {
+function askAgainOnline(): void {
   const unsure = known;
   const ask = () => {
     if (known !== unsure) return;
     known = undefined;
     changes.note();
-    redraw();
   };
   addEventListener('online', ask, { once: true });
 }
 
 /** What is known of how the person signs in. The first to ask brings it about that it is found out; `redraw` follows. */
-export function signInFacts(
-  sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>,
-  redraw: () => void,
-): SignInFacts {
+export function signInFacts(sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>): SignInFacts {
   noteRead(changes);
   if (known) return known;
   const asked: SignInFacts = {};
@@ -43,8 +39,7 @@ export function signInFacts(
     // The person may have gone elsewhere, or changed it, meanwhile.
     if (known !== asked) return;
     noteSignInFacts({ methods: methods ?? null, twoStep });
-    redraw();
-    if (!methods || twoStep === null) askAgainOnline(redraw);
+    if (!methods || twoStep === null) askAgainOnline();
   };
   void find();
   return known;

@@ -15,7 +15,6 @@ import { renderPowerUsers } from './power-users.ts';
 /** What a tab is drawn from. */
 interface TabContext {
   readonly sync: AccountSync;
-  readonly redraw: () => void;
 }
 
 interface AdminTab {
@@ -34,18 +33,17 @@ function shownReport<Reply>(report: Report<Reply>, draw: (reply: Reply) => HTMLE
   return report.reply ? draw(report.reply) : makeDiv('adm-about', 'Loading…');
 }
 
-function showEventsOf(email: string, redraw: () => void): void {
+function showEventsOf(email: string): void {
   eventsOf = email;
   eventsReport.forget();
   shownTab = 'events';
-  redraw();
 }
 
-function accountPicker({ redraw }: TabContext): HTMLElement {
+function accountPicker({}: TabContext): HTMLElement {
   const emails = new Set([...(accountsReport.reply ?? []).map(({ email }) => email).sort(), eventsOf]);
   emails.delete('');
   const choices = [{ id: '', label: 'All accounts' }, ...[...emails].map((id) => ({ id, label: id }))];
-  const picker = selectControl('Account', eventsOf, choices, (email) => showEventsOf(email, redraw));
+  const picker = selectControl('Account', eventsOf, choices, (email) => showEventsOf(email));
   picker.dataset.keepSelect = '';
   return makeDiv('adm-account', picker);
 }
@@ -59,10 +57,8 @@ const tabs = {
   people: {
     label: 'Power users',
     reports: [accountsReport],
-    draw: ({ redraw }) =>
-      shownReport(accountsReport, (accounts) =>
-        renderPowerUsers(accounts, (email) => showEventsOf(email, redraw), redraw),
-      ),
+    draw: () =>
+      shownReport(accountsReport, (accounts) => renderPowerUsers(accounts, (email) => showEventsOf(email))),
   },
   events: {
     label: 'Events',
@@ -79,7 +75,7 @@ const tabs = {
 let shownTab: keyof typeof tabs = 'numbers';
 
 /** How the service does, for those who run it. The backend answers nobody else. */
-function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
+function renderAdminPage({ sync }: PageContext): HTMLElement {
   const email = sync?.email ?? sync?.storedEmail;
   if (!sync || !isAdminEmail(email)) {
     return makeDiv(
@@ -90,10 +86,9 @@ function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
   }
   const tab: AdminTab = tabs[shownTab];
   const bodyOf = (report: Report<unknown>) => (report === tab.reports[0] ? tab.body?.() : undefined);
-  for (const report of tab.reports) report.need(sync, redraw, bodyOf(report));
+  for (const report of tab.reports) report.need(sync, bodyOf(report));
   const refresh = () => {
-    for (const report of tab.reports) void report.load(sync, redraw, bodyOf(report));
-    redraw();
+    for (const report of tab.reports) void report.load(sync, bodyOf(report));
   };
   const isLoading = tab.reports.some((report) => report.isLoading);
   const refreshButton = makeButton('mini-btn', refresh, isLoading ? 'Loading…' : 'Refresh');
@@ -110,7 +105,6 @@ function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
           id === shownTab ? 'mini-btn on' : 'mini-btn',
           () => {
             shownTab = id as keyof typeof tabs;
-            redraw();
           },
           label,
         );
@@ -121,7 +115,7 @@ function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
       tab.reports.length > 0 && refreshButton,
       makeSpan('adm-about', email),
     ),
-    tab.draw({ sync, redraw }),
+    tab.draw({ sync }),
   );
 }
 

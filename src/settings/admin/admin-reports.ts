@@ -169,7 +169,7 @@ export class Report<Reply> {
   }
 
   /** Asks anew, unless an answer is on its way; `redraw` follows it. */
-  async load(sync: Pick<AccountSync, 'rest'>, redraw: () => void, body = {}): Promise<void> {
+  async load(sync: Pick<AccountSync, 'rest'>, body = {}): Promise<void> {
     if (this.isLoading) return;
     const asked = {};
     this.#asked = asked;
@@ -188,12 +188,11 @@ export class Report<Reply> {
       this.reply = reply as Reply;
       this.answeredAt = new Date();
     }
-    redraw();
   }
 
   /** Asks when nothing was answered yet, not even that it can't be. */
-  need(sync: Pick<AccountSync, 'rest'>, redraw: () => void, body = {}): void {
-    if (!this.reply && !this.error) void this.load(sync, redraw, body);
+  need(sync: Pick<AccountSync, 'rest'>, body = {}): void {
+    if (!this.reply && !this.error) void this.load(sync, body);
   }
 }
 

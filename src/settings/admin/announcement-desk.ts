@@ -240,19 +240,16 @@ function reloadSent(sync: DeskContext['sync'], follow: () => void): void {
 
 /** Asks for what has been sent and what waits, unless that is known. */
 export function loadSent({ sync, follow }: DeskContext): void {
-  sentReport.need(sync, () => {
-    deskChanges.note();
-    follow();
-  });
+  sentReport.need(sync);
 }
 
 /** Asks how many it would reach, unless that is known. */
 export function countReach({ sync, follow }: DeskContext): void {
-  const redraw = () => {
+  const _redraw = () => {
     deskChanges.note();
     follow();
   };
-  reachReport.need(sync, redraw, { aud: sentAudience() });
+  reachReport.need(sync, { aud: sentAudience() });
 }
 
 /** Takes back an announcement that waits. Whoever is changing it goes on with a new one. */

@@ -21,7 +21,7 @@ function openDesk(answers: Record<string, (body: never) => unknown> = {}) {
   const sync = { rest, accessToken: async () => 'token' };
   const page = document.createElement('main');
   document.body.append(page);
-  const draw = () => page.replaceChildren(renderAnnouncements({ sync, redraw: draw }));
+  const draw = () => page.replaceChildren(renderAnnouncements({ sync }));
   draw();
   return rest;
 }

@@ -4,7 +4,8 @@ import { noteRead } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { follow } from '#foundation/ui/following.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import {
   type Announcement,
@@ -336,14 +337,8 @@ function sentCard(context: DeskContext): HTMLElement {
 }
 
 /** Where administrators write to many people at once. */
-export function renderAnnouncements({
-  sync,
-  redraw,
-}: {
-  sync: DeskContext['sync'];
-  redraw: () => void;
-}): HTMLElement {
-  const context = { sync, follow: afterChange(redraw) };
+export function renderAnnouncements({ sync }: { sync: DeskContext['sync'] }): HTMLElement {
+  const context = { sync, follow: follow };
   return makeDiv(
     'adm-section',
     buildElement('h2', null, 'Announcements'),

@@ -55,13 +55,11 @@ function cell(account: AccountNumbers, id: Column, openEvents: (email: string) =
 export function renderPowerUsers(
   accounts: readonly AccountNumbers[],
   openEvents: (email: string) => void,
-  redraw: () => void,
 ): HTMLElement {
   const heads = columns.map(({ id, label, kind }) => {
     const isSorted = sorted.by === id;
     const sort = () => {
       sorted = { by: id, isDescending: isSorted ? !sorted.isDescending : kind !== 'text' };
-      redraw();
     };
     const arrow = isSorted ? (sorted.isDescending ? ' ↓' : ' ↑') : '';
     const head = makeButton('', sort, `${label}${arrow}`);

@@ -45,19 +45,16 @@ async function run(
   doing: string,
   work: () => Promise<string>,
   failure: (error: unknown) => string,
-  redraw: () => void,
 ): Promise<void> {
   if (isBusy) return;
   isBusy = true;
   status = { text: doing, isWarning: false };
-  redraw();
   try {
     status = { text: await work(), isWarning: false };
   } catch (error) {
     status = { text: failure(error), isWarning: true };
   }
   isBusy = false;
-  redraw();
 }
 
 async function download({ data }: PlanStore): Promise<string> {
@@ -94,7 +91,7 @@ async function restore(store: PlanStore, { plan, photos }: ChosenBackup): Promis
   return `Restored. Your previous data was saved as ${copy}.${without}`;
 }
 
-function confirmation(store: PlanStore, backup: ChosenBackup, redraw: () => void): HTMLElement {
+function confirmation(store: PlanStore, backup: ChosenBackup): HTMLElement {
   const close = () => {
     chosen = undefined;
   };
@@ -104,12 +101,10 @@ function confirmation(store: PlanStore, backup: ChosenBackup, redraw: () => void
       'Restoring…',
       () => restore(store, backup),
       () => 'That file could not be restored.',
-      redraw,
     );
   };
   const cancel = () => {
     close();
-    redraw();
   };
   return buildElement(
     'div',
@@ -130,13 +125,12 @@ function confirmation(store: PlanStore, backup: ChosenBackup, redraw: () => void
 }
 
 /** Lets the person take everything along in one file, and bring it back from there. */
-export function renderDataCard(store: PlanStore, redraw: () => void): HTMLElement {
+export function renderDataCard(store: PlanStore): HTMLElement {
   const save = () =>
     run(
       'Preparing…',
       () => download(store),
       () => 'The export couldn’t be made. Try again.',
-      redraw,
     );
   const choose = () =>
     pickFiles(restorable, false, ([file]) => {
@@ -146,7 +140,6 @@ export function renderDataCard(store: PlanStore, redraw: () => void): HTMLElemen
         'Reading…',
         () => read(file),
         (error) => (error instanceof Refusal ? error.message : 'That file could not be read.'),
-        redraw,
       );
     });
   const button = (label: string, press: () => void) => {
@@ -173,7 +166,7 @@ export function renderDataCard(store: PlanStore, redraw: () => void): HTMLElemen
           status.text,
         ),
       ),
-    chosen && confirmation(store, chosen, redraw),
+    chosen && confirmation(store, chosen),
   );
 }
 
@@ -187,5 +180,5 @@ export const exportGroup: SettingsGroup = {
     'Restore from a file': 'import backup replace my data',
   },
   summary: () => 'Download everything',
-  body: ({ store, redraw }) => renderDataCard(store, redraw),
+  body: ({ store }) => renderDataCard(store),
 };

@@ -9,5 +9,5 @@ export const aiAppsGroup: SettingsGroup = {
   label: 'AI apps',
   rows: { 'AI apps': 'connect mcp claude chatgpt gemini grok muse agent terminal access disconnect undo' },
   summary: ({ sync }) => aiAppsSummary(sync),
-  body: ({ store, sync, redraw }) => settingsCard(renderAiApps(store, sync, redraw)),
+  body: ({ store, sync }) => settingsCard(renderAiApps(store, sync)),
 };

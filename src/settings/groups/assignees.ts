@@ -13,5 +13,5 @@ export const assigneesGroup: SettingsGroup = {
     const { length } = store.data.settings.assignees ?? [];
     return length > 0 ? plural(length, 'assignee') : 'None yet';
   },
-  body: ({ store, redraw }) => settingsCard(renderAssigneeSettings(store, redraw)),
+  body: ({ store }) => settingsCard(renderAssigneeSettings(store)),
 };

@@ -31,8 +31,8 @@ export const usagePanel: SettingsGroup = {
     };
   },
   body: (context) => [
-    settingsCard(renderInstructionsEditor(context.store, context.redraw)),
-    settingsCard(renderAssistantPersona(context.store, context.redraw)),
+    settingsCard(renderInstructionsEditor(context.store)),
+    settingsCard(renderAssistantPersona(context.store)),
     !isPhoneWidth() && buttonCard(context),
   ],
 };
@@ -48,9 +48,9 @@ export const accessPanel: SettingsGroup = {
     ...Object.fromEntries(assistantAreas.map(({ label }) => [label, 'ai assistant permissions access'])),
     'Private items · Assistant and AI apps': 'privacy hide secret keep out',
   },
-  body: ({ store, redraw }) => [
-    settingsCard(configSectionHead('What Assistant can do'), renderAccessLevels(store, redraw)),
-    settingsCard(renderPrivateItems(store, redraw)),
+  body: ({ store }) => [
+    settingsCard(configSectionHead('What Assistant can do'), renderAccessLevels(store)),
+    settingsCard(renderPrivateItems(store)),
   ],
 };
 
@@ -66,7 +66,7 @@ export const routinesPanel: SettingsGroup = {
     'Quiet hours': 'ai do not disturb night',
     'Pause check-ins': 'ai stop holiday vacation',
   },
-  body: ({ store, redraw }) => settingsCard(renderRoutines(store, redraw)),
+  body: ({ store }) => settingsCard(renderRoutines(store)),
 };
 
 /** What the Assistant may suggest by itself. */
@@ -95,5 +95,5 @@ export const checkInTimesGroup: SettingsGroup = {
     Weekly: 'assistant message time day',
   },
   summary: ({ store }) => (store.checkInPrefs.enabled ? 'On' : 'Off'),
-  body: ({ store, redraw }) => settingsCard(renderCheckInSettings(store, redraw)),
+  body: ({ store }) => settingsCard(renderCheckInSettings(store)),
 };

@@ -20,14 +20,11 @@ function noticeRow(
 }
 
 /** What the account is e-mailed about. */
-function emailRows({ redraw }: SettingsContext): Child {
+function emailRows({}: SettingsContext): Child {
   const engine = getShareEngine();
   if (!engine) return undefined;
   const set = (change: Promise<void>) => {
-    redraw();
     change.catch((failure) => {
-      // By then all is as before.
-      redraw();
       showLightToast(wordFailure(failure, [outOfReach]), failureMs);
     });
   };

@@ -13,6 +13,5 @@ export const calendarLinksGroup: SettingsGroup = {
     'Your Orvane calendar links': 'ics feed private address share export',
   },
   summary: ({ store }) => calendarFeedsSummary(store.data),
-  body: ({ store, sync, redraw }) =>
-    settingsCard(looseOnCard(renderCalendarLinksSection(store, sync, redraw))),
+  body: ({ store, sync }) => settingsCard(looseOnCard(renderCalendarLinksSection(store, sync))),
 };

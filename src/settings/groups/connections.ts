@@ -15,5 +15,5 @@ export const googleCalendarGroup: SettingsGroup = {
     const { connectedAs, lastError, lastSyncedAt } = store.calendar;
     return lastError && lastSyncedAt ? 'Needs reconnecting' : connectedAs || 'Not connected';
   },
-  body: ({ store, redraw }) => settingsCard(looseOnCard(calendarBar(store, redraw))),
+  body: ({ store }) => settingsCard(looseOnCard(calendarBar(store))),
 };

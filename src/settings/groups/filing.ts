@@ -20,7 +20,7 @@ export const smartAddGroup: SettingsGroup = {
     const kinds = [letters.task, letters.event, letters.note].join(' · ').toUpperCase();
     return `${on ? kinds : 'Letters off'} · ${readSmartAddPrefs(data).dates ? 'Dates on' : 'Dates off'}`;
   },
-  body: ({ store, redraw }) => renderSmartAddSettings(store, redraw),
+  body: ({ store }) => renderSmartAddSettings(store),
 };
 
 /** The spaces that keep apart what belongs to a team, a client or nobody else. */
@@ -33,5 +33,5 @@ export const spacesGroup: SettingsGroup = {
     const { length } = store.spaces;
     return length === 0 ? 'None yet' : length === 1 ? '1 space' : `${length} spaces`;
   },
-  body: ({ store, redraw }) => renderSpacesSettings(store, redraw),
+  body: ({ store }) => renderSpacesSettings(store),
 };

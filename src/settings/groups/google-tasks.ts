@@ -4,6 +4,7 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { boardTitleOf, listBoards } from '#plan/lists/board-reads.ts';
 import { syncLine } from '#settings/account/sync-status.ts';
@@ -13,21 +14,20 @@ import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.t
 /** The list that is about to be linked. */
 const picked = new Remembered<string | undefined>(undefined);
 
-function linkedList({ store, redraw }: SettingsContext, id: string): HTMLElement {
+function linkedList({ store }: SettingsContext, id: string): HTMLElement {
   return looseOnCard(
     buildElement('h3', { class: 'gts-list' }, boardTitleOf(store.data, id)),
-    gtasksLinkControl(store, 'list', id, redraw, { account: false }),
+    gtasksLinkControl(store, 'list', id, { account: false }),
   );
 }
 
 /** Offers the lists that are not linked yet, and the way to link the one that is picked. */
 function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTMLElement | undefined {
-  const { store, redraw } = context;
+  const { store } = context;
   const candidates = listBoards(store.data).filter(({ id, kind }) => kind === 'list' && !linked.has(id));
   if (!candidates.length) return undefined;
   const pick = (id: string | undefined) => {
     picked.value = id;
-    redraw();
   };
   const current = candidates.find(({ id }) => id === picked.value)?.id;
   const choices = [
@@ -40,15 +40,15 @@ function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTM
   const close = makeButton('mini-btn', () => pick(undefined), 'Close');
   return looseOnCard(
     makeDiv('gs-actions', select, current && close),
-    current && makeDiv('gts-picked', gtasksLinkControl(store, 'list', current, redraw, { account: false })),
+    current && makeDiv('gts-picked', gtasksLinkControl(store, 'list', current, { account: false })),
   );
 }
 
 /** How the linked lists stand together, and what the person can do about it. */
-function state({ store, googleSync: google, redraw }: SettingsContext): HTMLElement | undefined {
+function state({ store, googleSync: google }: SettingsContext): HTMLElement | undefined {
   if (!google) return undefined;
   const facts = google.tasksFacts(new Date());
-  const reconnect = () => void google.reconnect().finally(redraw);
+  const reconnect = () => void google.reconnect().finally(follow);
   return explainedRow(
     store.calendar.connectedAs ?? 'Google account',
     syncLine({ facts }, undefined, 'tasks'),

@@ -30,9 +30,8 @@ const leads = [0, 5, 10, 15, 30].map((minutes) => ({
   label: minutes === 0 ? 'At its time' : `${minutes} minutes before`,
 }));
 
-function changeReminders({ store, redraw }: SettingsContext, changes: Partial<ReminderPrefs>): void {
+function changeReminders({ store }: SettingsContext, changes: Partial<ReminderPrefs>): void {
   store.setReminders(changes);
-  redraw();
 }
 
 /** What keeps wanted reminders from this device. */
@@ -59,7 +58,7 @@ function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
       offWord: 'Off',
       flip: () => {
         if (on) changeReminders(context, { enabled: false });
-        else void turnRemindersOn(context.store, context.redraw);
+        else void turnRemindersOn(context.store);
       },
     }),
   );

@@ -23,7 +23,6 @@ export async function showPhoneObstacle(place: HTMLElement, context: SettingsCon
   if (!obstacle) return;
   const turnOn = async () => {
     await turnOnNotifications(context.store);
-    context.redraw();
   };
   const text = makeDiv('gs-status is-bad', obstacle);
   setChildren(

@@ -27,14 +27,13 @@ const changes = new Changes();
 let shown: Shown | undefined;
 
 /** Whether the person is reached in this browser while the application is closed. */
-export function pushRow({ sync, redraw }: SettingsContext): HTMLElement | undefined {
+export function pushRow({ sync }: SettingsContext): HTMLElement | undefined {
   noteRead(changes);
   if (!sync) return undefined;
   const { userId } = sync;
   const show = (next: Omit<Shown, 'userId'>) => {
     shown = { userId, ...next };
     changes.note();
-    redraw();
   };
   if (shown?.userId !== userId) shown = undefined;
   if (!shown) {

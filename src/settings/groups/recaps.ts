@@ -64,11 +64,10 @@ function lastRun(recap: Recap): string {
   return `Last run ${relativeDay(dateKeyOf(recap.lastRunAt))} · ${due}`;
 }
 
-function recapHead({ store, redraw }: SettingsContext, recap: Recap): HTMLElement {
+function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
   const { id, name, cadence, enabled } = recap;
   const change = (changes: Partial<Recap>) => {
     store.updateRecap(id, changes);
-    redraw();
   };
   const nameInput = textInput('Name', name);
   nameInput.classList.add('gs-recap-name');
@@ -85,8 +84,7 @@ function recapHead({ store, redraw }: SettingsContext, recap: Recap): HTMLElemen
     'icon-btn',
     () => {
       store.deleteRecap(id);
-      redraw();
-      undoToast(store, `Deleted ${name}`, redraw);
+      undoToast(store, `Deleted ${name}`);
     },
     '×',
   );
@@ -109,12 +107,11 @@ function recapHead({ store, redraw }: SettingsContext, recap: Recap): HTMLElemen
   );
 }
 
-function stepRow({ store, redraw }: SettingsContext, recap: Recap, step: RecapStep, at: number): HTMLElement {
+function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: number): HTMLElement {
   const { scope, enabled, limit } = step;
   const title = reviewSectionTitles[scope] ?? scope;
   const run = (work: () => void) => () => {
     work();
-    redraw();
   };
   const change = (changes: Partial<RecapStep>) =>
     run(() => store.updateRecapStep(recap.id, step.id, changes))();
@@ -158,7 +155,7 @@ function stepRow({ store, redraw }: SettingsContext, recap: Recap, step: RecapSt
   return row;
 }
 
-function newStepField({ store, redraw }: SettingsContext, { id, name, steps }: Recap): Child {
+function newStepField({ store }: SettingsContext, { id, name, steps }: Recap): Child {
   const missing = offeredScopes.filter((scope) => !steps.some((step) => step.scope === scope));
   if (missing.length === 0) return null;
   const choices = [
@@ -168,7 +165,6 @@ function newStepField({ store, redraw }: SettingsContext, { id, name, steps }: R
   const select = selectControl(`${name}: add something to review`, '', choices, (scope) => {
     if (!scope) return;
     store.addRecapStep(id, scope);
-    redraw();
   });
   // With one thing left it would become two buttons, one of which does nothing.
   select.dataset.keepSelect = '';
@@ -187,12 +183,11 @@ export const recapsGroup: SettingsGroup = {
     return recaps.length > 0 ? 'On' : 'None';
   },
   body(context) {
-    const { store, redraw } = context;
+    const { store } = context;
     const add = ({ id, label, anchor }: (typeof cadences)[number]) => {
       const word = label.toLowerCase();
       const make = () => {
         store.addRecap(`New ${word} recap`, id, anchor);
-        redraw();
       };
       return makeButton('mini-btn', make, `+ ${word}`);
     };

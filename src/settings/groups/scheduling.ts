@@ -13,5 +13,5 @@ export const schedulingGroup: SettingsGroup = {
     const count = doNotScheduleZone(store.data)?.windows?.length ?? 0;
     return `Do not schedule · ${count} window${count === 1 ? '' : 's'}`;
   },
-  body: ({ store, redraw }) => settingsCard(noScheduleZoneRow(store, redraw)),
+  body: ({ store }) => settingsCard(noScheduleZoneRow(store)),
 };

@@ -21,7 +21,7 @@ function pagesOfModes({ pages }: SettingsContext): { mode: string; pages: Settin
     .filter((group) => group.pages.length > 0);
 }
 
-function pageRow({ store, redraw }: SettingsContext, { id, label }: SettingsPage): HTMLElement {
+function pageRow({ store }: SettingsContext, { id, label }: SettingsPage): HTMLElement {
   const { openOn = 'today' } = store.data.settings;
   if (id === 'today' && openOn === 'today') {
     return settingsRow(label, 'Yes (choose another "Opens on" first)');
@@ -31,7 +31,6 @@ function pageRow({ store, redraw }: SettingsContext, { id, label }: SettingsPage
     on: !store.isViewHidden(id),
     flip: () => {
       store.toggleViewHidden(id);
-      redraw();
     },
   });
   return settingsRow(label, toggle);
@@ -62,8 +61,8 @@ export const linksGroup: SettingsGroup = {
   label: 'Links',
   rows: { 'Add a link': 'pin shortcut bookmark web page' },
   summary: ({ store }) => (store.shortcuts.length > 0 ? 'Added' : 'None'),
-  body({ store, redraw, pages }) {
+  body({ store, pages }) {
     const shown = pages.filter(({ id }) => id !== 'settings' && !store.isViewHidden(id));
-    return settingsCard(looseOnCard(renderLinksSettingsCard(store, redraw, shown)));
+    return settingsCard(looseOnCard(renderLinksSettingsCard(store, shown)));
   },
 };

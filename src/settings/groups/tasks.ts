@@ -36,7 +36,7 @@ export const newTasksGroup: SettingsGroup = {
   },
   summary: ({ store: { data } }) => `${captureList(data)?.name ?? 'No list'} · ${dayOf(data).label}`,
   body(context) {
-    const { store, redraw } = context;
+    const { store } = context;
     const { data } = store;
     const lists = listBoards(data)
       .filter(({ kind }) => kind === 'list')
@@ -44,7 +44,6 @@ export const newTasksGroup: SettingsGroup = {
     const minutes = defaultEstimate(data);
     const moveCapture = (id: string) => {
       store.setCaptureBoard(id);
-      redraw();
     };
     return settingsCard(
       selectRow('New tasks go to', captureList(data)?.id ?? '', lists, moveCapture),
@@ -127,14 +126,13 @@ export const quickFiltersGroup: SettingsGroup = {
   isOffered: ({ settings, filters = [] }) =>
     Object.values(settings.quickFilters ?? {}).some((ids) => filters.some(({ id }) => ids.includes(id))),
   summary: () => 'On',
-  body: ({ store, redraw }) =>
+  body: ({ store }) =>
     settingsCard(
       pagesWithFilters(store).map((page) => {
         const name = store.viewName(page, pageLabel(page));
         const buttons = store.quickFiltersFor(page).map((filter) => {
           const remove = () => {
             store.toggleQuickFilter(page, filter.id);
-            redraw();
           };
           const button = makeButton('mini-btn', remove, `${filter.name} ×`);
           button.title = `Remove from ${name}`;

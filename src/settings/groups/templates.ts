@@ -45,23 +45,21 @@ function preview(template: TaskTemplate, firstDay: DayKey): HTMLElement {
   );
 }
 
-function runPanel({ store, redraw }: SettingsContext, template: TaskTemplate): HTMLElement | undefined {
+function runPanel({ store }: SettingsContext, template: TaskTemplate): HTMLElement | undefined {
   if (run?.id !== template.id) return undefined;
   const { firstDay, listId } = run;
   const change = (changes: Partial<typeof run>) => {
     if (run) run = { ...run, ...changes };
-    redraw();
   };
   const usual = captureList(store.data);
   const lists = store.visibleLists().filter(({ id }) => id !== usual?.id);
   const close = () => {
     run = undefined;
-    redraw();
   };
   const create = () => {
     const { length } = store.runTemplate(template.id, firstDay, listId);
     close();
-    if (length > 0) undoToast(store, `${plural(length, 'task')} created`, redraw);
+    if (length > 0) undoToast(store, `${plural(length, 'task')} created`);
   };
   return makeDiv(
     'tpl-run',
@@ -85,16 +83,14 @@ function runPanel({ store, redraw }: SettingsContext, template: TaskTemplate): H
 }
 
 function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElement {
-  const { store, redraw } = context;
+  const { store } = context;
   const { id, name } = template;
   const isOpen = run?.id === id;
   const toggle = () => {
     run = isOpen ? undefined : { id, firstDay: todayKey(), listId: '' };
-    redraw();
   };
   const rename = (text: string) => {
     store.renameTemplate(id, text);
-    redraw();
   };
   const runButton = makeButton('mini-btn', toggle, isOpen ? 'Close' : 'Run…');
   runButton.ariaLabel = `${isOpen ? 'Close' : 'Run'} ${name}`;
@@ -119,7 +115,6 @@ function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElem
           title: 'Removes the template. Anything you already made from it stays.',
           onConfirm: () => {
             store.deleteTemplate(id);
-            redraw();
           },
         }),
       ),

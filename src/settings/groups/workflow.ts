@@ -14,7 +14,7 @@ const meanings = {
 };
 
 function stageRow(
-  { store, redraw }: SettingsContext,
+  { store }: SettingsContext,
   { id, label, hue, means }: Stage,
   at: number,
   count: number,
@@ -22,7 +22,6 @@ function stageRow(
   const move = (sign: string, way: string, to: number) => {
     const go = () => {
       store.moveStage(id, to);
-      redraw();
     };
     const button = makeButton('icon-btn', go, sign);
     button.title = `Move ${way}`;
@@ -32,7 +31,6 @@ function stageRow(
   };
   const rename = (name: string) => {
     store.updateStage(id, { label: name });
-    redraw();
   };
   return buildElement(
     'div',
@@ -50,20 +48,18 @@ function stageRow(
         'Anything in this status is left with no status. Nothing is deleted and nothing is moved into another column on your behalf.',
       onConfirm: () => {
         store.deleteStage(id);
-        redraw();
       },
     }),
   );
 }
 
-function newStageRow({ store, redraw }: SettingsContext, count: number): HTMLElement {
+function newStageRow({ store }: SettingsContext, count: number): HTMLElement {
   const field = textInput('Another status — Blocked, Scheduled, Shipped…');
   field.ariaLabel = 'New status';
   const add = () => {
     // Far apart on the wheel of colours, however many there are.
     if (store.addStage(field.value, (count * 67) % 360)) {
       field.value = '';
-      redraw();
     } else field.focus();
   };
   field.addEventListener('keydown', (event) => {

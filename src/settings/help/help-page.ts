@@ -82,11 +82,10 @@ function renderColumn(column: Column, context: PageContext): HTMLElement {
   );
 }
 
-function columnTabs({ rerender }: PageContext): HTMLElement {
+function columnTabs({}: PageContext): HTMLElement {
   const tabs = (Object.keys(columnLabels) as Column[]).map((column) => {
     const show = () => {
       shownColumn = column;
-      rerender();
     };
     const tab = makeButton(column === shownColumn ? 'seg-b on' : 'seg-b', show, columnLabels[column]);
     tab.role = 'tab';

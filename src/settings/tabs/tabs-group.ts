@@ -39,7 +39,7 @@ function sidebarCard(context: SettingsContext): HTMLElement {
 }
 
 function pillarsCard(context: SettingsContext): HTMLElement | undefined {
-  const { store, redraw } = context;
+  const { store } = context;
   const pillars = sortedPillars(store.data).filter(({ system }) => system !== 'unassigned');
   if (pillars.length === 0 || !hasScreen('pillars')) return undefined;
   const { sidebarHiddenPillars = [] } = store.data.settings;
@@ -53,7 +53,6 @@ function pillarsCard(context: SettingsContext): HTMLElement | undefined {
   const move = (id: string, step: 1 | -1) => {
     const at = ids.indexOf(id);
     store.reorderPillar(ids, id, step > 0 ? at + 2 : at - 1);
-    redraw();
   };
   return settingsCard(orderRows(rows, move));
 }

@@ -10,20 +10,18 @@ import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 
 /** Deletes things for good, and with them the pictures that nothing shows any more. */
-function deleteForGood({ store, rerender }: PageContext, remove: () => void): void {
+function deleteForGood({ store }: PageContext, remove: () => void): void {
   const shown = collectImageIdsInUse(store.data);
   remove();
   const left = new Set(collectImageIdsInUse(store.data));
   for (const id of shown) if (!left.has(id)) releaseImage(id);
-  rerender();
 }
 
 function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
-  const { store, toast, rerender } = context;
+  const { store, toast } = context;
   const { id, title, count, deletedAt } = entry;
   const restore = () => {
     const isBack = store.restoreFromTrash(id);
-    rerender();
     if (isBack) toast(`${trashKindText(entry)} restored`);
   };
   return buildElement(

@@ -1,6 +1,7 @@
 import { listWidgets, type PlacedWidget, saveWidgetConfig } from '#device/widgets/exchange.ts';
 import { Remembered } from '#foundation/reads.ts';
 import type { Child } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { type WidgetConfig, widgetKindNames, widgetKinds } from '#plan/widgets/widget-config.ts';
 import { foldButton } from '#settings/fold-button.ts';
@@ -17,7 +18,7 @@ const placed = new Remembered<readonly PlacedWidget[] | undefined>(undefined);
 let stored: Promise<void> = Promise.resolve();
 
 /** Reads the widgets anew, and draws them if they are not as they are shown. */
-async function readWidgets(redraw: () => void): Promise<void> {
+async function readWidgets(): Promise<void> {
   const shown = placed.value;
   const changes = stored;
   await changes;
@@ -26,17 +27,16 @@ async function readWidgets(redraw: () => void): Promise<void> {
   // What was changed in the meantime is newer than the answer.
   if (changes !== stored || JSON.stringify(found) === JSON.stringify(shown)) return;
   placed.value = found;
-  afterPointerUp(redraw);
+  afterPointerUp(follow);
 }
 
-function changeWidget({ store, redraw }: SettingsContext, id: number, changes: object): void {
+function changeWidget({ store }: SettingsContext, id: number, changes: object): void {
   const widget = placed.value?.find((each) => each.id === id);
   if (!widget) return;
   const config = { ...widget.config, ...changes } as WidgetConfig;
   placed.value = placed.value?.map((each) => (each === widget ? { ...widget, config } : each));
   const saving = saveWidgetConfig(store, id, config);
   stored = stored.then(() => saving);
-  redraw();
 }
 
 /** The one whose settings are open: the only one there is needs no choice. */
@@ -48,8 +48,8 @@ function openAmong(widgets: readonly PlacedWidget[]): PlacedWidget | undefined {
 
 /** The widgets on this phone, and the settings of the one that is open. */
 export function renderWidgetSettings(context: SettingsContext): Child {
-  const { store, redraw } = context;
-  void readWidgets(redraw);
+  const { store } = context;
+  void readWidgets();
   const widgets = placed.value;
   if (widgets?.length === 0) return settingsCard(cardBlurb('No widgets on this phone'));
   const open = widgets && openAmong(widgets);
@@ -57,7 +57,6 @@ export function renderWidgetSettings(context: SettingsContext): Child {
     const isOpen = widget === open;
     const flip = () => {
       openWidget.value = isOpen ? null : widget.id;
-      redraw();
     };
     return [
       foldButton(widgetKindNames[widget.kind], widgetSummary(store.data, widget), isOpen, flip),

@@ -14,5 +14,5 @@ export const widgetsGroup: SettingsGroup = {
   section: 'widgets',
   label: 'Widgets',
   rows: { Widgets: 'home screen phone theme background calendar schedule tasks note quick action bar' },
-  body: (context) => (screen ? screen.renderWidgetSettings(context) : placeFor(load, context.redraw)),
+  body: (context) => (screen ? screen.renderWidgetSettings(context) : placeFor(load)),
 };

@@ -37,11 +37,10 @@ export function addToShare(engine: ShareEngine, shareId: string, assignee: Custo
 }
 
 /** Lets the person assign a task of their plan. */
-export function planTaskAssigneeField(store: PlanStore, task: Task, redraw: () => void): HTMLElement {
+export function planTaskAssigneeField(store: PlanStore, task: Task): HTMLElement {
   const share = workingShare(store.data, task);
   const assign = (ref?: string) => {
     changeTask(store, task.id, 'Changed the assignee', { assignee: ref ?? null });
-    redraw();
   };
   const set = async (ref?: string, adds?: CustomAssignee) => {
     if (!share || !adds || (await addToShare(share.engine, share.id, adds))) assign(ref);

@@ -1,6 +1,7 @@
 import './share-assignees.css';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { customAssigneeRef } from '#plan/document/assignees.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
@@ -17,22 +18,16 @@ function countTasks({ data }: PlanStore): Map<string, number> {
   return counts;
 }
 
-function assigneeRow(
-  store: PlanStore,
-  assignee: CustomAssignee,
-  count: number,
-  redraw: () => void,
-): HTMLElement {
+function assigneeRow(store: PlanStore, assignee: CustomAssignee, count: number): HTMLElement {
   const { id, name, description } = assignee;
   const remove = () => {
     const freed = store.deleteAssignee(id);
-    redraw();
     const says = `Deleted ${name}`;
-    undoToast(store, freed > 0 ? `${says} · ${plural(freed, 'task')} back to nobody` : says, redraw);
+    undoToast(store, freed > 0 ? `${says} · ${plural(freed, 'task')} back to nobody` : says);
   };
   const edit = makeButton(
     'mini-btn',
-    () => openAssigneeEditor(store, { existing: assignee, onSaved: redraw }),
+    () => openAssigneeEditor(store, { existing: assignee, onSaved: follow }),
     'Edit',
   );
   edit.ariaLabel = `Edit ${name}`;
@@ -53,14 +48,14 @@ function assigneeRow(
 }
 
 /** The person's own custom assignees, to be made, changed and deleted. */
-export function renderAssigneeSettings(store: PlanStore, redraw: () => void): HTMLElement[] {
+export function renderAssigneeSettings(store: PlanStore): HTMLElement[] {
   const { assignees = [] } = store.data.settings;
   const counts = countTasks(store);
-  const add = () => openAssigneeEditor(store, { onSaved: redraw });
+  const add = () => openAssigneeEditor(store, { onSaved: follow });
   return [
     makeDiv('as-row-foot', makeButton('mini-btn', add, '+ New custom assignee')),
     ...assignees.map((assignee) =>
-      assigneeRow(store, assignee, counts.get(customAssigneeRef(assignee.id)) ?? 0, redraw),
+      assigneeRow(store, assignee, counts.get(customAssigneeRef(assignee.id)) ?? 0),
     ),
     ...(assignees.length === 0 ? [makeDiv('as-row-foot as-row-sub', 'No custom assignees yet')] : []),
   ];

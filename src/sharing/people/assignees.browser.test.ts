@@ -27,7 +27,7 @@ type Store = ReturnType<typeof makePlanStore>;
 function showField(store: Store) {
   const draw = () => {
     const [first] = store.data.tasks;
-    if (first) setChildren(document.body, planTaskAssigneeField(store, first, draw));
+    if (first) setChildren(document.body, planTaskAssigneeField(store, first));
   };
   draw();
 }
@@ -170,7 +170,7 @@ test('a custom assignee has a name of their own and a small picture', async () =
 
 test('the tasks of a deleted assignee go back to nobody, and that can be undone', () => {
   const store = makePlanStore();
-  const redraw = () => setChildren(document.body, renderAssigneeSettings(store, redraw));
+  const redraw = () => setChildren(document.body, renderAssigneeSettings(store));
   redraw();
   expect(document.body.textContent).toContain('1 task');
   press('Delete Aunt May');

@@ -15,10 +15,10 @@ registerTaskParts({
   assigneeField: planTaskAssigneeField,
 });
 registerBoardPieces({
-  shareSettingsPane: (_store, item, redraw) => shareSettingsPane(item, redraw),
+  shareSettingsPane: (_store, item) => shareSettingsPane(item),
   sharedWith: ({ kind, id }) => sharedWith(kind, id),
 });
 registerNotebookPieces({
-  sharingPane: (_store, { id, name }, redraw) => shareSettingsPane({ kind: 'notebook', id, name }, redraw),
+  sharingPane: (_store, { id, name }) => shareSettingsPane({ kind: 'notebook', id, name }),
 });
 registerFramePieces({ sharedMark });

@@ -108,7 +108,7 @@ test('a co-owner manages the people, and nothing that is the owner’s', async (
 });
 
 test('while sharing does not work, its settings say what is missing', async () => {
-  expect(shareSettingsPane(home, vi.fn()).textContent).toBe('Sharing needs you signed in to your account.');
+  expect(shareSettingsPane(home).textContent).toBe('Sharing needs you signed in to your account.');
   const { rest, engine } = await openPanel([makeShare('s', 'l-home')]);
   const { SupabaseError } = await import('#cloud/backend-error.ts');
   rest.mockRejectedValueOnce(new SupabaseError('no table', 404));
@@ -116,5 +116,5 @@ test('while sharing does not work, its settings say what is missing', async () =
   await vi.waitFor(() =>
     expect(says()).toContain('Sharing isn’t set up on this server yet (run sharing.sql).'),
   );
-  expect(shareSettingsPane(home, vi.fn()).textContent).toMatch(/^Sharing is not reachable right now\./);
+  expect(shareSettingsPane(home).textContent).toMatch(/^Sharing is not reachable right now\./);
 });

@@ -150,7 +150,7 @@ export function sharePeoplePanel(engine: ShareEngine, shareId: string, noun: str
 const lookEveryMs = 1_000;
 
 /** How something is shared, for its settings; says what is missing while sharing does not work. */
-export function shareSettingsPane(item: ShareableItem, redraw: () => void): HTMLElement {
+export function shareSettingsPane(item: ShareableItem): HTMLElement {
   const engine = getShareEngine();
   if (engine && isSharingAvailable()) return sharePanel(engine, item);
   const notice = configNote(
@@ -159,7 +159,7 @@ export function shareSettingsPane(item: ShareableItem, redraw: () => void): HTML
       : 'Sharing needs you signed in to your account.',
   );
   whileShown(notice, lookEveryMs, () => {
-    if (isSharingAvailable()) redraw();
+    isSharingAvailable();
   });
   return notice;
 }

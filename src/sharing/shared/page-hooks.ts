@@ -23,31 +23,27 @@ export interface SharedPageHooks {
   setWidth(shareId: string, width: SharedWidth): void;
   cols(shareId: string): ColumnChoices;
   setCols(shareId: string, changes: Partial<ColumnChoices>): void;
-  rerender(): void;
 }
 
 const textsIn = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((each) => typeof each === 'string') : [];
 
 /** Keeps in a plan how its owner wants to see what others share with them. */
-export function sharedPageHooks(store: PlanStore, rerender: () => void): SharedPageHooks {
+export function sharedPageHooks(store: PlanStore): SharedPageHooks {
   const lookKey = (shareId: string) => `shared:${shareId}`;
   const lookOf = (shareId: string) => store.data.settings.listLook?.[lookKey(shareId)] ?? {};
   const setLook = (shareId: string, look: Record<string, unknown>) => {
     store.setListLook(lookKey(shareId), look);
-    rerender();
   };
   return {
     on: (shareId, place) => sharedAppears(store.data.settings, shareId, place),
     set(shareId, place, on) {
       store.updateSettings({ sharedAppear: withSharedAppear(store.data.settings, shareId, place, on) });
-      rerender();
     },
     tasks: (shareId) => store.data.settings.sharedTasks?.[shareId] ?? 'mine',
     setTasks(shareId, whose) {
       const { sharedTasks } = store.data.settings;
       store.updateSettings({ sharedTasks: { ...sharedTasks, [shareId]: whose } });
-      rerender();
     },
     width: (shareId) => (lookOf(shareId).width === 'scroll' ? 'scroll' : 'fit'),
     setWidth: (shareId, width) => setLook(shareId, { width }),
@@ -56,7 +52,6 @@ export function sharedPageHooks(store: PlanStore, rerender: () => void): SharedP
       return { folded: textsIn(folded), done: textsIn(done) };
     },
     setCols: setLook,
-    rerender,
   };
 }
 

@@ -46,17 +46,12 @@ export function openSharedColumnSettings(
   if (!lane) return;
   const change = (changed: (lane: Lane) => Lane) =>
     set(lanes().map((each) => (each.id === laneId ? changed(each) : each)));
-  openColumnSettings(
-    anchor,
-    {
-      name: lane.name,
-      rule: laneRuleOf(lane),
-      word: laneWordTitle(engine.share(shareId)?.meta?.look?.shape),
-      rename: (name) => change((each) => ({ ...each, name })),
-      setRule: (rule) => change((each) => withRule(each, rule)),
-      remove: () => remove(laneId),
-    },
-    // The page follows the share by itself.
-    () => {},
-  );
+  openColumnSettings(anchor, {
+    name: lane.name,
+    rule: laneRuleOf(lane),
+    word: laneWordTitle(engine.share(shareId)?.meta?.look?.shape),
+    rename: (name) => change((each) => ({ ...each, name })),
+    setRule: (rule) => change((each) => withRule(each, rule)),
+    remove: () => remove(laneId),
+  });
 }

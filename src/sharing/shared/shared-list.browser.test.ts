@@ -95,7 +95,7 @@ test('a task that was deleted by a slip comes back, by the toast as by key', asy
   drag(row('Tent'), column('Done'));
   await expect.poll(isThere).toBe(false);
   const toast = vi.fn();
-  undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), follow: vi.fn(), toast });
+  undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), toast });
   await expect.poll(isThere).toBe(true);
   expect(toast).toHaveBeenCalledWith('Undone — marked done.');
 });

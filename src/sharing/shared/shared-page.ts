@@ -155,6 +155,5 @@ export function renderSharedPage(query: string, go: Go, hooks: SharedPageHooks):
 }
 
 registerPages({
-  shared: ({ store, query, go, rerender }: PageContext) =>
-    renderSharedPage(query, go, sharedPageHooks(store, rerender)),
+  shared: ({ store, query, go }: PageContext) => renderSharedPage(query, go, sharedPageHooks(store)),
 });

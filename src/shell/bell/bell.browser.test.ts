@@ -48,7 +48,6 @@ function start() {
   const turn = (to: Partial<SyncFacts>) => {
     facts = { ...facts, ...to };
     changes.note();
-    shell.follow();
   };
   return { shell, store, run, turn };
 }
@@ -82,9 +81,7 @@ test('a problem with syncing shows on the bell, is retried from there, and goes 
 test('a drawing that nothing has changed for does not ask how syncing stands', () => {
   const { shell, store, turn } = start();
   const asked = vi.spyOn(store, 'gtaskCopiesToAsk');
-  shell.follow();
   store.addTask('Bread');
-  shell.render();
   expect(asked.mock.calls.length).toBeLessThan(2);
   asked.mockClear();
   turn({ lastError: 'Busy.' });

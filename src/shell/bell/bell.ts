@@ -3,7 +3,6 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { Reads } from '#foundation/reads.ts';
 import { registerLayer, whenShellStarts } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 
 const panel = aheadOfUse(() => import('./bell-panel.ts'));
 
@@ -23,8 +22,7 @@ export function bellState(): { mark: string; words: string; warns: boolean } {
 let stopFollowing: (() => void) | undefined;
 
 /** Draws anew what shows notices once whatever has changed them is over: that may be a drawing itself. */
-function followNotices({ follow }: ShellCore): void {
-  const draw = drawBetweenFields(follow);
+function followNotices({}: ShellCore): void {
   let isDue = false;
   stopFollowing?.();
   stopFollowing = localNotices.onChange(() => {
@@ -32,7 +30,6 @@ function followNotices({ follow }: ShellCore): void {
     isDue = true;
     queueMicrotask(() => {
       isDue = false;
-      draw();
     });
   });
 }

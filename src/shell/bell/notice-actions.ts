@@ -1,4 +1,5 @@
 import { safeLink } from '#foundation/safe-link.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { routeTap } from '#shell/route-taps.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -14,16 +15,11 @@ export function openNotice(shell: ShellCore, link: string): void {
 }
 
 /** Deletes the extra copies that Google Tasks has of some tasks, or keeps them. */
-export function decideCopies({ store, rerender }: ShellCore, remove: boolean): void {
+export function decideCopies({ store }: ShellCore, remove: boolean): void {
   const count = store.decideGtaskCopies(remove);
   if (count === 0) return;
-  rerender();
   const copies = count === 1 ? 'copy' : 'copies';
-  undoToast(
-    store,
-    remove ? `${count} extra ${copies} will be deleted from Google Tasks` : 'Kept both',
-    rerender,
-  );
+  undoToast(store, remove ? `${count} extra ${copies} will be deleted from Google Tasks` : 'Kept both');
 }
 
 /** What mends the matter of a notice. */
@@ -39,10 +35,10 @@ export function noticeFix(
   shell: ShellCore,
   { type, text }: { type: string; text: string },
 ): NoticeFix | undefined {
-  const { google, go, rerender } = shell;
+  const { google, go } = shell;
   const reconnect = google && {
     label: 'Reconnect',
-    run: () => google.reconnect().then(rerender, rerender),
+    run: () => google.reconnect().then(follow, follow),
   };
   switch (type) {
     case 'offline':

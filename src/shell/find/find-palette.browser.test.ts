@@ -2,6 +2,7 @@ import '#foundation/theme.css';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { cells } from '#shell/cells.ts';
@@ -29,7 +30,6 @@ function open(store: PlanStore, pages: readonly string[] = ['today', 'tasks', 'l
     },
     go: (page: string, query = '') => void went.push([page, query].filter(Boolean).join(' ')),
     goRaw: (route: string) => void went.push(route),
-    rerender: vi.fn(),
     toast: (...toast: Parameters<ToastHook>) => void toasts.push(toast),
   };
   const reopen = () => openFindPalette(shell);
@@ -137,7 +137,7 @@ test('a task is ticked in the palette, and Undo there brings it back', async () 
     '✓',
     field(),
   ]);
-  expect(shell.rerender).toHaveBeenCalled();
+  expect(follow).toHaveBeenCalled();
   const [text, label, undo] = toasts[0] ?? [];
   expect([text, label]).toEqual(['Marked done', 'Undo']);
   undo?.();

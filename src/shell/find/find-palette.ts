@@ -254,14 +254,12 @@ class FindPalette {
   }
 
   #tick(taskId: string, wasDone: boolean): void {
-    const { store, rerender, toast } = this.#shell;
+    const { store, toast } = this.#shell;
     store.toggleTaskDone(taskId);
-    rerender();
     this.refresh();
     this.#input.focus();
     toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
       store.undo();
-      rerender();
       if (this.overlay.isConnected) this.refresh();
     });
   }

@@ -10,7 +10,7 @@ import type { ShellCore } from '#shell/shell-core.ts';
 import { type ModeId, modeTable } from '#shell/tables/modes.ts';
 
 /** What the palette asks of the shell. */
-export type PaletteShell = Pick<ShellCore, 'store' | 'allowed' | 'go' | 'goRaw' | 'rerender' | 'toast'>;
+export type PaletteShell = Pick<ShellCore, 'store' | 'allowed' | 'go' | 'goRaw' | 'toast'>;
 
 /** What stands before the title of each kind of result. */
 export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
@@ -100,7 +100,7 @@ function notebookPageRoute({ store }: PaletteShell, noteId: string): string {
 
 /** Opens what the person has chosen in the palette. */
 export function openResult(shell: PaletteShell, result: SearchResult): void {
-  const { store, go, goRaw, rerender } = shell;
+  const { store, go, goRaw } = shell;
   const { kind, id } = result;
   const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
   const route = searchResultRoute(result);
@@ -112,7 +112,7 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
     goRaw(route);
   } else if (shell.allowed(parseRoute(route).page)) goRaw(route);
 
-  if (kind === 'task') openScreen('openTaskWindow', store, id, rerender);
-  else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);
-  else if (kind === 'note') openScreen('openNote', store, id, rerender, undefined, { large: true });
+  if (kind === 'task') openScreen('openTaskWindow', store, id);
+  else if (kind === 'habit') openScreen('openHabitWindow', store, id);
+  else if (kind === 'note') openScreen('openNote', store, id, undefined, { large: true });
 }

@@ -6,6 +6,7 @@ import { renderSecondStepForm } from '#cloud/second-step-form.ts';
 import { storedSession } from '#cloud/session.ts';
 import { signOutChecked } from '#cloud/sign-out.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
@@ -131,21 +132,20 @@ export class Gates {
   }
 
   #renderGate(): void {
-    const { sync, render } = this.#host;
-    const card = this.#show('sign-in', () => signInCard(sync, () => render.call(this.#host)));
+    const { sync } = this.#host;
+    const card = this.#show('sign-in', () => signInCard(sync, () => follow.call(this.#host)));
     tellSignedOut(card, sync?.status.detail ?? '');
   }
 
   #renderSecondStep(): void {
     const { sync, store } = this.#host;
     if (!sync) return;
-    const render = () => this.#host.render();
     this.#show('second-step', () =>
       makeDiv(
         'gate-card',
         gateBrand(),
         buildElement('h1', { class: 'gate-title' }, 'Two-step sign-in'),
-        renderSecondStepForm(sync, render, () => signOutChecked(sync, store, render)),
+        renderSecondStepForm(sync, () => signOutChecked(sync, store, follow)),
       ),
     );
   }
@@ -165,7 +165,6 @@ export class Gates {
             signOut: () =>
               signOutChecked(sync, store, () => {
                 this.#terms = undefined;
-                this.#host.render();
               }),
           }),
     );
@@ -179,7 +178,6 @@ export class Gates {
     // Somebody else may have signed in meanwhile.
     if (this.#terms !== check) return;
     this.#terms = next;
-    this.#host.render();
   }
 
   async #askForTerms(sync: AccountSync, userId: string): Promise<TermsCheck | undefined> {
@@ -218,7 +216,6 @@ export class Gates {
     }
     saveTermsAcceptance({ userId, version: termsVersion, ...(pending && { pending }) });
     this.#terms = undefined;
-    this.#host.render();
   }
 
   #renderPreviewTerms(): void {
@@ -227,7 +224,6 @@ export class Gates {
         first: true,
         agree: async () => {
           this.#previewAgreed = true;
-          this.#host.render();
         },
       }),
     );

@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import type { Child } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
@@ -13,31 +14,29 @@ function row(label: string, icon: IconName, run: () => void, on = false): HTMLEl
   return sheetRow({ label, mark: buildIcon(iconPaths[icon], 18), run, on });
 }
 
-function arrangingRows({ rerender }: ShellCore): Child {
+function arrangingRows({}: ShellCore): Child {
   const close = (keep: boolean) => () => {
     framePieces.arranging?.close(keep);
-    rerender();
   };
   return [row('Save', 'check', close(true), true), row('Cancel', 'x', close(false))];
 }
 
 /** What can be set and changed on the page that is shown. */
 function settingsRows(shell: ShellCore): Child {
-  const { store, current, query, go, rerender } = shell;
+  const { store, current, query, go } = shell;
   const entry = framePieces.pageSettingsEntry?.({
     store,
     target: layoutKeyFor(current, query),
     defaultLabel: phoneName(shell),
     page: { view: current, query },
     go,
-    rerender,
   });
   const rows: Child[] = [];
   if (entry) rows.push(row(`${entry.name} Settings`, 'gear', () => entry.open()));
   if (entry?.arrange) {
     const what = entry.head.replace(/^This /, 'Arrange this ');
     const arrange = () => {
-      if (entry.arrange?.()) rerender();
+      entry.arrange?.();
     };
     rows.push(row(what, 'arrange', arrange));
   }
@@ -46,9 +45,9 @@ function settingsRows(shell: ShellCore): Child {
   if (list && openListGroupSort) {
     const isRows = store.mainBlockView('list', list.id).shape === 'list';
     rows.push(
-      row('Group & Sort', 'sort', () => openListGroupSort(store, list.id, rerender)),
+      row('Group & Sort', 'sort', () => openListGroupSort(store, list.id)),
       row(`Add a ${isRows ? 'segment' : 'column'}`, 'plus', () =>
-        openListGroupSort(store, list.id, rerender, 'custom'),
+        openListGroupSort(store, list.id, 'custom'),
       ),
     );
   }
@@ -56,9 +55,9 @@ function settingsRows(shell: ShellCore): Child {
 }
 
 function calendarBlock(shell: ShellCore): Child {
-  const { store, go, rerender } = shell;
-  const sync = () => void framePieces.syncCalendars?.(store).finally(rerender);
-  return framePieces.renderCalendarSidebar?.({ store, go, rerender, sync, month: false });
+  const { store, go } = shell;
+  const sync = () => void framePieces.syncCalendars?.(store).finally(follow);
+  return framePieces.renderCalendarSidebar?.({ store, go, sync, month: false });
 }
 
 /** The sheet of what belongs to the page that is shown; empty when there is nothing. */

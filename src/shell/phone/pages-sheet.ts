@@ -95,7 +95,7 @@ function notesRows(shell: ShellCore): Child {
 }
 
 function viewRows(shell: ShellCore): Child {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const own = store
     .layouts(ownViewKey)
     .map(({ id, name }) => ({ label: name, mark: viewMark(18), page: 'views', query: id }));
@@ -110,7 +110,6 @@ function viewRows(shell: ShellCore): Child {
     'psheet-row',
     () => {
       openNewViewField();
-      rerender();
     },
     makeSpan('psheet-mark', plusMark()),
     'New view',
@@ -188,7 +187,7 @@ function sharedSection(shell: ShellCore): Child {
 }
 
 function archivedSection(shell: ShellCore): Child {
-  const { store, go, rerender } = shell;
+  const { store, go } = shell;
   const boards = archivedBoards(store.data);
   return (
     boards.length > 0 && [
@@ -198,7 +197,6 @@ function archivedSection(shell: ShellCore): Child {
           'psheet-act',
           () => {
             store.archiveBoard(board.kind, board.id, false);
-            rerender();
           },
           '↩',
         );

@@ -109,7 +109,6 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
       className,
       () => {
         cells.phoneSheetMode = open === sheet ? undefined : sheet;
-        shell.rerender();
       },
       content,
     );

@@ -30,7 +30,7 @@ function coachPanelOf({ store }: ShellCore) {
 }
 
 function coachTab(shell: ShellCore): CoachTab {
-  const { store, current, go, rerender } = shell;
+  const { store, current, go } = shell;
   const panel = coachPanelOf(shell);
   return {
     on: current === 'chat' || (panel?.isOpen() ?? false),
@@ -38,7 +38,6 @@ function coachTab(shell: ShellCore): CoachTab {
     open: () => {
       if (!panel) return go('chat');
       panel.open();
-      rerender();
     },
   };
 }

@@ -19,7 +19,6 @@ test('the bar holds the first tabs around the +, and the sheet behind the face t
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant', 'Help', 'Trash']);
 
   store.updateSettings({ addButton: 'corner', tabsPhone: [{ id: 'trash' }, { id: 'help', hidden: true }] });
-  shell.render();
   expect(texts('.is-phonebar > button')).toEqual(['Trash', 'Do', 'Calendar', 'Notes', 'Orvane']);
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant']);
 });

@@ -102,8 +102,7 @@ function trashTool(shell: ShellCore): HTMLElement | undefined {
   button.title = 'Trash — drop something here to delete it';
   button.ariaLabel = 'Trash';
   framePieces.attachTrashDrop?.(button, shell.store, (message) => {
-    shell.rerender();
-    undoToast(shell.store, message, shell.rerender);
+    undoToast(shell.store, message);
   });
   return button;
 }

@@ -108,14 +108,12 @@ function renderAddLinkPanel(
 /** The panel for a new link while it is open. */
 export function addLinkPanelIfOpen(
   store: PlanStore,
-  rerender: () => void,
   pages: readonly LinkablePage[],
 ): HTMLElement | undefined {
   if (!cells.addLinkPanelOpen) return undefined;
   cells.addLinkPanel ??= renderAddLinkPanel(store, pages, () => {
     const { addLinkOpener } = cells;
     closeAddLinkPanel();
-    rerender();
     giveFocusBack(addLinkOpener);
   });
   return cells.addLinkPanel;
@@ -124,12 +122,10 @@ export function addLinkPanelIfOpen(
 /** Lets the person add a link: among the others in the sidebar, or over the page where the sidebar shows none. */
 export function startNewLink(shell: ShellCore): void {
   openAddLinkPanel();
-  shell.rerender();
   if (cells.addLinkPanel?.checkVisibility()) return;
   closeAddLinkPanel();
   const panel = renderAddLinkPanel(shell.store, linkablePages(shell), () => {
     close();
-    shell.rerender();
   });
   const close = openSheet({
     kind: 'new-link-back',

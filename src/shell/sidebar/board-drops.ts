@@ -32,7 +32,6 @@ export function bindSidebarLevelDrop(
     accepts: (item) => fitsInto(shell, item, folderId),
     drop: ({ kind, id }, index) => {
       shell.store.placeInSidebar(kind, id, folderId ?? null, itemIds, placeOf(index));
-      shell.rerender();
     },
   });
 }
@@ -47,7 +46,7 @@ export function bindFolderHeadDrop(
   { id: folderId, open = true }: BoardFolder,
   itemIds: () => readonly string[],
 ): void {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const isWithin = ({ clientY }: DragEvent) => {
     const { top, height } = head.getBoundingClientRect();
     const at = (clientY - top) / height;
@@ -61,7 +60,6 @@ export function bindFolderHeadDrop(
       const ids = itemIds();
       store.placeInSidebar(kind, id, folderId, ids, ids.length);
       store.updateBoardFolder(folderId, { open: true });
-      rerender();
     },
   });
 }

@@ -12,29 +12,27 @@ import { renameField } from './name-field.ts';
 import { navRow } from './nav-row.ts';
 import { noteOpened, unfold } from './unfolding.ts';
 
-function renderFolderRename({ store, rerender }: ShellCore, { id, name }: BoardFolder): HTMLInputElement {
+function renderFolderRename({ store }: ShellCore, { id, name }: BoardFolder): HTMLInputElement {
   return renameField(
     name,
     'Folder name',
     (typed) => store.updateBoardFolder(id, { name: typed }),
     () => {
       cells.renamingFolderId = undefined;
-      rerender();
     },
   );
 }
 
 /** Makes a folder, in another one if that is given, and opens its page; its name is typed next. */
-export function addBoardFolder({ store, go, rerender }: ShellCore, parentId?: string): void {
+export function addBoardFolder({ store, go }: ShellCore, parentId?: string): void {
   const { id } = store.addBoardFolder('New folder', parentId);
   if (parentId) store.updateBoardFolder(parentId, { open: true });
   go('folder', id);
   cells.renamingFolderId = id;
-  rerender();
 }
 
 function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const close = () => {
     cells.folderTintFor = undefined;
   };
@@ -47,7 +45,6 @@ function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement {
     (picked) => {
       close();
       store.updateBoardFolder(id, { hue: picked });
-      rerender();
     },
     makeButton('side-more', addInside, '+ Sub-folder'),
   );
@@ -59,7 +56,7 @@ export function renderBoardFolder(
   folder: BoardFolder,
   inner: () => HTMLElement,
 ): HTMLElement {
-  const { store, go, rerender } = shell;
+  const { store, go } = shell;
   const { id, name, open: isOpen = true } = folder;
   const setOpen = (open: boolean) => {
     if (open) noteOpened(id);
@@ -67,7 +64,6 @@ export function renderBoardFolder(
   };
   const flip = () => {
     setOpen(!isOpen);
-    rerender();
   };
 
   const icon = folderIconButton(
@@ -77,7 +73,6 @@ export function renderBoardFolder(
     flip,
     () => {
       cells.folderTintFor = cells.folderTintFor === id ? undefined : id;
-      rerender();
     },
   );
   const { isHere, isRenaming, isTinting } = askAtMoves(() => ({
@@ -99,7 +94,6 @@ export function renderBoardFolder(
       },
       onRename: () => {
         cells.renamingFolderId = id;
-        rerender();
       },
     });
     const twisty = makeButton('nav-twisty', flip, isOpen ? '▾' : '▸');

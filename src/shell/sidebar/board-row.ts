@@ -16,7 +16,7 @@ import { navRow } from './nav-row.ts';
 
 const refusalMs = 5_000;
 
-function iconButton({ store, rerender }: ShellCore, board: BoardEntry): HTMLButtonElement {
+function iconButton({ store }: ShellCore, board: BoardEntry): HTMLButtonElement {
   const { kind, id, name, glyph, hue } = board;
   const title = glyph ? 'Change the icon' : 'Give it an icon';
   const button = makeButton(
@@ -27,7 +27,6 @@ function iconButton({ store, rerender }: ShellCore, board: BoardEntry): HTMLButt
         hue,
         onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
         onHue: (picked) => store.setBoardHue(kind, id, picked),
-        onChange: rerender,
       }),
     boardMark(store.data, board),
   );
@@ -37,7 +36,7 @@ function iconButton({ store, rerender }: ShellCore, board: BoardEntry): HTMLButt
 }
 
 function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | undefined {
-  const { store, go, rerender } = shell;
+  const { store, go } = shell;
   const { confirmDeleteList } = framePieces;
   if (!confirmDeleteList) return undefined;
   const button = makeButton(
@@ -49,8 +48,7 @@ function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | 
           return;
         }
         if (shell.query === board.id) go('dashboard');
-        else rerender();
-        undoToast(store, 'Deleted', rerender);
+        undoToast(store, 'Deleted');
       }),
     '×',
   );
@@ -59,21 +57,20 @@ function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | 
   return button;
 }
 
-function renderBoardRename({ store, rerender }: ShellCore, board: BoardEntry): HTMLInputElement {
+function renderBoardRename({ store }: ShellCore, board: BoardEntry): HTMLInputElement {
   return renameField(
     board.name,
     'List name',
     (typed) => store.renameBoard(board.kind, board.id, typed),
     () => {
       cells.renamingBoardId = undefined;
-      rerender();
     },
   );
 }
 
 /** A list of the sidebar: to open, to rename, to give another icon, and to drop tasks on. */
 export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
-  const { store, go, rerender } = shell;
+  const { store, go } = shell;
   const { id, name, kind, route } = board;
   const icon = iconButton(shell, board);
   const { isHere, isRenaming } = askAtMoves(() => ({
@@ -88,7 +85,6 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
     onClick: () => go(route, id),
     onRename: () => {
       cells.renamingBoardId = id;
-      rerender();
     },
   });
   const shared = framePieces.sharedMark?.(kind, id);
@@ -101,7 +97,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   bindDropTarget(row, {
     kind: 'task',
     // It has left the page with that, perhaps for a list that was not meant.
-    drop: (task) => moveToListWithUndo(store, task.id, id, shell.follow),
+    drop: (task) => moveToListWithUndo(store, task.id, id),
   });
   movableRow(row, id, 'board', isRenaming);
   return row;
@@ -114,7 +110,6 @@ export function renderArchivedBoardRow(shell: ShellCore, board: BoardEntry): HTM
     'side-act is-steady',
     () => {
       shell.store.archiveBoard(kind, id, false);
-      shell.rerender();
     },
     '↩',
   );

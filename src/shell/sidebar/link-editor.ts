@@ -1,6 +1,7 @@
 import './links.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { follow } from '#foundation/ui/following.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
@@ -20,11 +21,11 @@ export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEsc
 }
 
 /** The open editor. It stays the same through redraws, with everything typed in it. */
-let shown: { linkId: string; onClose: () => void; element: HTMLElement } | undefined;
+let shown: { linkId: string; element: HTMLElement } | undefined;
 
 /** Changes the name of a link, and the address of one to the web. */
-export function renderLinkEditor(store: PlanStore, link: Shortcut, onClose: () => void): HTMLElement {
-  if (shown?.linkId === link.id && shown.onClose === onClose) return shown.element;
+export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement {
+  if (shown?.linkId === link.id && follow === follow) return shown.element;
   const isWeb = link.targetType === 'link';
   const ownName = linkTarget(store, { ...link, label: null }).name;
   const name = textInput('Name', link.label ?? (isWeb ? '' : ownName));
@@ -35,7 +36,6 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut, onClose: () =
   const close = () => {
     shown = undefined;
     cells.editingLinkId = undefined;
-    onClose();
   };
   const save = () => {
     const typed = address?.value.trim();
@@ -60,7 +60,7 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut, onClose: () =
     ),
   );
   onEnterOrEscape(editor, save, close);
-  shown = { linkId: link.id, onClose, element: editor };
+  shown = { linkId: link.id, element: editor };
   queueMicrotask(() => name.focus());
   return editor;
 }

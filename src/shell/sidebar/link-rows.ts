@@ -14,11 +14,7 @@ import { movableRow } from './movable-row.ts';
 import { navRow } from './nav-row.ts';
 
 /** Chooses the icon of a link. */
-export function renderLinkIconSelect(
-  store: PlanStore,
-  link: Shortcut,
-  rerender: () => void,
-): HTMLSelectElement {
+export function renderLinkIconSelect(store: PlanStore, link: Shortcut): HTMLSelectElement {
   const select = buildElement(
     'select',
     {
@@ -27,7 +23,6 @@ export function renderLinkIconSelect(
       title: 'Give this link its own icon. “Icon…” puts back the default for its kind.',
       onChange: () => {
         store.setShortcutIcon(link.id, select.value || null);
-        rerender();
       },
     },
     buildElement('option', { value: '' }, 'Icon…'),
@@ -38,15 +33,14 @@ export function renderLinkIconSelect(
 }
 
 /** Opens the editor of a link in place of its row. */
-export function editLink(link: Shortcut, rerender: () => void): void {
+export function editLink(link: Shortcut): void {
   cells.editingLinkId = link.id;
-  rerender();
 }
 
 /** A link of the sidebar, or its editor while it is being edited. */
 export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
-  const { store, current, rerender } = shell;
-  if (cells.editingLinkId === link.id) return renderLinkEditor(store, link, rerender);
+  const { store, current } = shell;
+  if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
 
   const { name, missing } = linkTarget(store, link);
   const open = navRow({
@@ -59,14 +53,13 @@ export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
       if (!missing) openShortcut(shell, link);
     },
   });
-  const edit = makeButton('side-act', () => editLink(link, rerender), '✎');
+  const edit = makeButton('side-act', () => editLink(link), '✎');
   edit.title = 'Edit';
   edit.ariaLabel = `Edit ${name}`;
   const remove = makeButton(
     'side-act',
     () => {
       store.removeShortcut(link.id);
-      rerender();
     },
     '×',
   );
@@ -76,7 +69,7 @@ export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const icon = makeSpan(
     'side-act side-pick',
     buildIcon(iconPaths.spark, 14),
-    renderLinkIconSelect(store, link, rerender),
+    renderLinkIconSelect(store, link),
   );
 
   const row = makeDiv('nav-row nav-drag', open, icon, edit, remove);

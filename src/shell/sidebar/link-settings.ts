@@ -10,17 +10,12 @@ import { renderLinkEditor } from './link-editor.ts';
 import { editLink, renderLinkIconSelect } from './link-rows.ts';
 
 /** The person's links as a card of the settings. */
-export function renderLinksSettingsCard(
-  store: PlanStore,
-  rerender: () => void,
-  pages: readonly LinkablePage[],
-): HTMLElement {
+export function renderLinksSettingsCard(store: PlanStore, pages: readonly LinkablePage[]): HTMLElement {
   const row = (link: Shortcut) => {
-    if (cells.editingLinkId === link.id) return renderLinkEditor(store, link, rerender);
+    if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
     const { name, missing } = linkTarget(store, link);
     const remove = () => {
       store.removeShortcut(link.id);
-      rerender();
     };
     return makeDiv(
       'link-set-row',
@@ -29,19 +24,18 @@ export function renderLinksSettingsCard(
         name,
         buildElement('small', null, missing ? 'What this pointed at is gone.' : link.targetType),
       ),
-      renderLinkIconSelect(store, link, rerender),
-      makeButton('mini-btn', () => editLink(link, rerender), 'Edit'),
+      renderLinkIconSelect(store, link),
+      makeButton('mini-btn', () => editLink(link), 'Edit'),
       makeButton('mini-btn', remove, 'Remove'),
     );
   };
   const openPanel = () => {
     openAddLinkPanel();
-    rerender();
   };
   return makeDiv(
     'link-set',
     store.shortcuts.map(row),
-    addLinkPanelIfOpen(store, rerender, pages) ?? makeButton('mini-btn', openPanel, '+ Add a link'),
+    addLinkPanelIfOpen(store, pages) ?? makeButton('mini-btn', openPanel, '+ Add a link'),
   );
 }
 
@@ -54,13 +48,11 @@ export function renderSidebarPinAction(
   store: PlanStore,
   targetType: string,
   targetId: string,
-  rerender: () => void,
 ): HTMLButtonElement {
   const link = linkTo(store, targetType, targetId);
   const flip = () => {
     if (link) store.removeShortcut(link.id);
     else store.addShortcut(targetType, targetId);
-    rerender();
   };
   const button = makeButton(
     link ? 'obj-action on' : 'obj-action',
@@ -75,12 +67,7 @@ export function renderSidebarPinAction(
 }
 
 /** Chooses whether a board has a link in the sidebar. */
-export function renderPinSelect(
-  store: PlanStore,
-  targetType: string,
-  targetId: string,
-  rerender: () => void,
-): HTMLSelectElement {
+export function renderPinSelect(store: PlanStore, targetType: string, targetId: string): HTMLSelectElement {
   const link = linkTo(store, targetType, targetId);
   return buildSwitchSelect({
     label: 'Pin in Links',
@@ -88,7 +75,6 @@ export function renderPinSelect(
     flip: () => {
       if (link) store.removeShortcut(link.id);
       else store.addShortcut(targetType, targetId);
-      rerender();
     },
   });
 }

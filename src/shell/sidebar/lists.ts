@@ -89,7 +89,6 @@ function renderArchived(shell: ShellCore): HTMLElement | undefined {
     () => {
       cells.archivedListsOpen = !isOpen;
       if (!isOpen) noteOpened('archived');
-      shell.rerender();
     },
     makeSpan('nav-twisty', isOpen ? '▾' : '▸'),
     'Archived',

@@ -17,7 +17,6 @@ export function bindNavDrop(shell: ShellCore, section: HTMLElement, entries: rea
       const placeOf = (wanted: string | undefined) => entries.findIndex(({ key }) => key === wanted);
       const position = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
       shell.store.setNavOrder(moveNavKey(entries, id, position));
-      shell.rerender();
     },
   });
 }

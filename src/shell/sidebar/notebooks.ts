@@ -34,7 +34,7 @@ export function isNotebookOpen({ current, query }: ShellCore, id: string): boole
 }
 
 function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
-  const { store, go, rerender, toast } = shell;
+  const { store, go, toast } = shell;
   const { id, name, glyph } = notebook;
   const row = makeDiv(
     'nav-row notebook-row',
@@ -49,7 +49,6 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
     kind: 'note',
     drop: (note) => {
       store.batch(`Filed in ${name}`, () => store.fileNote(note.id, id));
-      rerender();
       toast(`Filed in ${name}`);
     },
   });
@@ -57,16 +56,15 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
 }
 
 /** Moves a notebook before the one under the gap; those of other spaces lie between the ones on screen. */
-function moveNotebook({ store, rerender }: ShellCore, shown: readonly Notebook[], id: string, index: number) {
+function moveNotebook({ store }: ShellCore, shown: readonly Notebook[], id: string, index: number) {
   const all = store.notepads.toSorted(byOrder);
   const placeOf = (notebook: Notebook | undefined) => (notebook ? all.indexOf(notebook) : -1);
   const gap = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
   const from = all.findIndex((notebook) => notebook.id === id);
   store.moveNotepad(id, gap > from ? gap - 1 : gap);
-  rerender();
 }
 
-function newNotebook({ store, go, rerender }: ShellCore): HTMLElement {
+function newNotebook({ store, go }: ShellCore): HTMLElement {
   if (!cells.namingNotebook) {
     return navRow({
       mark: buildIcon(iconPaths.plus, 16),
@@ -74,7 +72,6 @@ function newNotebook({ store, go, rerender }: ShellCore): HTMLElement {
       className: 'nav-new',
       onClick: () => {
         cells.namingNotebook = true;
-        rerender();
       },
     });
   }
@@ -84,7 +81,6 @@ function newNotebook({ store, go, rerender }: ShellCore): HTMLElement {
     onDone: (name) => {
       cells.namingNotebook = false;
       if (!name) {
-        rerender();
         return;
       }
       go(...notebookRoute(store.batch('Added a notebook', () => store.addNotepad(name))));

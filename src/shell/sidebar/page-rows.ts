@@ -18,7 +18,7 @@ const navChildrenMax = 12;
 const pageOfRecord: Readonly<Partial<Record<string, string>>> = { goal: 'goals', project: 'projects' };
 
 /** The button that shows the records under a page's row, or hides them again. */
-function renderNavTwisty({ store, rerender }: ShellCore, page: string): HTMLButtonElement | undefined {
+function renderNavTwisty({ store }: ShellCore, page: string): HTMLButtonElement | undefined {
   const count = navChildrenOf(store.data, page).length;
   if (count === 0) return undefined;
   const isOpen = cells.openNav.has(page);
@@ -29,7 +29,6 @@ function renderNavTwisty({ store, rerender }: ShellCore, page: string): HTMLButt
         cells.openNav.add(page);
         noteOpened(page);
       }
-      rerender();
     },
     isOpen ? '▾' : '▸',
   );

@@ -7,7 +7,7 @@ import { movableRow } from './movable-row.ts';
 import { navRow } from './nav-row.ts';
 
 /** The pillars: to open, to put in order, and to drop tasks on. */
-export function renderSidebarPillars({ store, current, query, go, rerender }: ShellCore): HTMLElement {
+export function renderSidebarPillars({ store, current, query, go }: ShellCore): HTMLElement {
   const pillars = sidebarPillars(store.data);
   const rows = pillars.map((pillar) => {
     const { id, name } = pillar;
@@ -26,7 +26,6 @@ export function renderSidebarPillars({ store, current, query, go, rerender }: Sh
       kind: 'task',
       drop: (task) => {
         store.fileTaskUnder(task.id, 'pillar', id);
-        rerender();
       },
     });
     return movableRow(row, id, 'pillar');
@@ -39,7 +38,6 @@ export function renderSidebarPillars({ store, current, query, go, rerender }: Sh
     accepts: ({ id }) => ids.includes(id),
     drop: ({ id }, index) => {
       store.reorderPillar(ids, id, index);
-      rerender();
     },
   });
   return list;

@@ -33,7 +33,7 @@ export interface FoldableSection {
 
 /** Builds a section, open or folded as the person left it. */
 export function foldableSection(
-  { store, rerender }: ShellCore,
+  { store }: ShellCore,
   { id, title, buttons, isWaiting, rows }: FoldableSection,
 ): HTMLElement {
   const folded = store.data.settings.sidebarFolded ?? [];
@@ -45,7 +45,6 @@ export function foldableSection(
       if (isFolded) noteOpened(id);
       const sidebarFolded = isFolded ? folded.filter((other) => other !== id) : [...folded, id];
       store.updateSettings({ sidebarFolded });
-      rerender();
     },
     '▾',
   );

@@ -29,7 +29,6 @@ test('pages and links are put in order within their sections, whatever stands be
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   store.addShortcut('list', 'l-garden', { label: 'First' });
   store.addShortcut('link', 'https://example.com/');
-  shell.render();
   await drag('The week', 'Today', 0.2);
   expect(rowNames(section('Views')).slice(0, 2)).toEqual(['The week', 'Today']);
   await drag('example.com', 'First', 0.2);
@@ -62,7 +61,6 @@ test('All tasks tells how many tasks ask for a decision', () => {
   const count = () => shell.sidebar.querySelector('.nav-count')?.textContent;
   expect(count()).toBe('2');
   for (const { id } of store.data.tasks) store.deleteTask(id);
-  shell.render();
   expect(count()).toBeUndefined();
 });
 
@@ -71,7 +69,6 @@ test('a section is folded alone, and opens for what is to be filled in within it
   press('Fold Views away');
   press('Fold Links away');
   expect(rowNames(section('Views'))).toEqual([]);
-  shell.rerender();
   press('New link');
   expect(field('Web address')).toBeTruthy();
   press('Show Views');
@@ -90,7 +87,6 @@ test('a dropped view stands where the gap was, in the folder of the gap', async 
   await drag('Two', 'Three', 0.8);
   expect(own()).toEqual(['Work', 'Four', 'One', 'Three', 'Two']);
   shell.store.undo();
-  shell.render();
   expect(own()).toEqual(['Work', 'Four', 'Two', 'One', 'Three']);
   await drag('One', 'Work', 0.5);
   expect(own()).toEqual(['Work', 'One', 'Four', 'Two', 'Three']);
@@ -165,7 +161,6 @@ test('a new link is typed where the person is, and a redraw leaves it', async ()
   const { shell, store } = openFrame();
   press('Create');
   write('Web address', 'example.com');
-  shell.render();
   press('Add link');
   expect(rowNames(section('Links'))).toEqual(['example.com']);
 
@@ -200,14 +195,12 @@ test('a link follows the name of what it points at until it has its own, and out
   store.addShortcut('list', 'l-garden');
   store.addShortcut('link', 'https://example.com/');
   store.addShortcut('view', 'balance');
-  shell.render();
   const links = () => rowNames(section('Links'));
   expect(links()).toEqual(['Garden', 'example.com', 'Balance']);
 
   press('Edit Garden');
   press('Save');
   store.renameList('l-garden', 'Balcony');
-  shell.render();
   expect(links()[0]).toBe('Balcony');
 
   press('Edit example.com');
@@ -221,7 +214,6 @@ test('a link follows the name of what it points at until it has its own, and out
 
   store.data.lists = [];
   store.commit();
-  shell.render();
   press('Missing');
   expect(shell.current).toBe('today');
   press('Remove the link Missing');

@@ -1,5 +1,6 @@
 import './sidebar.css';
 import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { NavEntry } from '#plan/navigation/nav-order.ts';
@@ -86,9 +87,9 @@ function modeSidebar(shell: ShellCore, ...content: Child[]): Child {
 }
 
 function calendarSidebar(shell: ShellCore): Child {
-  const { store, go, rerender } = shell;
-  const sync = () => void framePieces.syncCalendars?.(store).finally(rerender);
-  return framePieces.renderCalendarSidebar?.({ store, go, rerender, sync, month: true });
+  const { store, go } = shell;
+  const sync = () => void framePieces.syncCalendars?.(store).finally(follow);
+  return framePieces.renderCalendarSidebar?.({ store, go, sync, month: true });
 }
 
 function plannerRows({ current, go }: ShellCore): HTMLElement[] {
@@ -170,10 +171,9 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
   },
   links(shell, entries) {
     followMoves();
-    const { store, rerender } = shell;
+    const { store } = shell;
     const openPanel = () => {
       openAddLinkPanel();
-      rerender();
     };
     const section = foldableSection(shell, {
       id: 'links',
@@ -186,7 +186,7 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
       isWaiting: cells.addLinkPanelOpen,
       rows: () => [
         entries.map((entry) => entry.kind === 'shortcut' && renderLinkRow(shell, entry.shortcut)),
-        addLinkPanelIfOpen(store, rerender, linkablePages(shell)),
+        addLinkPanelIfOpen(store, linkablePages(shell)),
       ],
     });
     bindNavDrop(shell, section, entries);

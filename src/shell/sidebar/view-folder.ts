@@ -13,20 +13,19 @@ import { renameField } from './name-field.ts';
 import { navRow } from './nav-row.ts';
 import { noteOpened, unfold } from './unfolding.ts';
 
-function renderViewFolderRename({ store, rerender }: ShellCore, { id, name }: ViewFolder): HTMLInputElement {
+function renderViewFolderRename({ store }: ShellCore, { id, name }: ViewFolder): HTMLInputElement {
   return renameField(
     name,
     'Folder name',
     (typed) => store.updateViewFolder(id, { name: typed }),
     () => {
       cells.renamingViewFolderId = undefined;
-      rerender();
     },
   );
 }
 
 function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint: () => void): HTMLElement[] {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const { id, name, open: isOpen = true } = folder;
   const label = navRow({
     className: 'board-open',
@@ -35,7 +34,6 @@ function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint:
     onClick: flip,
     onRename: () => {
       cells.renamingViewFolderId = id;
-      rerender();
     },
   });
   label.ariaExpanded = String(isOpen);
@@ -52,8 +50,7 @@ function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint:
     className: 'side-act',
     onConfirm: () => {
       store.deleteViewFolder(id);
-      rerender();
-      undoToast(store, 'Deleted', rerender);
+      undoToast(store, 'Deleted');
     },
   });
   return [label, colour, remove];
@@ -61,17 +58,15 @@ function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint:
 
 /** A folder of the person's own views, with those in it while it is open. */
 export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () => HTMLElement): HTMLElement {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const { id, name, hue, open: isOpen = true } = folder;
   const flip = () => {
     if (!isOpen) noteOpened(id);
     store.updateViewFolder(id, { open: !isOpen });
-    rerender();
   };
   const isTinting = cells.viewFolderTintFor === id;
   const tint = () => {
     cells.viewFolderTintFor = isTinting ? undefined : id;
-    rerender();
   };
 
   const isRenaming = cells.renamingViewFolderId === id;
@@ -85,7 +80,6 @@ export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () 
     kind: 'view',
     drop: (view) => {
       store.fileView(view.id, id);
-      rerender();
     },
   });
 
@@ -94,7 +88,6 @@ export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () 
     colourPad(hue, (picked) => {
       cells.viewFolderTintFor = undefined;
       store.updateViewFolder(id, { hue: picked });
-      rerender();
     });
   const element = makeDiv('vfolder', head, pad, isOpen && unfold(rows(), id));
   element.dataset.id = id;

@@ -20,10 +20,9 @@ import { renderViewFolder } from './view-folder.ts';
 
 /** What makes new views and folders, behind the heading of the views. */
 export function viewsHeadingButtons(shell: ShellCore): Child {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const newFolder = () => {
     cells.renamingViewFolderId = store.addViewFolder().id;
-    rerender();
   };
   const newView = () => {
     if (canOpen('openNew')) {
@@ -31,7 +30,6 @@ export function viewsHeadingButtons(shell: ShellCore): Child {
       return;
     }
     openNewViewField();
-    rerender();
   };
   return [
     headingButton(
@@ -44,20 +42,19 @@ export function viewsHeadingButtons(shell: ShellCore): Child {
   ];
 }
 
-function renderViewRename({ store, rerender }: ShellCore, { id, name }: Dashboard): HTMLInputElement {
+function renderViewRename({ store }: ShellCore, { id, name }: Dashboard): HTMLInputElement {
   return renameField(
     name,
     'View name',
     (typed) => store.updateDashboard(id, { name: typed }),
     () => {
       cells.renamingViewId = undefined;
-      rerender();
     },
   );
 }
 
 function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
-  const { store, current, query, go, rerender } = shell;
+  const { store, current, query, go } = shell;
   const { id, name } = view;
   if (cells.renamingViewId === id) {
     return movableRow(makeDiv('nav-row view-own-wrap', renderViewRename(shell, view)), id, 'view', true);
@@ -71,7 +68,6 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
     onClick: () => go('views', id),
     onRename: () => {
       cells.renamingViewId = id;
-      rerender();
     },
   });
   const shared = framePieces.sharedMark?.('view', id);
@@ -86,7 +82,6 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
     onConfirm: () => {
       store.deleteDashboard(id);
       if (query === id) go('today');
-      else rerender();
     },
   });
   return movableRow(makeDiv('nav-row view-own-wrap', open, remove), id, 'view');
@@ -126,14 +121,13 @@ function renderViewRows(shell: ShellCore, views: readonly Dashboard[], folderId:
     kind: 'view',
     drop: ({ id }, index) => {
       placeView(shell, id, here, index, folderId);
-      shell.rerender();
     },
   });
   return list;
 }
 
 /** The field in which a new view gets its name. */
-export function renderNewViewField({ store, go, rerender }: ShellCore): HTMLElement {
+export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
   const field = nameField({
     value: cells.newViewText,
     label: 'Name of the new view',
@@ -151,7 +145,7 @@ export function renderNewViewField({ store, go, rerender }: ShellCore): HTMLElem
         cells.newPageMarks.add(id);
         closePhoneSheet();
         go('views', id);
-      } else rerender();
+      }
       return true;
     },
   });
@@ -163,7 +157,7 @@ export function renderNewViewField({ store, go, rerender }: ShellCore): HTMLElem
 
 /** The person's own views, in their folders and outside them. */
 export function renderOwnViews(shell: ShellCore): Child {
-  const { store, rerender } = shell;
+  const { store } = shell;
   const views = store.layouts(ownViewKey);
   const folders = store.viewFolders;
   const unfiled = views.filter(({ folderId }) => !folders.some(({ id }) => id === folderId));
@@ -179,7 +173,6 @@ export function renderOwnViews(shell: ShellCore): Child {
     kind: 'vfolder',
     drop: ({ id }, index) => {
       store.moveViewFolder(id, index);
-      rerender();
     },
   });
   return [

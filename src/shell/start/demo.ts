@@ -49,5 +49,5 @@ export function startDemo(): void {
   keepOwnCalendarIn(store);
   const shell = new AppShell(store, app, undefined, undefined, { demo: true, start });
   shell.start();
-  followThemeHours(store, shell.rerender);
+  followThemeHours(store);
 }

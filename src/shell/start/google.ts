@@ -5,10 +5,10 @@ import type { ShellCore } from '#shell/shell-core.ts';
 const consentMs = 9_000;
 
 /** Makes what syncs the plan with Google, for a build that can reach it; `draw` draws what has changed. */
-export async function openGoogle(shell: ShellCore, draw: () => void): Promise<{ start(): void } | undefined> {
+export async function openGoogle(shell: ShellCore): Promise<{ start(): void } | undefined> {
   if (!buildConfig.googleClientId) return undefined;
   const { makeGoogleSync } = await import('#cloud/google/sync-engine.ts');
-  const google = makeGoogleSync(shell.store, draw);
+  const google = makeGoogleSync(shell.store);
   google.onConsentNeeded = (message) => showPlainToast(message, consentMs);
   google.catchUp = async () => shell.sync?.run();
   shell.google = google;

@@ -18,13 +18,13 @@ listenNotificationTaps();
  * Keeps the phone app up to date, and has the phone ring and its widgets show what is in the plan on the screen; `draw`
  * draws what was changed on the phone.
  */
-export function followOnPhone(shell: ShellCore, draw: () => void): void {
+export function followOnPhone(shell: ShellCore): void {
   startUpdateChecks();
-  startPhoneReminders(shell.store, (tap) => routeTap(shell, tap), draw);
-  startWidgetSync(shell.store, draw);
+  startPhoneReminders(shell.store, (tap) => routeTap(shell, tap));
+  startWidgetSync(shell.store);
 }
 
 /** Has the phone work for the person's account. */
-export function followAccountOnPhone(store: PlanStore, sync: SyncEngine, draw: () => void): void {
-  startAccountRelays(store, sync, draw, backendSettings());
+export function followAccountOnPhone(store: PlanStore, sync: SyncEngine): void {
+  startAccountRelays(store, sync, backendSettings());
 }

@@ -32,7 +32,7 @@ function countReminded(plan: PlanDocument): number {
  * Tells whoever wants to be reminded of something while reminders are off that nothing will come, and offers to turn them
  * on: once in each run, and never again to those who want them off.
  */
-export function offerReminders(store: PlanStore, redraw: () => void): void {
+export function offerReminders(store: PlanStore): void {
   if (readStoredText(declinedKey)) return;
   let { data: plan } = store;
   let count = countReminded(plan);
@@ -47,7 +47,7 @@ export function offerReminders(store: PlanStore, redraw: () => void): void {
       choicesToast(
         'Reminders are off: nothing will ring.',
         [
-          { label: 'Turn on', run: () => void turnRemindersOn(store, redraw) },
+          { label: 'Turn on', run: () => void turnRemindersOn(store) },
           { label: 'Keep off', run: () => writeStoredText(declinedKey, 'yes') },
         ],
         offerMs,

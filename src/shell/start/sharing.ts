@@ -2,6 +2,7 @@ import { getShareEngine, setShareEngine } from '#cloud/sharing/current-share-eng
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerRefusedWords } from './refused-words.ts';
@@ -10,11 +11,7 @@ import { offerRefusedWords } from './refused-words.ts';
  * Makes what shares the plan with others, in a build with accounts. Screens then show what the device knows of shares;
  * `draw` draws what has changed since.
  */
-export async function openSharing(
-  store: PlanStore,
-  sync: SyncEngine,
-  draw: () => void,
-): Promise<ShareEngine | undefined> {
+export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<ShareEngine | undefined> {
   if (!sync.configured) return undefined;
   const [engines, { watchMentions }] = await Promise.all([
     import('#cloud/sharing/share-engine.ts'),
@@ -24,12 +21,11 @@ export async function openSharing(
   if (known) return known;
   const engine = new engines.ShareEngine(store, sync);
   engine.onRefused = offerRefusedWords;
-  engine.onChange(draw);
+  engine.onChange(follow);
   // Comments of others come into the plan without a word.
   engine.onChange(watchMentions(store));
   setPersonNameResolver((id) => engine.personName(id) ?? undefined);
   setShareEngine(engine);
   showShareInvitations(engine);
-  draw();
   return engine;
 }

@@ -18,7 +18,6 @@ import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { AppShell, appElement } from '#shell/app-shell.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 import { startSiteAnalytics } from '#shell/usage/site-analytics.ts';
@@ -64,7 +63,7 @@ function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
   keepOwnCalendarIn(store);
   const shell = new AppShell(store, appElement(), sync);
   shell.start();
-  followThemeHours(store, shell.rerender);
+  followThemeHours(store);
   return shell;
 }
 
@@ -93,16 +92,12 @@ export async function startApp(): Promise<void> {
 
   let shell: AppShell | undefined;
   let shownPlan: string | undefined;
-  // Only what has changed: most often that is how syncing stands, which the frame around the page tells.
-  const follow = drawBetweenFields(() => shell?.follow());
   const repo = new DeviceRepository();
   const screen: PlanScreen = {
-    render: follow,
     synced(store, sync) {
       const { planId } = sync.plan;
       // Nothing of somebody's plan stays on the screen for the next person, whatever is being typed.
       if (shell && planId !== shownPlan) shell.startOver();
-      else follow();
       shownPlan = planId;
       answerCopyToDev(store, sync);
     },
@@ -131,15 +126,14 @@ export async function startApp(): Promise<void> {
     await showFailure(repo, error);
     return;
   }
-  const { rerender } = shell;
   const started = shell;
-  const google = aheadOfUse(() => openGoogle(started, follow));
-  const sharing = aheadOfUse(() => openSharing(store, sync, follow));
+  const google = aheadOfUse(() => openGoogle(started));
+  const sharing = aheadOfUse(() => openSharing(store, sync));
   setGoogleSyncLoading(google);
-  const askForZone = () => afterToasts(() => askAboutTimeZone(store, rerender));
+  const askForZone = () => afterToasts(() => askAboutTimeZone(store));
   setTimeout(askForZone, zoneQuestionAfterMs);
   addEventListener('focus', askForZone);
-  offerReminders(store, rerender);
+  offerReminders(store);
 
   const photoAuth = { userId: () => sync.userId, token: () => sync.accessToken() };
   startImageStore(photoAuth, () => collectImageIdsInUse(store.data));
@@ -147,14 +141,14 @@ export async function startApp(): Promise<void> {
   startUsageEvents(sync, isNativeApp() ? 'android' : 'web');
   captureErrors();
   listenForAuthDeepLink();
-  void phone?.then(({ followOnPhone }) => followOnPhone(started, follow));
+  void phone?.then(({ followOnPhone }) => followOnPhone(started));
   publishHandle(store, repo);
   sync.onSignOut = async (rest) => {
     if (phone) await (await import('#device/phone/account-relays.ts')).forgetPushDevice(rest);
     else await (await import('#device/web-push.ts')).unsubscribePush(rest);
   };
   await sync.start();
-  void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync, follow));
+  void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync));
   void import('#device/widget-refresh.ts').then(
     ({ startWidgetRefresh }) => startWidgetRefresh(sync),
     () => {},

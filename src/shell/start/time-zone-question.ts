@@ -22,7 +22,7 @@ function rememberZoneAsked(pair: string): void {
 }
 
 /** Asks a person who has travelled whether the plan should go by the clocks around them. */
-export function askAboutTimeZone(store: PlanStore, rerender: () => void): void {
+export function askAboutTimeZone(store: PlanStore): void {
   const planZone = store.data.settings.timeZone;
   const deviceZone = deviceTimeZone();
   if (!planZone || !zonesDiffer(planZone, deviceZone)) return;
@@ -39,7 +39,6 @@ export function askAboutTimeZone(store: PlanStore, rerender: () => void): void {
         bar.remove();
         if (!takesDevice) return;
         store.updateSettings({ timeZone: deviceZone });
-        rerender();
       },
       label,
     );

@@ -15,7 +15,7 @@ function itemOf(
   options: Partial<NewItemOptions> = {},
   task: Partial<NewItem['task']> = {},
 ): NewItem {
-  const item = newItem(store, { kind: 'task', rerender: () => {}, toast: () => {}, ...options, title }, '');
+  const item = newItem(store, { kind: 'task', toast: () => {}, ...options, title }, '');
   Object.assign(item.task, task);
   return item;
 }

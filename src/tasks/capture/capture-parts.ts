@@ -8,12 +8,7 @@ import type { AttachmentTarget } from '#tasks/task-parts.ts';
 /** What the Create sheet uses of other rooms. It offers each thing once its room has given it. */
 export interface CaptureParts {
   /** Stores pictures and PDF files with an item. */
-  attachFiles(
-    store: PlanStore,
-    target: AttachmentTarget,
-    files: readonly File[],
-    done: () => void,
-  ): Promise<unknown>;
+  attachFiles(store: PlanStore, target: AttachmentTarget, files: readonly File[]): Promise<unknown>;
   /** Makes the editor of a text, which begins as `html` and is kept by its key. */
   createRichEditor(options: {
     key: string;
@@ -40,7 +35,7 @@ export interface CaptureParts {
       Pick<EventFields, 'newId'>,
   ): Promise<{ id: string }>;
   /** Brings the calendars up to date after one was written to. */
-  afterWrite(store: PlanStore, rerender: () => void, calendarId: string): unknown;
+  afterWrite(store: PlanStore, calendarId: string): unknown;
 }
 
 /** What has been given so far. */

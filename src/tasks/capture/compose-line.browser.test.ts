@@ -27,10 +27,9 @@ afterEach(() => {
 /** Shows the line on a page that is drawn anew after every change. */
 function showLine(store: PlanStore, options: Partial<ComposeLineOptions> = {}): void {
   const draw = () => {
-    const elsewhere = renderTaskComposeLine(store, { key: 'other', rerender: draw, toast: () => {} });
+    const elsewhere = renderTaskComposeLine(store, { key: 'other', toast: () => {} });
     const line = renderTaskComposeLine(store, {
       key: 'this',
-      rerender: draw,
       toast: shellToast(store),
       ...options,
     });

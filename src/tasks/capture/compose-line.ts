@@ -1,4 +1,3 @@
-import { afterChange } from '#foundation/ui/parts.ts';
 import './compose-line.css';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { offerWordsBack } from '#foundation/ui/fields.ts';
@@ -18,7 +17,7 @@ import { bindEnterAction } from './enter-key.ts';
 import { addPlainTask, addTypedTask } from './typed-task.ts';
 
 /** Where a compose line stands, and what follows its adding. */
-export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'rerender' | 'toast'> {
+export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'toast'> {
   /** Tells several lines of a page apart. */
   key?: string;
   /** Given the id of each added task. */
@@ -31,8 +30,7 @@ const lineClass = 'compose-line';
 
 /** Makes the line in which tasks are added one after the other. */
 export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOptions): HTMLElement {
-  const { board, key, rerender, toast, after, quiet } = options;
-  const follow = afterChange(rerender);
+  const { board, key, toast, after, quiet } = options;
   const listId = board && listIdOfBoard(store.data, board);
   let isAdding = false;
 
@@ -67,7 +65,6 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       ...sheet,
       order: [sheet.kind],
       board,
-      rerender,
       toast,
       onClose: giveBack,
     });
@@ -96,8 +93,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    follow();
-    if (!quiet) toast('Task added', 'Open it', () => openScreen('openTaskWindow', store, id, follow));
+    if (!quiet) toast('Task added', 'Open it', () => openScreen('openTaskWindow', store, id));
     if (keepsFocus) fieldNow().focus({ preventScroll: true });
     isAdding = false;
   };

@@ -37,18 +37,16 @@ function openOrTell(
 
 function storeFiles({ store, options }: NewItem, target: AttachmentTarget, files: readonly File[]): unknown {
   if (!files.length) return undefined;
-  return captureParts.attachFiles?.(store, target, files, options.rerender);
+  return captureParts.attachFiles?.(store, target, files);
 }
 
 const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, options, title, task } = item;
-  const { rerender } = options;
   const { id, scheduledFor, scheduledStart } = addNewTask(item);
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
-  rerender();
-  const open = () => openScreen('openTaskWindow', store, id, rerender, { isNew: thenOpen });
+  const open = () => openScreen('openTaskWindow', store, id, { isNew: thenOpen });
   if (thenOpen || !isWherePressed(item, scheduledFor, scheduledStart))
     openOrTell(item, 'Task added', open, thenOpen);
   // It is called "New task" only until it has a name.
@@ -58,33 +56,28 @@ const saveTask: Save = (sheet, thenOpen) => {
 const saveHabit: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, options } = item;
-  const { rerender } = options;
   const { id } = addNewHabit(item);
   sheet.finish();
-  rerender();
-  const open = () => void openScreen('openHabitWindow', store, id, rerender, { isNew: thenOpen });
+  const open = () => void openScreen('openHabitWindow', store, id, { isNew: thenOpen });
   openOrTell(item, 'Habit added', canOpen('openHabitWindow') && open, thenOpen);
 };
 
 const saveGoal: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, options, title, goal } = item;
-  const { rerender } = options;
   if (!goal.pillarId) {
     sheet.say('Pick a pillar first.');
     return;
   }
   const { id } = addNewGoal(store, title.trim(), goal);
   sheet.finish();
-  rerender();
-  const open = () => void openScreen('openGoalPopover', store, id, rerender);
+  const open = () => void openScreen('openGoalPopover', store, id);
   openOrTell(item, 'Goal added', canOpen('openGoalPopover') && open, thenOpen);
 };
 
 const saveNote: Save = async (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, options, note } = item;
-  const { rerender } = options;
   captureParts.flushRichSave?.(item.noteKey);
   const { id } = addNewNote(item);
   sheet.settle();
@@ -93,9 +86,8 @@ const saveNote: Save = async (sheet, thenOpen) => {
     await storeFiles(item, { kind: 'note', id }, note.files);
   } finally {
     sheet.finish();
-    rerender();
   }
-  const open = () => void openScreen('openNote', store, id, rerender);
+  const open = () => void openScreen('openNote', store, id);
   openOrTell(item, 'Note added', canOpen('openNote') && open, thenOpen);
 };
 
@@ -105,7 +97,6 @@ const savePillar: Save = (sheet) => {
   const title = item.title.trim();
   addNewPillar(store, title);
   if (!sheet.resumeGoal()) sheet.finish();
-  options.rerender();
   options.toast(`${title} added`);
 };
 
@@ -153,7 +144,7 @@ const saveNotebook: Save = (sheet) => {
 const saveZone: Save = (sheet) => {
   const { item } = sheet;
   const { store, options } = item;
-  const { slot, rerender } = options;
+  const { slot } = options;
   const start = slot?.start ?? zoneStart;
   const end = addMinutesToClock(start, slot?.lengthMin ?? zoneMinutes);
   const seed = {
@@ -163,7 +154,7 @@ const saveZone: Save = (sheet) => {
     end: padClock(Math.min(latestZoneEnd, minutesOf(end))),
   };
   sheet.leave();
-  openScreen('openZoneEditor', store, rerender, { seed });
+  openScreen('openZoneEditor', store, { seed });
 };
 
 const saveLink: Save = (sheet) => {

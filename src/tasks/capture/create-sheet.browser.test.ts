@@ -29,7 +29,7 @@ afterEach(() => {
 });
 
 function open(store: PlanStore, options: Partial<NewItemOptions> = {}): void {
-  openNew(store, { kind: 'task', rerender: () => {}, toast: shellToast(store), ...options });
+  openNew(store, { kind: 'task', toast: shellToast(store), ...options });
 }
 
 const type = (text: string) => userEvent.keyboard(text);

@@ -13,7 +13,7 @@ afterEach(() => {
 
 test('A goal without a pillar begins with making one', async () => {
   const store = makeStore({ pillars: [makePillar('Unassigned', { system: 'unassigned' })] });
-  const hooks = { rerender: vi.fn(), toast: vi.fn() };
+  const hooks = { toast: vi.fn() };
   openNewDesign(store, 'vision', hooks);
   expect(button('Add goal').matches(':disabled')).toBe(true);
   press('Add pillar');

@@ -15,11 +15,7 @@ import type { NewGoal } from './new-item.ts';
 export type DesignKind = 'pillar' | 'vision' | 'goal';
 
 /** Opens a small sheet that makes a pillar or a goal from one line. */
-export function openNewDesign(
-  store: PlanStore,
-  kind: DesignKind,
-  hooks: Pick<ShellHooks, 'rerender' | 'toast'>,
-): void {
+export function openNewDesign(store: PlanStore, kind: DesignKind, hooks: Pick<ShellHooks, 'toast'>): void {
   const isPillar = kind === 'pillar';
   const [firstPillar] = userPillars(store.data);
   const goal: NewGoal = { pillarId: firstPillar?.id, stage: 'goal' };
@@ -41,7 +37,6 @@ export function openNewDesign(
     else if (goal.pillarId) addNewGoal(store, name, goal);
     else return;
     frame.close();
-    hooks.rerender();
     hooks.toast(`${name} added`);
   };
   const add = makeButton('mini-btn is-main newitem-add', save);

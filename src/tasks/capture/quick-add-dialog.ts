@@ -27,8 +27,6 @@ export interface QuickAddRequest {
   defaults: { listId?: string | undefined; day?: DayKey | null | undefined; board?: BoardRef | undefined };
   /** Makes it where the request comes from. */
   onAdd: (title: string, body?: string) => void;
-  /** Draws what has changed. */
-  done: () => void;
 }
 
 const longestTitle = 80;
@@ -88,14 +86,13 @@ function habitRow({ store, options, habit }: NewItem, changed: () => void): HTML
 
 /** What the dialog works on: what was asked for, with what it begins with. */
 function requestedItem(store: PlanStore, kind: QuickAddRequest['kind'], request: QuickAddRequest): NewItem {
-  const { defaults, onAdd, done } = request;
+  const { defaults, onAdd } = request;
   const { listId, day, board } = defaults;
   const options: NewItemOptions = {
     kind,
     board: listId ? { kind: 'list', id: listId } : board,
     ...(day !== undefined && { day }),
     make: (title) => onAdd(title),
-    rerender: done,
     toast: () => {},
   };
   return newItem(store, options, '');
@@ -208,7 +205,7 @@ class QuickAddDialog {
       this.#title.focus();
       return;
     }
-    const { onAdd, done } = this.#request;
+    const { onAdd } = this.#request;
     if (this.#kind === 'note') item.store.batch('Added a note', () => onAdd(title, body || undefined));
     else if (this.#kind === 'habit') addNewHabit(item);
     else {
@@ -216,7 +213,6 @@ class QuickAddDialog {
       addNewTask(item);
     }
     this.#finish();
-    done();
   }
 
   #keepDraft(): void {

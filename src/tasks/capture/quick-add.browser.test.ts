@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { follow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey } from '#kit/screen.ts';
@@ -24,7 +25,7 @@ function request(store: PlanStore, kind: QuickAddRequest['kind'], defaults = {})
     note: (title: string, body = '') => store.addNote({ title, body }),
   };
   setQuickAddHost(store);
-  return { kind, defaults, onAdd: vi.fn(add[kind]), done: vi.fn() };
+  return { kind, defaults, onAdd: vi.fn(add[kind]) };
 }
 const isOpen = () => document.querySelector('.quick-add') !== null;
 
@@ -50,7 +51,7 @@ test('The small dialog adds a task as typed and picked', async () => {
   await userEvent.type(field('Details'), 'Under the bed');
   press('Add');
   expect(isOpen()).toBe(false);
-  expect(asked.done).toHaveBeenCalledOnce();
+  expect(follow).toHaveBeenCalledOnce();
   expect(store.data.tasks).toEqual([
     expect.objectContaining({ title: 'Sweep friday', listId: 'l-home', note: 'Under the bed' }),
   ]);

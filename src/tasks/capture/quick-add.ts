@@ -54,7 +54,6 @@ whenShellStarts((shell) => {
       board: listId ? { kind: 'list', id: listId } : board,
       ...(day !== undefined && { day }),
       make: (title) => onAdd(title),
-      rerender: shell.follow,
       toast: shell.toast,
       go: shell.go,
     });

@@ -51,7 +51,7 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
 export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<void> {
   const { item } = sheet;
   const { store, options, event } = item;
-  const { rerender, toast } = options;
+  const { toast } = options;
   const repeat = newRepeat(event, readTitle(item));
   const { calendarId } = event;
   rememberCalendar(calendarId);
@@ -62,7 +62,7 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
       newId: event.newId,
       ...(repeat && { recurrence: repeatRuleToRrule(repeat) }),
     };
-    if (openScreen('openEventEditor', store, rerender, { seed })) sheet.finish();
+    if (openScreen('openEventEditor', store, { seed })) sheet.finish();
     else sheet.say('A repeating event can’t be made here yet.');
     return;
   }
@@ -80,11 +80,9 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   const { date, start } = fields;
   const show = () => {
     openScreen('setCalendarCursor', date);
-    rerender();
   };
   if (!options.slot) toast('Event added');
   else if (!isWherePressed(item, date, start))
     toast(`Event added on ${shortDayLabel(date)}`, 'Show it', show);
-  if (isLocalCalendarId(calendarId) || !captureParts.afterWrite) rerender();
-  else await captureParts.afterWrite(store, rerender, calendarId);
+  if (!isLocalCalendarId(calendarId)) await captureParts.afterWrite?.(store, calendarId);
 }

@@ -63,7 +63,7 @@ function dayTitle(plan: PlanDocument, habit: Habit, day: DayKey): string {
   return `${date} — ${words}${late}. Click to cycle${again}.`;
 }
 
-function dayCell(store: PlanStore, habit: Habit, day: DayKey, changed: () => void): HTMLElement {
+function dayCell(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
   const { data } = store;
   const today = todayKey();
   const isFuture = day > today;
@@ -83,7 +83,6 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey, changed: () => voi
   if (isFuture) return buildElement('span', face, dayNumber(day));
   const press = () => {
     cycleHabitDay(store, habit, day);
-    changed();
   };
   return buildElement('button', {
     ...face,
@@ -108,7 +107,7 @@ export function habitWeekTally(plan: PlanDocument, habit: Habit, firstDay: DayKe
 }
 
 /** The last four weeks of a habit; a press on a day changes its mark. */
-export function habitCalendar(store: PlanStore, habit: Habit, changed: () => void): HTMLDivElement {
+export function habitCalendar(store: PlanStore, habit: Habit): HTMLDivElement {
   const start = habitCalendarStart();
   const weeks = Array.from({ length: weeksShown }, (_, week) => addDays(start, 7 * week));
   return makeDiv(
@@ -116,7 +115,7 @@ export function habitCalendar(store: PlanStore, habit: Habit, changed: () => voi
     weekdayInitials().map((letter) => makeSpan('hab-letter', letter)),
     makeSpan('hab-letter', 'week'),
     weeks.flatMap((firstDay) => [
-      ...weekDates(firstDay).map((day) => dayCell(store, habit, day, changed)),
+      ...weekDates(firstDay).map((day) => dayCell(store, habit, day)),
       makeSpan('hab-tally', habitWeekTally(store.data, habit, firstDay)),
     ]),
   );

@@ -26,7 +26,7 @@ function show(
   const store = makeStore({ habits: [habit], habitEntries });
   const page = document.createElement('main');
   document.body.append(page);
-  const draw = () => page.replaceChildren(render(store, habit, day, draw));
+  const draw = () => page.replaceChildren(render(store, habit, day));
   draw();
   return store;
 }

@@ -43,7 +43,7 @@ function tickFace({ result, isLimit, count, times }: HabitDay): Child {
   return result === 'done' && makeTickMark();
 }
 
-function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey, rerender: () => void): HTMLDivElement {
+function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElement {
   const { data } = store;
   const { id, label } = habit;
   const rule = habitRule(habit);
@@ -56,7 +56,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey, rerender: ()
   const { result, isLimit, count, times } = facts;
   const isDone = result === 'done';
   const isMissed = result === 'missed';
-  const open = () => openScreen('openHabitWindow', store, id, rerender);
+  const open = () => openScreen('openHabitWindow', store, id);
 
   const states = {
     on: isDone,
@@ -79,7 +79,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey, rerender: ()
       title: tickTitle(store, habit, day, facts),
       // The ring around the tick closes with the last time of the day.
       style: times > 1 && { '--part': Math.min(1, count / times) },
-      onClick: () => pressHabit(store, habit, day, rerender),
+      onClick: () => pressHabit(store, habit, day),
     },
     tickFace(facts),
   );

@@ -53,16 +53,10 @@ function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
 }
 
 /** What may help with a habit that is hard to keep, or how long it rests; nothing when it goes well. */
-export function habitHelpPanel(
-  store: PlanStore,
-  habit: Habit,
-  changed: () => void,
-  rerender: () => void,
-): HTMLElement | undefined {
+export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const { id, pausedUntil } = habit;
   const update = (says: string, changes: Changes<Habit>) => () => {
     changeHabit(store, id, says, changes);
-    changed();
   };
   if (isHabitPaused(habit)) {
     const until = pausedUntil && pausedUntil !== pauseForever ? ` until ${shortDayLabel(pausedUntil)}` : '';
@@ -84,8 +78,7 @@ export function habitHelpPanel(
   const setTime = () => update('Changed the time', { at: timeField.value || usualTime, remind: true })();
   const addZone = () => {
     const block = store.addTimeBlock(zoneFor(habit));
-    changed();
-    openScreen('openZoneEditor', store, rerender, { block });
+    openScreen('openZoneEditor', store, { block });
   };
   const pause = (choice: string, label: string) =>
     makeButton(
@@ -139,16 +132,11 @@ export function habitHelpPanel(
 }
 
 /** Offers to stop tracking a habit that has become automatic. */
-export function graduationOffer(
-  store: PlanStore,
-  habit: Habit,
-  changed: () => void,
-): HTMLElement | undefined {
+export function graduationOffer(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const offer = habitGraduation(store.data, habit);
   if (!offer?.ready) return undefined;
   const after = (says: string, run: () => void) => () => {
     store.batch(says, run);
-    changed();
   };
   return panel(
     'Assistant suggests',

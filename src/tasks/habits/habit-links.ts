@@ -47,7 +47,7 @@ function zoneChoices(plan: PlanDocument, habit: Habit): LinkChoices {
 }
 
 /** Everything that a habit is linked to, and the way to link more. */
-export function habitLinksField(store: PlanStore, habit: Habit, changed: () => void): HTMLElement {
+export function habitLinksField(store: PlanStore, habit: Habit): HTMLElement {
   const { data } = store;
   const { id } = habit;
   const list = recordById(data.lists, listIdOfHabit(data, habit));
@@ -57,7 +57,6 @@ export function habitLinksField(store: PlanStore, habit: Habit, changed: () => v
     idsNow: () => pillarIdsOf(recordById(data.habits, id)),
     onChange: (ids) => {
       store.batch('Changed the pillars', () => store.setPillars('habit', id, ids));
-      changed();
     },
   });
   const link = (kind: string, linked: string, on: boolean) => {
@@ -78,6 +77,5 @@ export function habitLinksField(store: PlanStore, habit: Habit, changed: () => v
       zoneChoices(data, habit),
     ],
     link,
-    changed,
   });
 }

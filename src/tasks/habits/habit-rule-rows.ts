@@ -139,11 +139,10 @@ function dailyTimes(rule: Rule<'fixed'> | Rule<'quota'>, set: SetRule): HTMLSele
 }
 
 /** When a habit is asked for: its rule, its time and its reminder. */
-export function habitRuleRows(store: PlanStore, habit: Habit, changed: () => void): HTMLElement[] {
+export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
   const rule = habitRule(habit);
   const set: SetRule = (recurrence) => {
     changeHabit(store, habit.id, 'Changed the rule', { recurrence });
-    changed();
   };
   const words = makeDiv('hab-rule-words', describeHabitRule(rule));
 
@@ -164,16 +163,15 @@ export function habitRuleRows(store: PlanStore, habit: Habit, changed: () => voi
   const planDays = habit.planDays ?? [];
   const setPlanDays = (days: Weekday[]) => {
     changeHabit(store, habit.id, 'Changed the planned days', { planDays: sortedWeekdays(days) });
-    changed();
   };
   const time = habitTime(habit);
   return [
     habitFieldRow('Repeat', [kindBar(rule, set), parts, words], { wide: true }),
     ...(rule.kind === 'after' ? [] : [habitFieldRow('Times a day', dailyTimes(rule, set))]),
-    habitFieldRow('Time', habitTimeTriButtons(store, habit, time, changed), {
+    habitFieldRow('Time', habitTimeTriButtons(store, habit, time), {
       blurb: 'None lit means any time that day.',
     }),
-    habitFieldRow('Reminder', habitReminderTriButtons(store, habit, time, changed)),
+    habitFieldRow('Reminder', habitReminderTriButtons(store, habit, time)),
     ...(rule.kind === 'fixed'
       ? []
       : [

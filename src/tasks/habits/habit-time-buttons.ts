@@ -26,32 +26,20 @@ const usualOffsets: readonly number[] = [0, 60];
 const noReminder = { remind: false, remindOffset: null };
 
 /** The time of day of a habit. Without one there is nothing to remind of. */
-export function habitTimeTriButtons(
-  store: PlanStore,
-  habit: Habit,
-  time: ClockTime | null,
-  redraw: () => void,
-): HTMLElement {
+export function habitTimeTriButtons(store: PlanStore, habit: Habit, time: ClockTime | null): HTMLElement {
   const pick = (at: ClockTime | null) => {
     changeHabit(store, habit.id, 'Changed the time', { at, ...(!at && noReminder) });
-    redraw();
   };
   return timeChoiceBar(store.data.settings, time, pick, 'Any time that day');
 }
 
 /** When a habit reminds; a reminder for a habit without a time gives it the person's morning. */
-export function habitReminderTriButtons(
-  store: PlanStore,
-  habit: Habit,
-  time: ClockTime | null,
-  redraw: () => void,
-): HTMLElement {
+export function habitReminderTriButtons(store: PlanStore, habit: Habit, time: ClockTime | null): HTMLElement {
   const current = habit.remind ? (habit.remindOffset ?? 0) : undefined;
   const set = (offset: number | undefined) => {
     const on = { remind: true, remindOffset: offset || null };
     const at = time ?? dayTimesOf(store.data.settings).morning;
     changeHabit(store, habit.id, 'Changed the reminder', offset === undefined ? noReminder : { ...on, at });
-    redraw();
   };
   const labelOf = (offset: number) =>
     habitReminderOffsets.find((each) => each.offset === offset)?.label ?? `${offset} min before`;

@@ -9,12 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 
 /** A habit as one short row: its letter, which marks a day of it, and its week. */
-export function renderHabitUnit(
-  store: PlanStore,
-  habit: Habit,
-  day: DayKey,
-  rerender: () => void,
-): HTMLDivElement {
+export function renderHabitUnit(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElement {
   const { data } = store;
   const { id, label, letter } = habit;
   const result = habitDayResult(data, habit, day);
@@ -28,13 +23,13 @@ export function renderHabitUnit(
       title: `${label} — ${describeHabitRule(habitRule(habit))}. Click to mark it done, again to mark it missed.`,
       'aria-pressed': String(isDone),
       'aria-label': label,
-      onClick: () => pressHabit(store, habit, day, rerender),
+      onClick: () => pressHabit(store, habit, day),
     },
     letter,
   );
   const meta = makeButton(
     'habit-meta',
-    () => openScreen('openHabitWindow', store, id, rerender),
+    () => openScreen('openHabitWindow', store, id),
     makeSpan('habit-label', label),
     habitWeekDots(data, habit, day, `${label} · `),
   );

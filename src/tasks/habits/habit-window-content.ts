@@ -30,10 +30,6 @@ import { habitStats } from './habit-stats.ts';
 
 /** What follows what is done in the window of a habit. */
 export interface HabitWindowHooks {
-  /** Draws the window and the page behind it. */
-  changed: () => void;
-  /** Draws the page behind the window. */
-  rerender: () => void;
   cancel: () => void;
   save: () => void;
   remove: () => void;
@@ -75,11 +71,10 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   const pillar = pillarById(data, pillarOfHabit(data, habit) ?? pillarIdsOf(habit)[0]);
   const name = renameableLabel(label, 'tw-title', (text) => {
     const current = recordById(store.data.habits, id);
-    if (current && renameHabit(store, current, text)) hooks.changed();
+    current && renameHabit(store, current, text);
   });
   const pin = priorityPinToggle(pinned, () => {
     store.setHabitPinned(id, !pinned);
-    hooks.changed();
   });
   const close = makeButton('icon-btn tw-x', hooks.cancel, '×');
   close.title = close.ariaLabel = 'Close';
@@ -95,9 +90,9 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   );
 }
 
-function about(store: PlanStore, { id, description }: Habit, rerender: () => void): HTMLElement {
+function about(store: PlanStore, { id, description }: Habit): HTMLElement {
   const field = descriptionField(description, 3, () => {
-    if (storeDescription(store, id, field)) rerender();
+    storeDescription(store, id, field);
   });
   return field;
 }
@@ -105,18 +100,18 @@ function about(store: PlanStore, { id, description }: Habit, rerender: () => voi
 const sectionHead = (title: string) => buildElement('h3', { class: 'tw-head3' }, title);
 
 /** How the habit went, and what may help it. */
-function habitStory(store: PlanStore, habit: Habit, { changed, rerender }: HabitWindowHooks): HTMLElement {
+function habitStory(store: PlanStore, habit: Habit, {}: HabitWindowHooks): HTMLElement {
   const stats = habitStats(store.data, habit);
   return makeDiv(
     'hab-story',
-    about(store, habit, rerender),
-    habitHelpPanel(store, habit, changed, rerender),
-    graduationOffer(store, habit, changed),
+    about(store, habit),
+    habitHelpPanel(store, habit),
+    graduationOffer(store, habit),
     buildElement(
       'section',
       { class: 'hab-part' },
       sectionHead('The last four weeks'),
-      habitCalendar(store, habit, changed),
+      habitCalendar(store, habit),
     ),
     stats.length > 0 &&
       buildElement(
@@ -128,7 +123,7 @@ function habitStory(store: PlanStore, habit: Habit, { changed, rerender }: Habit
   );
 }
 
-function listField(store: PlanStore, habit: Habit, changed: () => void): HTMLElement {
+function listField(store: PlanStore, habit: Habit): HTMLElement {
   const { data } = store;
   const { id } = habit;
   const { where } = buildWherePickers(store, {
@@ -141,37 +136,34 @@ function listField(store: PlanStore, habit: Habit, changed: () => void): HTMLEle
         store.setHabitBoard(id, board?.kind, board?.id);
         if (!board) store.setPillars('habit', id, pillars);
       });
-      changed();
     },
   });
   return habitFieldRow('List', where);
 }
 
 /** Everything of a habit that can be set. */
-function habitSideFields(store: PlanStore, habit: Habit, changed: () => void): HTMLElement[] {
+function habitSideFields(store: PlanStore, habit: Habit): HTMLElement[] {
   const setImpact = impactSegments(impactOf(habit), (impact) => {
     changeHabit(store, habit.id, 'Changed the impact', { impact });
-    changed();
   });
-  const findTime = () => buildFindTimePanel(store, { kind: 'habit', habit }, changed);
+  const findTime = () => buildFindTimePanel(store, { kind: 'habit', habit });
   return [
-    listField(store, habit, changed),
+    listField(store, habit),
     ...(impactEnabled(store.data) ? [habitFieldRow('Impact', setImpact)] : []),
-    ...habitRuleRows(store, habit, changed),
+    ...habitRuleRows(store, habit),
     ...(habitRule(habit).kind === 'limit' ? [] : [habitFieldRow('Scheduling', findTime(), { wide: true })]),
     sectionHead('Details'),
-    habitFieldRow('Linked to', habitLinksField(store, habit, changed), { wide: true }),
+    habitFieldRow('Linked to', habitLinksField(store, habit), { wide: true }),
   ];
 }
 
 function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HTMLElement {
-  const { changed, save, remove, isNew } = hooks;
+  const { save, remove, isNew } = hooks;
   const isTracked = isHabitTracking(habit);
   const graduate = makeButton(
     'mini-btn',
     () => {
       store.batch('Graduated the habit', () => store.graduateHabit(habit.id));
-      changed();
     },
     isTracked ? 'Graduate' : 'Graduated',
   );
@@ -189,16 +181,15 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
 
 /** What the window of a habit shows: how it goes, and beside it everything that can be set. */
 export function habitWindowContent(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HTMLElement[] {
-  const { changed, isNew, rerender } = hooks;
+  const { isNew } = hooks;
   const isPhone = isPhoneWidth();
   const story = habitStory(store, habit, hooks);
-  const fields = makeDiv('tw-fields', isPhone && story, habitSideFields(store, habit, changed));
+  const fields = makeDiv('tw-fields', isPhone && story, habitSideFields(store, habit));
   const names = mentionNames(store, 'habit', habit.id);
   const side = isNew
     ? makeDiv('tw-side-in', fields)
     : renderThreadTabs([fields], () => threadAccess(store, 'habit', habit.id, names), {
         names,
-        redraw: rerender,
       });
   return [
     makeDiv('tw-main hab-main', windowHead(store, habit, hooks), !isPhone && makeDiv('tw-main-in', story)),

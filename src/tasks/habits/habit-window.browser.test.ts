@@ -29,7 +29,7 @@ function open(fields: Partial<Habit> = {}, records: Records = {}, isNew = false)
   setClock(`${today}T12:00:00Z`);
   const habit = makeHabit('Run', { createdAt: '2026-04-14', ...fields });
   const store = makeStore({ habits: [habit], ...records });
-  openHabitWindow(store, 'hb-run', rerender, { isNew });
+  openHabitWindow(store, 'hb-run', { isNew });
   return store;
 }
 
@@ -186,7 +186,7 @@ describe('the rule', () => {
   ])('shows the weekdays from the first day %d of the person’s week', (first, letters) => {
     const store = open({ recurrence: { kind: 'fixed', days: [1, 2] } });
     setClockPrefs('UTC', undefined, first);
-    openHabitWindow(store, 'hb-run', rerender);
+    openHabitWindow(store, 'hb-run');
     expect(document.querySelector('[aria-label="Days"]')?.textContent).toBe(letters);
   });
 

@@ -22,7 +22,6 @@ export function closeHabitWindow(): void {
 export function openHabitWindow(
   store: PlanStore,
   habitId: string,
-  rerender: () => void,
   { isNew = false }: { isNew?: boolean } = {},
 ): void {
   closeHabitWindow();
@@ -31,32 +30,23 @@ export function openHabitWindow(
 
   const leave = () => {
     closeHabitWindow();
-    rerender();
   };
   const cancel = () => {
     closeHabitWindow();
     if (isNew) store.discard(() => store.deleteHabit(habitId));
-    rerender();
-    if (isNew) undoToast(store, 'Discarded', rerender);
+    if (isNew) undoToast(store, 'Discarded');
   };
   const remove = () => {
     closeHabitWindow();
     store.deleteHabit(habitId);
-    rerender();
-    undoToast(store, 'Deleted', rerender);
+    undoToast(store, 'Deleted');
   };
   let window: ItemWindow | undefined;
-  const changed = () => {
-    window?.redraw();
-    rerender();
-  };
   window = openItemWindow({
     label: () => current()?.label ?? '',
     draw: () => {
       const habit = current();
-      return (
-        habit && habitWindowContent(store, habit, { changed, rerender, cancel, save: leave, remove, isNew })
-      );
+      return habit && habitWindowContent(store, habit, { cancel, save: leave, remove, isNew });
     },
     flush: () => {
       if (window) flushHabitTyping(store, habitId, window.element);

@@ -27,12 +27,11 @@ export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasD
 }
 
 /** Steps the mark of a day by a press. */
-export function pressHabit(store: PlanStore, habit: Habit, day: DayKey, rerender: () => void): void {
+export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
   justTickedHabit = habit.id;
   const wasDone = isDoneState(habitDayState(store.data, habit, day));
   store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));
   habitTickToast(store, habit, day, wasDone);
-  rerender();
 }
 
 const plainStates: readonly HabitDayState[] = ['off', 'unknown'];

@@ -42,7 +42,7 @@ export function findTimeFor(store: PlanStore, item: SchedulableItem): string {
 }
 
 /** The button that finds a time, with what it said; for a habit also where it may be placed. */
-export function buildFindTimePanel(store: PlanStore, item: SchedulableItem, redraw: () => void): HTMLElement {
+export function buildFindTimePanel(store: PlanStore, item: SchedulableItem): HTMLElement {
   const { id } = item.kind === 'habit' ? item.habit : item.task;
   const message = messages.get(id);
   messages.delete(id);
@@ -50,20 +50,18 @@ export function buildFindTimePanel(store: PlanStore, item: SchedulableItem, redr
     'mini-btn',
     () => {
       messages.set(id, findTimeFor(store, item));
-      redraw();
     },
     'Find a time',
   );
   find.title = onTodayRoute() ? 'Find a free time today' : 'Find the next free time in its dedicated zones';
   const said = message && makeSpan('find-time-says', message);
   if (said) said.role = 'status';
-  return makeDiv('find-time', find, said, item.kind === 'habit' && placeSwitch(store, item.habit, redraw));
+  return makeDiv('find-time', find, said, item.kind === 'habit' && placeSwitch(store, item.habit));
 }
 
 function placeSwitch(
   store: PlanStore,
   { id, outsideZones }: Extract<SchedulableItem, { kind: 'habit' }>['habit'],
-  redraw: () => void,
 ): HTMLElement {
   const isAnywhere = outsideZones !== false;
   return buildSwitchSelect({
@@ -74,7 +72,6 @@ function placeSwitch(
     title: 'Link it to a dedicated zone under Linked to. Anytime: its zones first, then open time.',
     flip: () => {
       changeHabit(store, id, 'Changed where it goes', { outsideZones: isAnywhere ? false : undefined });
-      redraw();
     },
   });
 }

@@ -27,22 +27,16 @@ export function openObjectLinkPicker(
 }
 
 /** Everything that is linked to a record, with the ways to change that. */
-export function linkChips(
-  store: PlanStore,
-  target: LinkTarget,
-  redraw: () => void,
-  title = 'Link',
-): HTMLElement {
+export function linkChips(store: PlanStore, target: LinkTarget, title = 'Link'): HTMLElement {
   const chips = objectLinksOf(store.data, target).flatMap((linked) => {
     const label = linkTargetName(store.data, linked);
     if (!label) return [];
     const unlink = () => {
       store.setObjectLink(target, linked, false);
-      redraw();
     };
     const kind = linkKindLabels[linked.kind];
     return linkChip({ label, kind }, canLinkKinds(target, linked) ? unlink : undefined);
   });
-  const more = addLinkButton(title, () => openObjectLinkPicker(store, target, title, redraw));
+  const more = addLinkButton(title, () => openObjectLinkPicker(store, target, title));
   return makeDiv('link-chips', chips, more);
 }

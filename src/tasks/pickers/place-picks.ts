@@ -73,21 +73,19 @@ export function renderListsPick(
 }
 
 /** Chooses which lists feed a place, such as the page "today" or the view "view:<id>". */
-export function renderPlaceListsPick(store: PlanStore, place: string, redraw: () => void): HTMLElement {
+export function renderPlaceListsPick(store: PlanStore, place: string): HTMLElement {
   return renderListsPick(store.data, listPlacement(store.data, place), (placement) => {
     store.setPlaceLists(place, placement);
-    redraw();
   });
 }
 
 /** Chooses which notebooks feed a place. */
-export function renderPlaceNotebooksPick(store: PlanStore, place: string, redraw: () => void): HTMLElement {
+export function renderPlaceNotebooksPick(store: PlanStore, place: string): HTMLElement {
   const { data } = store;
   const items = sortedBy(store.notepads, ({ order }) => order, compareKeys)
     .filter(({ secluded }) => !secluded)
     .map(({ id, name, glyph }) => ({ id, label: name, mark: renderGlyph(glyph || '📓', undefined, 14) }));
   return placePick('Notebooks', notebookPlacement(data, place), [{ items }], (placement) => {
     store.setPlaceNotebooks(place, placement);
-    redraw();
   });
 }

@@ -9,7 +9,7 @@ import { changeTask } from '#tasks/change-task.ts';
 const ownHours = 'own';
 
 /** The dedicated zone in which a time is found for a task. */
-export function taskZoneSelect(store: PlanStore, task: Task, redraw: () => void): HTMLSelectElement {
+export function taskZoneSelect(store: PlanStore, task: Task): HTMLSelectElement {
   const zones = zonesOf(store.data).filter(({ dns }) => !dns);
   const windows = task.schedPref?.windows ?? [];
   const [first] = windows;
@@ -32,7 +32,6 @@ export function taskZoneSelect(store: PlanStore, task: Task, redraw: () => void)
           zoneId: select.value || undefined,
           schedPref: null,
         });
-        redraw();
       },
     },
     option('', 'Its list’s'),

@@ -24,7 +24,6 @@ import { taskParts } from '#tasks/task-parts.ts';
 
 /** Which chips a task's line has. */
 export interface ChipOptions {
-  onChange?: (() => void) | undefined;
   /** Where the task lies; shown unless it is false. */
   showWhere?: boolean | undefined;
   /** The names that stand over the row already, as that of its column: the place is not repeated below its own. */
@@ -71,7 +70,7 @@ function dot(color: string, name: string): HTMLSpanElement {
   });
 }
 
-function whereChip({ store, task, under, onChange }: ChipView): HTMLElement | null {
+function whereChip({ store, task, under }: ChipView): HTMLElement | null {
   const { data } = store;
   const goal = recordById(data.goals, task.goalId);
   const list = recordById(data.lists, task.listId);
@@ -89,9 +88,7 @@ function whereChip({ store, task, under, onChange }: ChipView): HTMLElement | nu
     className,
     'Move it',
     (chip) =>
-      openListPicker(chip, store, task.listId, (listId) =>
-        moveToListWithUndo(store, task.id, listId, onChange),
-      ),
+      openListPicker(chip, store, task.listId, (listId) => moveToListWithUndo(store, task.id, listId)),
     dots,
     makeSpan('chip-t', text),
   );
@@ -101,14 +98,13 @@ function whereChip({ store, task, under, onChange }: ChipView): HTMLElement | nu
 const isLate = ({ status, kind, scheduledFor }: Task) =>
   status === 'open' && kind !== 'waiting' && scheduledFor !== null && scheduledFor < todayKey();
 
-function dayChip({ store, task, onChange }: ChipView): HTMLElement | null {
+function dayChip({ store, task }: ChipView): HTMLElement | null {
   const day = task.scheduledFor;
   if (!day && task.status === 'done') return null;
   const openMenu = (chip: HTMLElement) => {
     const current = currentDateChoice(task);
     const choose = (choice: string, picked?: string | null) => {
       applyDateChoice(store, task.id, choice, picked);
-      onChange?.();
     };
     openRowMenu({
       anchor: chip,
@@ -147,12 +143,11 @@ function deadlineTitle(deadline: string, plannedFor: string | null): string {
   return `Due ${deadline} — in ${left} ${dayWord(left)}. Press to change it.`;
 }
 
-function deadlineChip({ store, task, onChange }: ChipView, deadline: string): HTMLElement {
+function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement {
   const { scheduledFor } = task;
   const isTight = deadline <= todayKey() || (scheduledFor !== null && scheduledFor > deadline);
   const set = (day: string | null) => {
     changeDeadline(store, task.id, day);
-    onChange?.();
   };
   return pressChip(
     isTight ? 'm-due is-tight' : 'm-due',

@@ -30,7 +30,6 @@ function duplicateTask(store: PlanStore, task: Task): void {
 export function taskMoreMenu(
   store: PlanStore,
   task: Task,
-  redraw: () => void,
   options: { openFull?: (() => void) | undefined; after?: (() => void) | undefined } = {},
 ): HTMLButtonElement {
   const { openFull, after } = options;
@@ -40,8 +39,7 @@ export function taskMoreMenu(
 
   const run = (says: string, work: () => void) => {
     store.batch(says, work);
-    redraw();
-    undoToast(store, says, redraw);
+    undoToast(store, says);
   };
   const planFor = (day: DayKey, says: string) => run(says, () => store.scheduleTask(id, day, scheduledStart));
 

@@ -23,7 +23,7 @@ function showRows(store: PlanStore, options: TaskRowOptions = {}): () => HTMLEle
   const draw = () =>
     setChildren(
       main,
-      store.data.tasks.map((task) => renderTaskRow(store, task, { onChange: draw, ...options })),
+      store.data.tasks.map((task) => renderTaskRow(store, task, { ...options })),
     );
   draw();
   return () => [...main.querySelectorAll<HTMLElement>('.task')];

@@ -2,8 +2,9 @@ import './task-row.css';
 import { clockText } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { afterChange, kept } from '#foundation/ui/parts.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { makeSwipeable } from '#foundation/ui/swipe.ts';
@@ -49,7 +50,7 @@ const kindHints = {
 };
 
 /** Lets the person say whether a task is to be done or waits for somebody. */
-export function taskKindPicker(store: PlanStore, task: Task, onChange?: () => void): HTMLDivElement {
+export function taskKindPicker(store: PlanStore, task: Task): HTMLDivElement {
   const buttons = (['action', 'waiting'] as const).map((kind) => {
     const isOn = taskKind(task) === kind;
     return buildElement(
@@ -61,7 +62,6 @@ export function taskKindPicker(store: PlanStore, task: Task, onChange?: () => vo
         'aria-pressed': String(isOn),
         onClick: () => {
           store.batch('Changed the kind', () => store.setTaskKind(task.id, kind));
-          onChange?.();
         },
       },
       taskKindLabels[kind],
@@ -107,26 +107,23 @@ function drawTools(
 function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {}): HTMLDivElement {
   const { id, title, status } = task;
   const { doneVisible = completedSettings(store.data).show } = options;
-  const onChange = afterChange(options.onChange ?? (() => {}));
-  const open = () => openScreen('openTaskWindow', store, id, onChange);
+  const open = () => openScreen('openTaskWindow', store, id);
   const isStarred = Boolean(task.starred);
 
   const tick = () => {
     if (status === 'open') {
-      void tickTaskAnimated(store, id, row, doneVisible, onChange);
+      void tickTaskAnimated(store, id, row, doneVisible);
       return;
     }
     noteJustTicked(id);
     store.toggleTaskDone(id);
-    onChange();
   };
   const deleteNow = () => {
     const settle = (deleted: boolean) => {
       row.classList.remove('releasing');
-      onChange();
-      if (deleted) undoToast(store, 'Deleted', onChange);
+      if (deleted) undoToast(store, 'Deleted');
     };
-    deleteTaskFlow(store, id, settle, onChange);
+    deleteTaskFlow(store, id, settle);
   };
   const letGo = () => {
     row.classList.add('releasing');
@@ -147,7 +144,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   deleteButton.ariaLabel = `Delete: ${title}`;
 
   const grip = options.drag !== false && dragGrip(task);
-  const pin = priorityPinButton(store, 'task', id, isStarred, onChange, isStarred && pinIcon());
+  const pin = priorityPinButton(store, 'task', id, isStarred, follow, isStarred && pinIcon());
   const states = { done: status === 'done', 'just-ticked': takeJustTicked(id), 'is-starred': isStarred };
   const row = makeDiv(
     ['task', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
@@ -157,8 +154,8 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
       'task-body',
       titleButton,
       task.note && makeDiv('task-note', task.note),
-      taskChips(store, task, { ...options, onChange }),
-      options.showKindPicker && taskKindPicker(store, task, onChange),
+      taskChips(store, task, { ...options }),
+      options.showKindPicker && taskKindPicker(store, task),
     ),
     makeDiv('task-actions', deleteButton),
     pin,
@@ -175,14 +172,13 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
     [pin, pinIcon],
   ]);
   wholeCardOpener(row, open);
-  if (options.select !== false) bindTaskSelection(row, id, onChange);
+  if (options.select !== false) bindTaskSelection(row, id);
   if (options.drag !== false) makeDraggable(row, id);
   if (status === 'open') {
     const markDone = () => {
       playSound('complete', store.data.settings);
       const isMarked = markTaskDone(store, id);
-      onChange();
-      if (isMarked) undoToast(store, 'Marked done', onChange);
+      if (isMarked) undoToast(store, 'Marked done');
     };
     makeSwipeable(row, {
       right: { label: 'Mark done', tone: 'go', run: markDone },

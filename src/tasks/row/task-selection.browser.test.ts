@@ -33,7 +33,7 @@ function draw(): void {
     store.data.tasks.map(({ id, title }) => {
       const row = makeDiv('', makeButton('tick', opened), title);
       row.addEventListener('click', opened);
-      bindTaskSelection(row, id, draw);
+      bindTaskSelection(row, id);
       return row;
     }),
   );

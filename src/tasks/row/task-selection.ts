@@ -150,7 +150,7 @@ function bindLongPress(row: HTMLElement, onLongPress: () => void): void {
  * Lets a row be picked for bulk actions: by a click with Ctrl, Cmd or Shift, by a long press, and by a tap while
  * something is picked already.
  */
-export function bindTaskSelection(row: HTMLElement, taskId: string, onChange?: () => void): void {
+export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   row.dataset.task = taskId;
   row.classList.toggle(
     'picked',
@@ -179,7 +179,6 @@ export function bindTaskSelection(row: HTMLElement, taskId: string, onChange?: (
       event.preventDefault();
       event.stopPropagation();
       pick();
-      if (!wasLongPress) onChange?.();
     },
     true,
   );
@@ -191,7 +190,6 @@ export function bindTaskSelection(row: HTMLElement, taskId: string, onChange?: (
     } catch {
       // Some browsers refuse; the pick can be seen.
     }
-    onChange?.();
   });
 }
 

@@ -112,13 +112,11 @@ export async function tickTaskAnimated(
   taskId: string,
   row: HTMLElement,
   doneVisible: boolean,
-  after: () => void,
 ): Promise<void> {
   if (row.classList.contains('is-ticking')) return;
   playSound('complete', store.data.settings);
   const finish = () => {
     const isMarked = markTaskDone(store, taskId);
-    after();
     // The row leaves, or the focus goes on to the next.
     if (isMarked) sayAloud(() => `Marked done: ${recordById(store.data.tasks, taskId)?.title ?? ''}`);
   };

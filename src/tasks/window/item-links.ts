@@ -11,12 +11,11 @@ export interface ItemLinksEditor {
   kinds: readonly LinkChoices[];
   /** Links it to something that is no pillar, or unlinks it. */
   link: (kind: string, id: string, on: boolean) => void;
-  changed: () => void;
 }
 
 /** Everything that a task or habit is linked to, its pillars first, and the way to link more. */
 export function itemLinksField(editor: ItemLinksEditor): HTMLElement {
-  const { title, pillars, chips, kinds, link, changed } = editor;
+  const { title, pillars, chips, kinds, link } = editor;
   const change = (key: string, on: boolean) => {
     const at = key.indexOf(':');
     const [kind, id] = [key.slice(0, at), key.slice(at + 1)];
@@ -25,7 +24,6 @@ export function itemLinksField(editor: ItemLinksEditor): HTMLElement {
       return;
     }
     link(kind, id, on);
-    changed();
   };
   return editableLinkChips({
     title,
@@ -34,6 +32,5 @@ export function itemLinksField(editor: ItemLinksEditor): HTMLElement {
     kinds: [{ kind: 'Pillar', options: pillars.options }, ...kinds],
     add: (key) => change(key, true),
     remove: (key) => change(key, false),
-    done: changed,
   });
 }

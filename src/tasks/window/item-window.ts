@@ -4,7 +4,7 @@ import { closeFloating } from '#foundation/ui/floating.ts';
 import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
-import { afterPointerUp, onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isField } from '#shell/typing.ts';
 
 /** What a window over one item of the plan shows, and how it ends. */
@@ -30,8 +30,6 @@ export interface ItemWindowOptions {
 /** An open window over one item. */
 export interface ItemWindow {
   element: HTMLElement;
-  /** Draws the item anew once the press that is going on has ended; what is being typed stays. */
-  redraw: () => void;
   close: () => void;
 }
 
@@ -113,10 +111,10 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     if (isOpen) releaseBack = pushOverlayHistory(goBack);
   };
   let releaseBack = pushOverlayHistory(goBack);
-  const fillAgain = keepFilled(dialog, fill);
+  const _fillAgain = keepFilled(dialog, fill);
   requestAnimationFrame(() => scrim.classList.add('in'));
   if (isOpen && !dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
-  return { element: dialog, redraw: () => afterPointerUp(fillAgain), close };
+  return { element: dialog, close };
 }
 
 /** What was typed in a field since it was last asked; nothing when its text is still what it was. */

@@ -17,8 +17,6 @@ import { itemLinksField } from './item-links.ts';
 
 /** How a part of the panel reaches out of the window. */
 interface Reach {
-  redraw: () => void;
-  rerender: () => void;
   /** Closes the window for something else to open. */
   leave: () => void;
 }
@@ -27,14 +25,14 @@ function eventLabel({ title, date, start }: CalendarEvent): string {
   return `${title} · ${relativeDay(date)}${start ? ` ${clockText(start)}` : ''}`;
 }
 
-function linkedChips(store: PlanStore, task: Task, { rerender, leave }: Reach): LinkChip[] {
+function linkedChips(store: PlanStore, task: Task, { leave }: Reach): LinkChip[] {
   const { data } = store;
   const event = eventOfTask(data, task);
   const goals = goalsOfTask(task).flatMap((id) => {
     const goal = recordById(data.goals, id);
     const open = () => {
       leave();
-      openScreen('openGoalPopover', store, id, rerender);
+      openScreen('openGoalPopover', store, id);
     };
     return goal ? { key: `goal:${id}`, label: goal.title, kind: 'Goal', open } : [];
   });
@@ -42,7 +40,7 @@ function linkedChips(store: PlanStore, task: Task, { rerender, leave }: Reach): 
     const note = recordById(data.notes, id);
     const open = () => {
       leave();
-      openScreen('openNote', store, id, rerender);
+      openScreen('openNote', store, id);
     };
     return note ? { key: `note:${id}`, label: noteLabel(note), kind: 'Note', open } : [];
   });
@@ -55,7 +53,7 @@ function linkedChips(store: PlanStore, task: Task, { rerender, leave }: Reach): 
           ...(event && {
             open: () => {
               leave();
-              openScreen('openEventEditor', store, rerender, { event });
+              openScreen('openEventEditor', store, { event });
             },
           }),
         },
@@ -83,7 +81,7 @@ function linkChoices({ data }: PlanStore, task: Task): LinkChoices[] {
 export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTMLElement {
   const { data } = store;
   const { id } = task;
-  const { redraw, leave } = reach;
+  const { leave } = reach;
   const list = recordById(data.lists, task.listId);
   const pillars = buildPillarChips(store, {
     ids: pillarIdsOf(task),
@@ -95,7 +93,6 @@ export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTML
     },
     onChange: (ids) => {
       store.batch('Changed the pillars', () => store.setPillars('task', id, ids));
-      redraw();
     },
   });
   const link = (kind: string, linked: string, on: boolean) => {
@@ -109,6 +106,5 @@ export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTML
     chips: linkedChips(store, task, reach),
     kinds: linkChoices(store, task),
     link,
-    changed: redraw,
   });
 }

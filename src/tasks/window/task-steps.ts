@@ -44,16 +44,14 @@ function writeNextStep(add: (text: string) => void): void {
 }
 
 /** The steps of a task, each to be ticked, reworded and removed. */
-export function taskSteps(store: PlanStore, task: Task, redraw: () => void): HTMLElement {
+export function taskSteps(store: PlanStore, task: Task): HTMLElement {
   const steps = sortedBy(task.steps ?? [], ({ order }) => order, compareKeys);
   const done = steps.filter((step) => step.done).length;
   const change = (says: string, work: () => void) => () => {
     store.batch(says, work);
-    redraw();
   };
   const addNext = (text: string) => {
     store.batch('Added a step', () => store.addStep(task.id, text));
-    redraw();
   };
   const rows = steps.map((step) => {
     const tick = makeButton(
@@ -68,7 +66,6 @@ export function taskSteps(store: PlanStore, task: Task, redraw: () => void): HTM
     tick.ariaLabel = step.text;
     const rename = (text: string) => {
       store.batch('Changed a step', () => store.updateStep(task.id, step.id, { text }));
-      redraw();
     };
     const goOn = step === steps.at(-1) ? () => writeNextStep(addNext) : undefined;
     const text = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
@@ -82,7 +79,6 @@ export function taskSteps(store: PlanStore, task: Task, redraw: () => void): HTM
   });
   const add = () => {
     store.batch('Added a step', () => store.addStep(task.id, 'A step'));
-    redraw();
     // Its name is written over what it is called until then.
     [...document.querySelectorAll<HTMLElement>('.tw .step-text')].at(-1)?.click();
   };

@@ -11,7 +11,7 @@ import {
 } from '#tasks/schedule-buttons.ts';
 
 /** Lets a picker change how a task repeats. A task without a day is planned for today then. */
-export function taskRepeatBinding(store: PlanStore, task: Task, redraw: () => void): RepeatBinding {
+export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
   const { id, scheduledFor, scheduledStart, repeat } = task;
   return {
     value: repeat,
@@ -24,14 +24,12 @@ export function taskRepeatBinding(store: PlanStore, task: Task, redraw: () => vo
         if (!scheduledFor) store.scheduleTask(id, todayKey(), scheduledStart);
         store.setTaskRepeat(id, rule);
       });
-      redraw();
     },
     move(day, rule) {
       store.batch('Set how it repeats', () => {
         store.scheduleTask(id, day, scheduledStart);
         store.setTaskRepeat(id, rule);
       });
-      redraw();
     },
   };
 }
@@ -40,7 +38,6 @@ export function taskRepeatBinding(store: PlanStore, task: Task, redraw: () => vo
 export function taskTimeRows(
   store: PlanStore,
   task: Task,
-  redraw: () => void,
   find?: () => void,
 ): [name: string, control: HTMLElement][] {
   const { id, scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
@@ -53,7 +50,6 @@ export function taskTimeRows(
         start,
         (pickedDay, time) => {
           planTask(store, id, pickedDay, pickedDay && time);
-          redraw();
         },
         { late: day !== null && day < todayKey() && task.status === 'open', find },
       ),
@@ -62,17 +58,15 @@ export function taskTimeRows(
   if (day) {
     const pick = (time: string | null) => {
       planTask(store, id, day, time, 'Changed the time');
-      redraw();
     };
     rows.push(['Time', timeChoiceBar(settings, start, pick)]);
   }
   if (day || remindAt) {
     const control = reminderTriButtons({ ...task, repeats: Boolean(repeat) }, settings, (reminder) => {
       changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null });
-      redraw();
     });
     rows.push(['Reminder', control]);
   }
-  if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task, redraw), day)]);
+  if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)]);
   return rows;
 }

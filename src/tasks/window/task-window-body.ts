@@ -29,10 +29,6 @@ import { renderThreadTabs } from './thread-tabs.ts';
 export interface TaskWindowOptions {
   /** In a window of their own, or as one column in a pane. */
   layout: 'wide' | 'narrow';
-  /** Draws the fields anew. */
-  redraw: () => void;
-  /** Draws the page behind them anew. */
-  rerender: () => void;
   close: () => void;
   /** What Save does; otherwise it closes. */
   save?: (() => void) | undefined;
@@ -49,8 +45,6 @@ interface TaskView {
   store: PlanStore;
   task: Task;
   options: TaskWindowOptions;
-  /** Draws the fields and the page. */
-  changed: () => void;
 }
 
 const scheduleToastMs = 5_200;
@@ -84,23 +78,22 @@ export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNo
   if (note) storeDescription(store, taskId, note);
 }
 
-function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
+function windowHead({ store, task, options }: TaskView): HTMLElement {
   const { id, status } = task;
-  const { layout, openFull, close, leave, rerender } = options;
+  const { layout, openFull, close, leave } = options;
   const title = renameableLabel(
     task.title,
     status === 'done' ? 'tpop-title tw-title is-done' : 'tpop-title tw-title',
     (text) => {
       // It may have been stored already by a drawing that took the field away.
-      if (renameTask(store, id, text)) changed();
+      renameTask(store, id, text);
     },
   );
-  const pin = priorityPinButton(store, 'task', id, Boolean(task.starred), changed);
+  const pin = priorityPinButton(store, 'task', id, Boolean(task.starred));
   pin.classList.add('tw-pin');
   const afterSomeday = () => {
     if (layout === 'narrow') return;
     leave?.();
-    rerender();
   };
   const closeButton = makeButton('icon-btn tw-x', close, '×');
   closeButton.title = closeButton.ariaLabel = 'Close';
@@ -108,69 +101,61 @@ function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
     'tw-head',
     buildElement('h2', { class: 'tw-name-line' }, taskPillarDot(store.data, task), title),
     makeDiv('tw-where', taskPlaceText(store.data, task), doneBadge(task)),
-    makeDiv(
-      'tw-head-acts',
-      pin,
-      taskMoreMenu(store, task, changed, { openFull, after: afterSomeday }),
-      closeButton,
-    ),
+    makeDiv('tw-head-acts', pin, taskMoreMenu(store, task, { openFull, after: afterSomeday }), closeButton),
   );
 }
 
 function description({ store, task, options }: TaskView): HTMLElement {
   const field = descriptionField(task.note, options.layout === 'narrow' ? 3 : 5, () => {
-    if (storeDescription(store, task.id, field)) options.rerender();
+    storeDescription(store, task.id, field);
   });
   return field;
 }
 
-function listRow({ store, task, changed }: TaskView): HTMLElement {
+function listRow({ store, task }: TaskView): HTMLElement {
   const { where } = buildWherePickers(store, {
     listId: task.listId,
-    onChange: (listId) => moveToListWithUndo(store, task.id, listId, changed),
+    onChange: (listId) => moveToListWithUndo(store, task.id, listId),
   });
   return windowRow('List', where);
 }
 
 function planRows(view: TaskView): HTMLElement[] {
-  const { store, task, changed } = view;
+  const { store, task } = view;
   const findTime = () => {
     const says = findTimeFor(store, { kind: 'task', task });
-    changed();
     showScheduleToast(says);
   };
   const rows: [name: string, control: Child][] = [
-    ...taskTimeRows(store, task, changed, findTime),
-    ['Deadline', deadlineField(store, task, changed)],
+    ...taskTimeRows(store, task, findTime),
+    ['Deadline', deadlineField(store, task)],
   ];
   if (impactEnabled(store.data)) {
     const pick = impactSegments(impactOf(task), (impact) => {
       changeTask(store, task.id, 'Changed the impact', { impact });
-      changed();
     });
     rows.unshift(['Impact', pick]);
   }
-  if (taskParts.assigneeField) rows.push(['Assigned to', taskParts.assigneeField(store, task, changed)]);
+  if (taskParts.assigneeField) rows.push(['Assigned to', taskParts.assigneeField(store, task)]);
   return [listRow(view), ...rows.map(([name, control]) => windowRow(name, control))];
 }
 
-function detailRows({ store, task, options, changed }: TaskView): HTMLElement[] {
-  const { rerender, leave } = options;
-  const reach = { redraw: changed, rerender, leave: leave ?? (() => {}) };
+function detailRows({ store, task, options }: TaskView): HTMLElement[] {
+  const { leave } = options;
+  const reach = { leave: leave ?? (() => {}) };
   return [
     buildElement('h3', { class: 'tw-head3' }, 'Details'),
-    windowRow('Duration', durationSelect(store, task, changed)),
-    windowRow('Dedicated zone', taskZoneSelect(store, task, changed)),
+    windowRow('Duration', durationSelect(store, task)),
+    windowRow('Dedicated zone', taskZoneSelect(store, task)),
     windowRow('Linked to', taskLinksPanel(store, task, reach), true),
   ];
 }
 
-function footer({ store, task, options, changed }: TaskView): HTMLElement {
-  const { layout, redraw, rerender, leave, gone, isNew, close, save = close } = options;
+function footer({ store, task, options }: TaskView): HTMLElement {
+  const { layout, leave, gone, isNew, close, save = close } = options;
   const left = () => {
     if (layout === 'narrow') gone?.();
     else leave?.();
-    rerender();
   };
   const foot = taskWindowFooter(store, task, {
     flush: () => flushTaskTyping(store, task.id, foot.closest('.tw, .tw-narrow') ?? foot),
@@ -178,17 +163,14 @@ function footer({ store, task, options, changed }: TaskView): HTMLElement {
     close: save,
     deleted: () => {
       left();
-      undoToast(store, 'Deleted', rerender);
+      undoToast(store, 'Deleted');
     },
     toggled: (isDone) => {
       if (isDone || layout === 'narrow') left();
-      if (!isDone) changed();
-      else if (layout === 'narrow') redraw();
-      undoToast(store, isDone ? 'Marked done' : 'Marked not done', isDone ? rerender : changed);
+      undoToast(store, isDone ? 'Marked done' : 'Marked not done');
     },
     broughtBack: () => {
-      changed();
-      undoToast(store, 'Brought back', changed);
+      undoToast(store, 'Brought back');
     },
   });
   return foot;
@@ -196,16 +178,12 @@ function footer({ store, task, options, changed }: TaskView): HTMLElement {
 
 /** Everything of a task that can be changed, as it is laid out in a window or in a pane. */
 export function taskWindowBody(store: PlanStore, task: Task, options: TaskWindowOptions): HTMLElement[] {
-  const { layout, isNew, redraw, rerender } = options;
-  const changed = () => {
-    redraw();
-    rerender();
-  };
-  const view: TaskView = { store, task, options, changed };
+  const { layout, isNew } = options;
+  const view: TaskView = { store, task, options };
   const head = windowHead(view);
   const about = description(view);
-  const steps = taskSteps(store, task, changed);
-  const attachments = taskParts.attachments?.(store, { kind: 'task', id: task.id }, changed);
+  const steps = taskSteps(store, task);
+  const attachments = taskParts.attachments?.(store, { kind: 'task', id: task.id });
   const [plan, details] = [planRows(view), detailRows(view)];
   const oneColumn: Child = [plan, about, steps, details, attachments];
 
@@ -218,7 +196,6 @@ export function taskWindowBody(store: PlanStore, task: Task, options: TaskWindow
     ? makeDiv('tw-side-in', fields)
     : renderThreadTabs([fields], () => threadAccess(store, 'task', task.id, names), {
         names,
-        redraw: rerender,
       });
   return [
     makeDiv('tw-main', head, !isPhone && makeDiv('tw-main-in', about, steps, attachments)),

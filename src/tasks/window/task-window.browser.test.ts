@@ -7,7 +7,6 @@ import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { registerTaskParts, taskParts } from '#tasks/task-parts.ts';
 import { closeTaskWindow, openTaskWindow } from './task-window.ts';
 
 const rerender = vi.fn();
@@ -31,7 +30,7 @@ function open(fields: Partial<Task> = {}, options: { isNew?: boolean; settings?:
     tasks: [makeTask('Milk', { listId: 'l-home', ...fields }), makeTask('Bread')],
     ...records,
   });
-  openTaskWindow(store, 't-milk', rerender, { ...(isNew && { isNew }) });
+  openTaskWindow(store, 't-milk', { ...(isNew && { isNew }) });
   return store;
 }
 
@@ -40,9 +39,9 @@ const milk = (store: PlanStore) => store.data.tasks.find(({ id }) => id === 't-m
 test('there is one window at a time, and opening it again changes nothing', () => {
   const store = open();
   const first = dialog();
-  openTaskWindow(store, 't-milk', rerender);
+  openTaskWindow(store, 't-milk');
   expect(dialog()).toBe(first);
-  openTaskWindow(store, 't-bread', rerender);
+  openTaskWindow(store, 't-bread');
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
 });
 
@@ -85,7 +84,7 @@ describe('a task that was made for the window', () => {
     press('Save');
     expect([dialog(), milk(saved)?.title]).toEqual([null, 'Milk']);
     const replaced = open({}, { isNew: true });
-    openTaskWindow(replaced, 't-bread', rerender);
+    openTaskWindow(replaced, 't-bread');
     expect(milk(replaced)?.title).toBe('Milk');
   });
 });
@@ -103,18 +102,25 @@ describe('what is being typed', () => {
   test.each([
     ['Description', () => {}, 'note'],
     ['Name', () => press('Milk', dialog() ?? document), 'title'],
-  ])('stays as it is when something comes from elsewhere, which shows afterwards: %s', async (name, begin, field) => {
-    const store = open();
-    begin();
-    write(name, 'Half a text').setSelectionRange(4, 4);
-    const typedIn = document.activeElement as HTMLInputElement;
-    setTimeout(() => store.moveTaskToList('t-milk', 'l-work'));
-    await new Promise((done) => setTimeout(done, 50));
-    expect([document.activeElement, typedIn.value, typedIn.selectionStart]).toEqual([typedIn, 'Half a text', 4]);
-    typedIn.blur();
-    await vi.waitFor(() => expect(dialog()?.querySelector('.tw-where')?.textContent).toContain('Work'));
-    expect(milk(store)).toMatchObject({ [field]: 'Half a text' });
-  });
+  ])(
+    'stays as it is when something comes from elsewhere, which shows afterwards: %s',
+    async (name, begin, field) => {
+      const store = open();
+      begin();
+      write(name, 'Half a text').setSelectionRange(4, 4);
+      const typedIn = document.activeElement as HTMLInputElement;
+      setTimeout(() => store.moveTaskToList('t-milk', 'l-work'));
+      await new Promise((done) => setTimeout(done, 50));
+      expect([document.activeElement, typedIn.value, typedIn.selectionStart]).toEqual([
+        typedIn,
+        'Half a text',
+        4,
+      ]);
+      typedIn.blur();
+      await vi.waitFor(() => expect(dialog()?.querySelector('.tw-where')?.textContent).toContain('Work'));
+      expect(milk(store)).toMatchObject({ [field]: 'Half a text' });
+    },
+  );
 
   test('alone is stored: what came from elsewhere meanwhile stays', () => {
     const store = open({ note: 'Two litres' });
@@ -181,7 +187,7 @@ test('marking done closes the window, marking not done leaves it open', () => {
   const store = open();
   press('Mark done');
   expect([dialog(), milk(store)?.status, toastText()]).toEqual([null, 'done', 'Marked done']);
-  openTaskWindow(store, 't-milk', rerender);
+  openTaskWindow(store, 't-milk');
   press('Mark not done');
   expect([milk(store)?.status, buttonsNamed('Mark done').length]).toEqual(['open', 1]);
 });
@@ -273,7 +279,7 @@ test('links can be taken off and made, notes without a word are not offered', as
       makeNote('', { id: 'n-line', body: 'First\nSecond' }),
     ],
   });
-  openTaskWindow(store, 't-milk', rerender);
+  openTaskWindow(store, 't-milk');
   press('Unlink List');
   press('Unlink An event not on this calendar');
   expect([milk(store)?.noteId ?? null, milk(store)?.eventId]).toEqual([null, null]);

@@ -20,12 +20,7 @@ export function closeTaskWindow(): void {
  * Opens the window in which everything of a task can be changed. A task that was made for it is discarded when the
  * person leaves in any way but Save.
  */
-export function openTaskWindow(
-  store: PlanStore,
-  taskId: string,
-  rerender: () => void,
-  options: { isNew?: boolean } = {},
-): void {
+export function openTaskWindow(store: PlanStore, taskId: string, options: { isNew?: boolean } = {}): void {
   if (openWindow?.taskId === taskId) return;
   closeTaskWindow();
   const current = () => recordById(store.data.tasks, taskId);
@@ -36,7 +31,6 @@ export function openTaskWindow(
   const close = () => {
     if (!isOpen()) return;
     closeTaskWindow();
-    rerender();
   };
   const save = () => {
     isNew = false;
@@ -49,12 +43,10 @@ export function openTaskWindow(
     }
     closeTaskWindow();
     store.discard(() => store.deleteTask(taskId));
-    rerender();
-    undoToast(store, 'Discarded', rerender);
+    undoToast(store, 'Discarded');
   };
 
   let window: ItemWindow | undefined;
-  const redraw = () => window?.redraw();
   const opened = { taskId, close: () => window?.close() };
   openWindow = opened;
   window = openItemWindow({
@@ -65,8 +57,6 @@ export function openTaskWindow(
         task &&
         taskWindowBody(store, task, {
           layout: 'wide',
-          redraw,
-          rerender,
           close: cancel,
           save,
           isNew,
@@ -81,10 +71,7 @@ export function openTaskWindow(
     onGone: close,
     home: () => document.querySelector(`[data-task="${CSS.escape(taskId)}"] .title`),
   });
-  taskParts.acceptFiles?.([window.element], store, { kind: 'task', id: taskId }, () => {
-    redraw();
-    rerender();
-  });
+  taskParts.acceptFiles?.([window.element], store, { kind: 'task', id: taskId });
 }
 
 registerOpeners({ openTaskWindow });

@@ -46,7 +46,7 @@ test('deleted comments count for nothing, and the next window opens on the same 
 test('comments are written, changed by their author only, and deleted', () => {
   const { source, comments } = threadOf([comment('Mine'), comment('Hers', { by: ana })]);
   const redraw = vi.fn();
-  document.body.replaceChildren(threadPane('comments', source(), { redraw }));
+  document.body.replaceChildren(threadPane('comments', source(), {}));
   expect([buttonsNamed('Edit').length, buttonsNamed('Delete').length]).toEqual([1, 2]);
   press('Edit');
   write('Edit comment', 'Mine too');

@@ -20,8 +20,6 @@ type ThreadTab = 'details' | 'comments' | 'history';
 export interface ThreadOptions {
   /** Whom a comment can mention. */
   names?: readonly string[];
-  /** Redraws what stands around after a change. */
-  redraw?: (() => void) | undefined;
   /** Only to be read. */
   readOnly?: boolean;
 }
@@ -148,7 +146,6 @@ function historyList({ thread }: ThreadView): Child {
 
 function viewOf(source: ThreadSource, options: ThreadOptions, redrawHost: () => void): ThreadView {
   const changed = () => {
-    options.redraw?.();
     redrawHost();
   };
   return { ...options, thread: source(), changed, redrawHost };

@@ -32,8 +32,6 @@ export interface SketchEditorOptions {
   draft?: Sketch | undefined;
   /** Takes the drawing in place of the note: nothing when it is empty, what it was before when it is cancelled. */
   keep?: (sketch: Sketch | undefined) => void;
-  /** Called when the drawing was kept in the note, or cancelled. */
-  onDone?: () => void;
 }
 
 let closeOpen: (() => void) | undefined;
@@ -69,7 +67,7 @@ export function openSketchEditor(
   options: SketchEditorOptions = {},
 ): void {
   closeOpen?.();
-  const { sketchId, draft, keep, onDone } = options;
+  const { sketchId, draft, keep } = options;
   const note = recordById(store.data.notes, noteId);
   const starting = draft ? normalizeSketch(draft) : sketchesOf(note).find(({ id }) => id === sketchId);
 
@@ -105,7 +103,6 @@ export function openSketchEditor(
     close();
     const handOver = () => {
       if (keep) keep(isEmptySketch(desk.sketch) ? undefined : finishedSketch(desk.sketch));
-      else onDone?.();
     };
     if (!desk.coming || !keep) handOver();
     // A picture may still be on its way to the sketch.
@@ -122,11 +119,9 @@ export function openSketchEditor(
       keep(starting);
       return;
     }
-    onDone?.();
     if (!inNote || !desk.isTouched || !(starting || !isEmptySketch(drawn))) return;
     actionToast(starting ? 'Discarded your changes' : 'Discarded the sketch', 'Undo', () => {
       inNote.save(drawn);
-      onDone?.();
     });
   };
   const cancel = async () => {

@@ -97,7 +97,7 @@ function campFinder(state: MountainState): ScenePointer {
   };
 }
 
-const renderMountainBlock: RenderScene = (store, block, rerender, options = {}) => {
+const renderMountainBlock: RenderScene = (store, block, options = {}) => {
   const { stateKey = block.id, popped = false } = options;
   const palette = playTheme(block);
   const classes = `is-climb is-${palette}`;
@@ -105,7 +105,7 @@ const renderMountainBlock: RenderScene = (store, block, rerender, options = {}) 
     !popped &&
     makeDiv(
       'play-acts',
-      popOutButton(palette, () => openPlayPopOut(store, block, rerender)),
+      popOutButton(palette, () => openPlayPopOut(store, block)),
     );
   const goal =
     recordById(store.data.goals, String(block.config.goalId ?? '')) ?? activeGoalsByOrder(store.data)[0];

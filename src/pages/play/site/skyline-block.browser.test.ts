@@ -53,7 +53,7 @@ test('A press on a task in the yard opens it', async () => {
 test('The preview beside the settings is a site of its own, which is as wide as it likes', () => {
   const { store, rerender } = openSite();
   const [layout] = store.dashboards;
-  if (layout) pageTools.openBlockSettings?.(store, layout, 'site', rerender, undefined);
+  if (layout) pageTools.openBlockSettings?.(store, layout, 'site', undefined);
   expect([...playStates.keys()]).toEqual(['site', 'site:preview']);
   closeSideWindow();
 });

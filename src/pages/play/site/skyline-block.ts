@@ -26,7 +26,6 @@ function siteOf(stateKey: string, siteKey: string): SkylineState {
 export const renderSkylineBlock: RenderScene = (
   store,
   block,
-  rerender,
   { stateKey = block.id, popped = false } = {},
 ) => {
   const palette = playTheme(block);
@@ -42,7 +41,7 @@ export const renderSkylineBlock: RenderScene = (
   const belowNames = controlsHeight + 22;
 
   const { buttons, showMode } = siteControls(state, palette, contents.by);
-  if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block, rerender)));
+  if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block)));
   return playCanvas(
     `is-skyline is-${palette}`,
     playBar(palette, buttons),
@@ -55,7 +54,7 @@ export const renderSkylineBlock: RenderScene = (
       drawSite(context, { palette, contents, screen, isRoomy, isQuiet }, state, ground);
     },
     sitePointer(state, {
-      openTask: (id) => openScreen('openTaskWindow', store, id, rerender),
+      openTask: (id) => openScreen('openTaskWindow', store, id),
       onDrag: showMode,
     }),
   );
