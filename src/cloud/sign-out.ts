@@ -74,10 +74,10 @@ export function leaveAccount(sync: Pick<AccountSync, 'signOut'>, store: PlanStor
  * Signs out and leaves an empty plan on the device; `done` follows. With changes that the account does not have yet
  * the person is asked first.
  */
-export function signOutChecked(sync: SignOutSync, store: PlanStore, done: () => void): void {
+export function signOutChecked(sync: SignOutSync, store: PlanStore, done?: () => void): void {
   const signOut = () => {
     leaveAccount(sync, store);
-    done();
+    done?.();
   };
   const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, upgradePlan(emptyPlan()));
   if (isAtRisk || hasUnsentShares()) confirmUnsyncedSignOut(sync, signOut);

@@ -1,6 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { follow } from '#foundation/ui/following.ts';
 import '#foundation/theme.css';
 import { LocalNotices, localNotices } from '#device/notices.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -21,12 +20,12 @@ registerPages(
   Object.fromEntries(
     ['today', 'week', 'notes', 'shared'].map((id) => [
       id,
-      ({ page: name, query }) =>
+      ({ page: name, query, rerender }) =>
         makeDiv(
           'view',
           buildElement('h1', null, `${name} ${query}`),
           buildElement('input', { 'aria-label': 'First' }),
-          buildElement('button', { onClick: follow }, 'Mark done'),
+          buildElement('button', { onClick: rerender }, 'Mark done'),
           makeDiv('tall'),
         ),
     ]),
@@ -85,8 +84,10 @@ test('what a field does when it is left is drawn once, with the field’s change
   const draw = vi.spyOn(shell, 'allowed');
   field?.addEventListener('blur', () => {
     shell.query = 'changed';
+    shell.render();
     expect(draw).not.toHaveBeenCalled();
   });
+  shell.render();
   expect(heading()).toBe('week changed');
 });
 

@@ -7,8 +7,8 @@ import { removeStoredKey } from '#foundation/device-storage.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
-import { type Follower, followChanges } from '#foundation/ui/following.ts';
+import { redrawPart } from '#foundation/ui/focus.ts';
+import { drawNow, followChanges } from '#foundation/ui/following.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
@@ -69,7 +69,7 @@ export class AppShell extends ShellCore {
   /** Whether the frame is to be drawn anew, and not only where the plan or the page asks for it. */
   #isFrameDue = true;
   #isGreeting = false;
-  #follower: Follower | undefined;
+  #isTidyDue = true;
   readonly #frame = new Screen(this.root);
   #page = new Screen(this.main);
 
@@ -89,6 +89,10 @@ export class AppShell extends ShellCore {
         this.store.sweepActivity();
         if (isNewDay) this.store.fillLocalSeries();
       },
+      draw() {
+        surroundings.note();
+        drawNow();
+      },
       reload: () => location.reload(),
     });
     queueMicrotask(() => {
@@ -97,10 +101,12 @@ export class AppShell extends ShellCore {
     });
     watchForNewBuild(() => this.store.flush());
     keepIdentity(this.store, this.sync);
-    matchMedia(phoneWidthQuery).addEventListener('change', () => {
-      surroundings.note();
+    matchMedia(phoneWidthQuery).addEventListener('change', () => surroundings.note());
+    this.store.subscribe(() => {
+      this.#isTidyDue = true;
     });
-    this.#follower = followChanges(this.root, this.#drawChanges);
+    followChanges(this.root, this.#follow);
+    this.#drawScreen(true);
     showReminders(this.store, this);
     loadAhead();
   }
@@ -143,32 +149,21 @@ export class AppShell extends ShellCore {
     return document.documentElement.classList.contains('is-gated');
   }
 
-  render(): void {
-    this.#isFrameDue = true;
-    this.#redraw();
-  }
-
-  protected override arrive(): void {
+  /** Draws the page that the person has come to, and what stands around it where that goes by the page. */
+  #drawMove(): void {
     noteMove();
-    this.#redraw();
-  }
-
-  #redraw(): void {
-    if (this.#isGated) {
-      this.#draw();
-      return;
-    }
     const parts = [this.main, this.railEl, this.sidebar];
     const part = parts.find((each) => each.contains(document.activeElement));
     this.#isLedByFrame = part !== undefined && part !== this.main;
-    keepFocus(part ?? this.root, this.#draw);
+    redrawPart(part ?? this.root, () => this.#drawScreen(true));
   }
 
-  /** Closes what lies over the page, and draws it for whoever the plan belongs to now. */
+  /** Closes what lies over the page, and draws it from nothing for whoever the plan belongs to now. */
   startOver(): void {
     localNotices.forget();
     closeAllOverPage();
     removeSheets();
+    this.renderAnew();
   }
 
   #beginPage(): void {
@@ -179,19 +174,19 @@ export class AppShell extends ShellCore {
   /** Draws the screen from nothing: what its parts were is forgotten. */
   renderAnew(): void {
     this.#beginPage();
+    this.#isFrameDue = true;
+    this.#drawMove();
   }
 
   /** Draws what has changed, and leaves the rest as it stands. */
-  readonly #drawChanges = (): void => {
-    if (this.#isGated || !this.sidebar.isConnected) this.render();
-    else this.#drawScreen(false);
+  readonly #follow = (): void => {
+    const isHere = this.drawnRoute === routeText(this.current, this.query);
+    if (isHere || this.#isGated) this.#drawScreen(false);
+    else this.#drawMove();
   };
-
-  readonly #draw = (): void => this.#drawScreen(true);
 
   /** Draws the screen: all of it anew, or only what the plan has changed. */
   #drawScreen(isAnew: boolean): void {
-    this.#follower?.begin();
     const { documentElement: page } = document;
     // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does. Asked now, because
     // after the first change the answer costs a layout.
@@ -203,9 +198,8 @@ export class AppShell extends ShellCore {
     this.#returnAfterSignIn();
     if (this.#showIn()) return;
     this.#greetSoon();
-    this.#tidyPlan();
+    this.#tidySoon();
     if (!this.sidebar.isConnected) this.#addRegions();
-    this.#tellEarnedPages();
 
     const isSolo = soloPages.has(this.current);
     const isPhone = isPhoneWidth();
@@ -273,6 +267,16 @@ export class AppShell extends ShellCore {
       showBetaWelcome(store, () => this.openFeedback(), brandMark, options.start);
     };
     setTimeout(greet, 400);
+  }
+
+  /** Looks through the plan once it is drawn, if it has changed since the last time. */
+  #tidySoon(): void {
+    if (!this.#isTidyDue) return;
+    this.#isTidyDue = false;
+    queueMicrotask(() => {
+      this.#tidyPlan();
+      this.#tellEarnedPages();
+    });
   }
 
   /** Repairs what earlier versions and other devices have left in the plan. */

@@ -46,6 +46,7 @@ test('a newcomer who was invited gets to what is shared with them', async () => 
   history.replaceState(null, '', '#');
   shell.current = 'today';
   signIn();
+  shell.render();
   await expect.poll(heading).toBe('shared s1');
   expect(localStorage.getItem('orvane.welcomed')).toBe('1');
   shell.go('week');
@@ -53,7 +54,8 @@ test('a newcomer who was invited gets to what is shared with them', async () => 
 });
 
 test('after signing in at the address itself the page is simply drawn', () => {
-  const _shell = open('shared?q=s1');
+  const shell = open('shared?q=s1');
   signIn();
+  shell.render();
   expect(heading()).toBe('shared s1');
 });

@@ -1,4 +1,5 @@
 import { setClockPrefs } from '#foundation/dates.ts';
+import { surroundings } from '#foundation/reads.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { themeForNow } from '#plan/settings/themes.ts';
 import { applyDayTimes } from '#plan/tasks/day-times.ts';
@@ -26,11 +27,11 @@ export function applyPreferences(settings: PlanSettings): void {
   iconInUse = appIcon;
 }
 
-/** Draws anew when the hour of the day's or the night's colours has come. */
+/** Changes the colours when the hour of the day's or the night's has come. */
 export function followThemeHours(store: Pick<PlanStore, 'data'>): void {
   setInterval(() => {
     const { settings } = store.data;
-    settings.themeAuto?.on && isThemeDue(settings);
+    if (settings.themeAuto?.on && isThemeDue(settings)) surroundings.note();
   }, themeCheckMs);
 }
 

@@ -2,7 +2,7 @@ import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav-order.ts';
@@ -57,7 +57,7 @@ function replaceRetiredAddress(): boolean {
  * What everything around the page stands on: the plan, the engines, where the person is, and how they get elsewhere.
  * The drawing is up to the shell itself.
  */
-export abstract class ShellCore implements ShellHooks {
+export class ShellCore implements ShellHooks {
   readonly store: PlanStore;
   /** The element that holds the whole screen. */
   readonly root: HTMLElement;
@@ -122,18 +122,6 @@ export abstract class ShellCore implements ShellHooks {
     this.#google.value = engine;
   }
 
-  /** Draws the whole screen anew. */
-  abstract render(): void;
-
-  /** Draws the page that the person has gone to. What stands around it may stay where it goes by other things. */
-  protected arrive(): void {}
-
-  /** Draws what a change of the plan has changed; that may be all. */
-  readonly follow = follow;
-
-  // As functions of their own, so that a screen can be handed one of them.
-  readonly rerender = follow;
-
   /** Opens the sheet through which the person can ask for help and tell what they think. */
   openFeedback(): void {
     openScreen('openFeedbackSheet', {
@@ -152,7 +140,7 @@ export abstract class ShellCore implements ShellHooks {
     }
     this.#moveTo(this.#destination(page, query));
     moveToHash(`#${routeText(this.current, this.query)}`);
-    this.arrive();
+    drawNow();
   };
 
   readonly goRaw = (route: string): void => {
@@ -221,10 +209,8 @@ export abstract class ShellCore implements ShellHooks {
   protected followAddress(): void {
     if (replaceRetiredAddress()) {
       this.#moveTo(home);
-      this.arrive();
       return;
     }
-    const plannerTab = currentPlannerTab();
     const hash = readAddress();
     // The bare address is that of the page the application began with; Back leads there in the end.
     const address = hash.page ? hash : this.#preferredStart();
@@ -236,13 +222,8 @@ export abstract class ShellCore implements ShellHooks {
       this.go(home.page);
       return;
     }
-    if (address.page === this.current && address.query === this.query) {
-      // Another tab of the planner is the same page.
-      currentPlannerTab() !== plannerTab;
-      return;
-    }
+    if (address.page === this.current && address.query === this.query) return;
     this.#moveTo(address);
-    this.arrive();
   }
 
   /** Whether a page may be shown now. */

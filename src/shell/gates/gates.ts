@@ -5,8 +5,8 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { renderSecondStepForm } from '#cloud/second-step-form.ts';
 import { storedSession } from '#cloud/session.ts';
 import { signOutChecked } from '#cloud/sign-out.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
@@ -16,7 +16,7 @@ import { type SourceAnswer, termsCard, termsChecking } from './terms-card.ts';
 import { readTermsAcceptance, saveTermsAcceptance, termsAccepted, termsVersion } from './terms-record.ts';
 
 /** What the gates need of the shell that they stand in. */
-export type GateHost = Pick<ShellCore, 'root' | 'store' | 'sync' | 'options' | 'render'>;
+export type GateHost = Pick<ShellCore, 'root' | 'store' | 'sync' | 'options'>;
 
 /** What may stand between a person and the plan, in this order. */
 export type GateName = 'sign-in' | 'second-step' | 'terms' | 'preview';
@@ -42,11 +42,11 @@ export class Gates {
   readonly #host: GateHost;
   /** The card on the screen. It stays the same through redraws, with everything typed and chosen in it. */
   #card: { readonly key: string; readonly element: HTMLElement } | undefined;
-  #terms: TermsCheck | undefined;
+  readonly #terms = new Remembered<TermsCheck | undefined>(undefined);
   /** The terms could not be asked about offline: nobody is held up again before the next start. */
-  #termsDeferred = false;
+  readonly #termsDeferred = new Remembered(false);
   #isTermsRetrying = false;
-  #previewAgreed = false;
+  readonly #previewAgreed = new Remembered(false);
 
   constructor(host: GateHost) {
     this.#host = host;
@@ -83,7 +83,7 @@ export class Gates {
     if (this.needsSignIn()) return 'sign-in';
     if (this.#host.sync?.needsSecondStep) return 'second-step';
     if (this.needsTerms()) return 'terms';
-    return this.#host.options.start && !this.#previewAgreed ? 'preview' : undefined;
+    return this.#host.options.start && !this.#previewAgreed.value ? 'preview' : undefined;
   }
 
   /** Whether somebody has to sign in first. */
@@ -95,7 +95,7 @@ export class Gates {
   needsTerms(): boolean {
     const { sync, options } = this.#host;
     const userId = sync?.storedUserId;
-    if (options.demo || this.#termsDeferred || !sync?.configured || !userId) return false;
+    if (options.demo || this.#termsDeferred.value || !sync?.configured || !userId) return false;
     const record = readTermsAcceptance();
     if (!termsAccepted(userId, record)) return true;
     if (record?.pending) void this.#sendPendingTerms(sync, userId);
@@ -133,7 +133,7 @@ export class Gates {
 
   #renderGate(): void {
     const { sync } = this.#host;
-    const card = this.#show('sign-in', () => signInCard(sync, () => follow.call(this.#host)));
+    const card = this.#show('sign-in', () => signInCard(sync));
     tellSignedOut(card, sync?.status.detail ?? '');
   }
 
@@ -145,7 +145,7 @@ export class Gates {
         'gate-card',
         gateBrand(),
         buildElement('h1', { class: 'gate-title' }, 'Two-step sign-in'),
-        renderSecondStepForm(sync, () => signOutChecked(sync, store, follow)),
+        renderSecondStepForm(sync, () => signOutChecked(sync, store)),
       ),
     );
   }
@@ -154,8 +154,8 @@ export class Gates {
     const { sync, store } = this.#host;
     const userId = sync?.storedUserId;
     if (!sync || !userId) return;
-    if (this.#terms?.userId !== userId) void this.#checkTerms(sync, userId);
-    const { state, first } = this.#terms ?? { state: 'checking', first: false };
+    if (this.#terms.value?.userId !== userId) void this.#checkTerms(sync, userId);
+    const { state, first } = this.#terms.value ?? { state: 'checking', first: false };
     this.#show(`terms ${state} ${userId}`, () =>
       state === 'checking'
         ? termsChecking()
@@ -164,20 +164,20 @@ export class Gates {
             agree: (answer) => this.#acceptTerms(sync, userId, first ? answer : undefined),
             signOut: () =>
               signOutChecked(sync, store, () => {
-                this.#terms = undefined;
+                this.#terms.value = undefined;
               }),
           }),
     );
   }
 
-  /** Finds out whether somebody agreed to the terms elsewhere, and draws anew when it is known. */
+  /** Finds out whether somebody agreed to the terms elsewhere, and remembers it. */
   async #checkTerms(sync: AccountSync, userId: string): Promise<void> {
     const check: TermsCheck = { userId, state: 'checking', first: false };
-    this.#terms = check;
+    this.#terms.value = check;
     const next = await this.#askForTerms(sync, userId);
     // Somebody else may have signed in meanwhile.
-    if (this.#terms !== check) return;
-    this.#terms = next;
+    if (this.#terms.value !== check) return;
+    this.#terms.value = next;
   }
 
   async #askForTerms(sync: AccountSync, userId: string): Promise<TermsCheck | undefined> {
@@ -194,7 +194,7 @@ export class Gates {
           continue;
         }
         if (!isOffline(error)) return { userId, state: 'ask', first: false };
-        this.#termsDeferred = true;
+        this.#termsDeferred.value = true;
         return undefined;
       }
     }
@@ -215,7 +215,7 @@ export class Gates {
       sync.rest('POST', 'rpc/save_account_source', body).catch(() => {});
     }
     saveTermsAcceptance({ userId, version: termsVersion, ...(pending && { pending }) });
-    this.#terms = undefined;
+    this.#terms.value = undefined;
   }
 
   #renderPreviewTerms(): void {
@@ -223,7 +223,7 @@ export class Gates {
       termsCard({
         first: true,
         agree: async () => {
-          this.#previewAgreed = true;
+          this.#previewAgreed.value = true;
         },
       }),
     );

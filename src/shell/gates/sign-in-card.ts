@@ -25,8 +25,8 @@ export function googleLink(
   return buildElement('a', { class: className, href: address, onClick: open }, googleMark(), label);
 }
 
-/** The card on which somebody signs in; `done` follows once they have. */
-export function signInCard(sync: AccountSync | undefined, done: () => void): HTMLElement {
+/** The card on which somebody signs in. */
+export function signInCard(sync: AccountSync | undefined): HTMLElement {
   const google = sync?.googleUrl();
   return makeDiv(
     'gate-card',
@@ -34,7 +34,7 @@ export function signInCard(sync: AccountSync | undefined, done: () => void): HTM
     buildElement('h1', { class: 'gate-title' }, 'Sign in'),
     buildElement('p', { class: 'gate-note gate-signed-out', role: 'status', hidden: true }),
     sync && google
-      ? [googleLink(sync, google), emailSignInSlot(sync, done)]
+      ? [googleLink(sync, google), emailSignInSlot(sync)]
       : buildElement('p', { class: 'gate-off' }, 'Sign-in isn’t set up in this build.'),
     buildElement(
       'p',

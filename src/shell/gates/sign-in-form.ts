@@ -157,7 +157,7 @@ export function accountOfPassword(email: string): HTMLInputElement {
  * The form that signs in by e-mail: with a password, as a new account, or after a forgotten password. It is one form
  * that changes from step to step; `done` follows once somebody is signed in.
  */
-export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLElement {
+export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
   const container = makeDiv('gate-pw');
   const before = codeSentBefore();
   const typed: Typed = { email: '', code: '', password: '', sentTo: before?.email ?? '', chosen: '' };
@@ -241,7 +241,6 @@ export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLE
     void run(action, (email) => {
       if (!next) {
         removeSessionKey(codeSentKey);
-        done();
         return;
       }
       typed.sentTo = email;
@@ -294,10 +293,10 @@ export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLE
 }
 
 /** The place of the e-mail form on the sign-in gate. It stays empty unless the backend signs in by e-mail. */
-export function emailSignInSlot(sync: SignInSync, done: () => void): HTMLElement {
+export function emailSignInSlot(sync: SignInSync): HTMLElement {
   const slot = makeDiv('gate-pw-slot');
   const fill = (isOn: boolean) => {
-    if (isOn) slot.append(makeDiv('gate-or', 'or'), renderEmailSignInForm(sync, done));
+    if (isOn) slot.append(makeDiv('gate-or', 'or'), renderEmailSignInForm(sync));
   };
   sync.emailEnabled().then(fill, () => {});
   return slot;

@@ -12,6 +12,7 @@ export interface LeftOpenPage {
   isDrawn(): boolean;
   /** Keeps up what goes on by itself; told when a new day has begun. */
   catchUp(isNewDay: boolean): void;
+  draw(): void;
   /** Begins anew when a drawing comes to nothing. */
   reload(): void;
 }
@@ -30,6 +31,7 @@ export function redrawOnReturn(page: LeftOpenPage): void {
   const draw = drawBetweenTexts(() => {
     hiddenSince = undefined;
     try {
+      page.draw();
     } catch {
       page.reload();
       return;
