@@ -1,26 +1,12 @@
 import { onTestFinished } from 'vitest';
 import { setChildren } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
-import { Screen } from '#foundation/ui/parts.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { renderFrame } from '#shell/frame.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
 import { extraPages, pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeStore } from './stores.ts';
-
-/** The shell without its pages: what stands around them, drawn anew after every change. */
-class FrameShell extends ShellCore {
-  readonly #screen = new Screen(this.root);
-
-  render(): void {
-    const draw = () => {
-      renderFrame(this);
-      return this.root;
-    };
-    keepFocus(this.root, () => this.#screen.draw(draw));
-  }
-}
 
 /** Draws the frame around a page of a small plan. */
 export function openFrame(
@@ -31,7 +17,7 @@ export function openFrame(
   registerPages(Object.fromEntries(ids.map((id) => [id, () => document.createElement('div')])));
   const store = makeStore(records);
   const root = document.createElement('div');
-  const shell = new FrameShell(store, root);
+  const shell = new ShellCore(store, root);
   setChildren(root, shell.railEl, shell.sidebar);
   document.body.append(root);
   onTestFinished(() => {
@@ -39,6 +25,7 @@ export function openFrame(
     root.remove();
   });
   shell.go(page);
+  keepFilled(root, () => renderFrame(shell));
   return { shell, store };
 }
 

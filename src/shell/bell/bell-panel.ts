@@ -6,34 +6,17 @@ import {
   refreshNotices,
   unreadNoticeCount,
 } from '#device/notices.ts';
-import { Reads } from '#foundation/reads.ts';
-import {
-  buildElement,
-  type Child,
-  makeButton,
-  makeDiv,
-  makeSpan,
-  setChildren,
-} from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
-import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { inviteRow, noticeRow } from './notice-rows.ts';
 
-/** What stands in the panel, and what that was drawn from. */
-interface Shown {
-  readonly body: HTMLElement;
-  readonly close: () => void;
-  reads?: Reads;
-}
-
-let shown: Shown | undefined;
-
-const isOpen = () => shown?.body.isConnected === true;
+/** The panel that was opened last, and what closes it. */
+let shown: { readonly body: HTMLElement; readonly close: () => void } | undefined;
 
 function syncState({ sync, google }: ShellCore): Child {
   const badge = sync && framePieces.syncStatusBadge?.(sync, google);
@@ -47,7 +30,7 @@ function syncState({ sync, google }: ShellCore): Child {
   );
 }
 
-function drawContent(shell: ShellCore, close: () => void): Child {
+function drawContent(shell: ShellCore, close: () => void): HTMLElement[] {
   const rows = [
     ...openInvites().map((invite) => inviteRow(invite)),
     ...allNotices().map((notice) => noticeRow(shell, notice, close)),
@@ -69,17 +52,6 @@ function drawContent(shell: ShellCore, close: () => void): Child {
   ];
 }
 
-function fill(shell: ShellCore, panel: Shown): void {
-  const { result, reads } = Reads.of(() => drawContent(shell, panel.close));
-  panel.reads = reads;
-  keepFocus(panel.body, () => setChildren(panel.body, result));
-}
-
-// It stays open while things change, and tells of them.
-registerLayer((shell) => {
-  if (shown && isOpen() && !shown.reads?.hold) fill(shell, shown);
-});
-
 const bellIn = (rail: HTMLElement) => rail.querySelector<HTMLElement>('.rail-bell');
 
 /** Puts the panel beside the rail, with its foot where the bell is, which is drawn anew while the panel is open. */
@@ -92,17 +64,17 @@ function placeBesideRail(panel: HTMLElement, rail: HTMLElement): void {
 
 /** Shows the notices: over the page on a phone, else beside the bell. Where they are shown, they go. */
 export function toggleBellPanel(shell: ShellCore): void {
-  if (shown && isOpen()) {
+  if (shown?.body.isConnected) {
     shown.close();
     return;
   }
   refreshNotices();
   const title = buildElement('h2', null, 'Notifications');
-  const body = makeDiv('bell-body');
+  // It stays open while things change, and tells of them.
+  const body = followedDiv('bell-body', () => drawContent(shell, () => shown?.close()));
   const bell = bellIn(shell.railEl);
   if (isPhoneWidth() || !bell) {
     shown = { body, close: openSheet({ kind: 'bell-back', head: title, body }) };
-    fill(shell, shown);
     return;
   }
   const element = buildElement(
@@ -111,9 +83,7 @@ export function toggleBellPanel(shell: ShellCore): void {
     title,
     body,
   );
-  let close = () => {};
-  shown = { body, close: () => close() };
-  fill(shell, shown);
-  close = openFloating({ element, anchor: bell, place: () => placeBesideRail(element, shell.railEl) });
+  const place = () => placeBesideRail(element, shell.railEl);
+  shown = { body, close: openFloating({ element, anchor: bell, place }) };
   element.focus({ preventScroll: true });
 }

@@ -5,6 +5,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { localNotices, setServerNotices, setShareInvites } from '#device/notices.ts';
 import { Changes, noteRead } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -48,6 +49,7 @@ function start() {
   const turn = (to: Partial<SyncFacts>) => {
     facts = { ...facts, ...to };
     changes.note();
+    drawNow();
   };
   return { shell, store, run, turn };
 }
@@ -79,9 +81,10 @@ test('a problem with syncing shows on the bell, is retried from there, and goes 
 });
 
 test('a drawing that nothing has changed for does not ask how syncing stands', () => {
-  const { shell, store, turn } = start();
+  const { store, turn } = start();
   const asked = vi.spyOn(store, 'gtaskCopiesToAsk');
   store.addTask('Bread');
+  drawNow();
   expect(asked.mock.calls.length).toBeLessThan(2);
   asked.mockClear();
   turn({ lastError: 'Busy.' });
@@ -123,7 +126,6 @@ test('what the account holds is marked read there, and an invitation waits for i
     list: () => [{ ...notice('far'), readAt: null }],
     markRead,
     refresh,
-    onChange: () => () => {},
   });
   setShareInvites({ list: () => [{ id: 's', text: 'Ben wants to share “Trip” with you' }], respond });
   onTestFinished(() => {

@@ -19,23 +19,7 @@ export function bellState(): { mark: string; words: string; warns: boolean } {
   return { mark: '', words: 'nothing new', warns: false };
 }
 
-let stopFollowing: (() => void) | undefined;
-
-/** Draws anew what shows notices once whatever has changed them is over: that may be a drawing itself. */
-function followNotices({}: ShellCore): void {
-  let isDue = false;
-  stopFollowing?.();
-  stopFollowing = localNotices.onChange(() => {
-    if (isDue) return;
-    isDue = true;
-    queueMicrotask(() => {
-      isDue = false;
-    });
-  });
-}
-
-whenShellStarts((shell) => {
-  followNotices(shell);
+whenShellStarts(() => {
   addEventListener('storage', ({ key }) => localNotices.followTabs(key));
 });
 

@@ -1,5 +1,4 @@
 import { safeLink } from '#foundation/safe-link.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { routeTap } from '#shell/route-taps.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -36,10 +35,7 @@ export function noticeFix(
   { type, text }: { type: string; text: string },
 ): NoticeFix | undefined {
   const { google, go } = shell;
-  const reconnect = google && {
-    label: 'Reconnect',
-    run: () => google.reconnect().then(follow, follow),
-  };
+  const reconnect = google && { label: 'Reconnect', run: () => google.reconnect() };
   switch (type) {
     case 'offline':
       return { label: 'Try now', run: () => syncNow(shell) };

@@ -7,6 +7,7 @@ import {
   noticeKindIcons,
   type OpenInvite,
 } from '#device/notices.ts';
+import { RememberedSet } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { shortAge, warningNoticeTypes } from '#plan/reminders/notice-texts.ts';
@@ -35,20 +36,18 @@ function buildRow({ id, icon, isUnread, isWarning, text, actions, end }: Row): H
 }
 
 // What was pressed and is not done yet: rows are drawn anew meanwhile.
-const busy = new Set<string>();
+const busy = new RememberedSet<string>();
 
 /** A button that waits until what it has begun is done; until then, another press does nothing. */
 function busyButton(id: string, label: string, run: () => unknown): HTMLButtonElement {
   const press = async () => {
     busy.add(id);
-    localNotices.tell();
     try {
       await run();
     } catch {
       // The notice stays, and says what is still the matter.
     } finally {
       busy.delete(id);
-      localNotices.tell();
     }
   };
   const button = makeButton('mini-btn', () => void press(), label);

@@ -2,19 +2,19 @@ import '#foundation/theme.css';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
+import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { cells } from '#shell/cells.ts';
 import { framePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeFindPalette, openFindPalette } from './find-palette.ts';
+import { openFindPalette } from './find-palette.ts';
 
 afterEach(() => {
-  closeFindPalette();
-  cells.paletteDraftText = '';
+  // Given up, so that the next one begins empty.
+  if (field()) pressKey('Escape');
   setChildren(document.body);
 });
 
@@ -127,7 +127,7 @@ test('filter tokens are offered with what they find, and warn when they name not
 
 test('a task is ticked in the palette, and Undo there brings it back', async () => {
   const store = makeStore({ tasks: [makeTask('Buy milk')] });
-  const { toasts, shell } = open(store);
+  const { toasts } = open(store);
   await userEvent.keyboard('milk');
   const box = () => document.querySelector<HTMLElement>('.capture-tick');
   expect(box()?.ariaLabel).toBe('Mark done: Buy milk');
@@ -137,9 +137,9 @@ test('a task is ticked in the palette, and Undo there brings it back', async () 
     '✓',
     field(),
   ]);
-  expect(follow).toHaveBeenCalled();
   const [text, label, undo] = toasts[0] ?? [];
   expect([text, label]).toEqual(['Marked done', 'Undo']);
   undo?.();
+  drawNow();
   expect([store.data.tasks[0]?.status, box()?.textContent]).toEqual(['open', '']);
 });

@@ -12,6 +12,7 @@ import {
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -22,7 +23,7 @@ import {
 } from '#plan/search/filter-suggestions.ts';
 import { matchSearchFilters, parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { findAnything, type SearchResult } from '#plan/search/search.ts';
-import { cells, onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/cells.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import {
   canShowResult,
@@ -78,6 +79,8 @@ class FindPalette {
   #items: readonly SearchResult[] = [];
   #rows: readonly HTMLElement[] = [];
   #highlighted = -1;
+  /** Looks again for what is typed; a change of the plan has the same done by itself. */
+  readonly #refresh: () => void;
 
   constructor(shell: PaletteShell, typed: string) {
     this.#shell = shell;
@@ -111,18 +114,15 @@ class FindPalette {
     );
     this.overlay = makeDiv('overlay', box);
     onPressBeside(this.overlay, closeFindPalette);
-    this.refresh();
+    this.#refresh = keepFilled(this.#results, () => this.#look());
     if (!framePieces.findSettings) void this.#awaitSettings();
   }
 
-  /** Looks again once settings can be found; what was chosen meanwhile stays chosen. */
+  /** Looks again once settings can be found. */
   async #awaitSettings(): Promise<void> {
     // Without a network they may not come.
     await framePieces.loadSettings?.().catch(() => {});
-    if (!this.overlay.isConnected) return;
-    const chosen = this.#items[this.#highlighted];
-    this.refresh();
-    this.#highlight(this.#items.findIndex(({ kind, id }) => kind === chosen?.kind && id === chosen.id));
+    if (this.overlay.isConnected) this.#refresh();
   }
 
   focus(): void {
@@ -146,19 +146,20 @@ class FindPalette {
 
   #onInput(): void {
     this.#highlight(-1);
-    this.refresh();
+    this.#refresh();
     this.#results.scrollTop = 0;
     sayAloud(() => this.#found());
   }
 
-  /** Looks again for what is typed, in the plan as it is now. */
-  refresh(): void {
+  /** Looks for what is typed, in the plan as it is now; what was chosen stays chosen. */
+  #look(): void {
     const { data } = this.#shell.store;
     const typed = this.#input.value.trim();
     const filters = parseSearchFilters(data, typed);
     const text = filters.text.trim();
+    const chosen = this.#items[this.#highlighted];
     this.#items = this.#find(filters, text);
-    if (this.#highlighted >= this.#items.length) this.#highlighted = -1;
+    this.#highlighted = this.#items.findIndex(({ kind, id }) => kind === chosen?.kind && id === chosen.id);
     setChildren(this.#preview, previewOf(filters, text));
     this.#drawRows();
     this.#drawSuggestions(typed);
@@ -256,12 +257,8 @@ class FindPalette {
   #tick(taskId: string, wasDone: boolean): void {
     const { store, toast } = this.#shell;
     store.toggleTaskDone(taskId);
-    this.refresh();
     this.#input.focus();
-    toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
-      store.undo();
-      if (this.overlay.isConnected) this.refresh();
-    });
+    toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => store.undo());
   }
 
   #drawSuggestions(typed: string): void {
@@ -310,12 +307,15 @@ class FindPalette {
 }
 
 let opener: ReturnType<typeof noteOpener>;
+/** Takes back the entry that the open palette has in the browser's history. */
+let releaseBack: (() => void) | undefined;
+/** What was typed when the palette last closed without a choice. */
+let draft = '';
 
 function removePalette(overlay: Element): void {
   overlay.remove();
-  const release = cells.paletteBackRelease;
-  cells.paletteBackRelease = undefined;
-  release?.();
+  releaseBack?.();
+  releaseBack = undefined;
 }
 
 /** Closes the palette where it has led nowhere: what had the focus before has it again. */
@@ -328,7 +328,7 @@ function leavePalette(overlay: Element): void {
 export function closeFindPalette(): void {
   const overlay = document.querySelector('.overlay');
   if (!overlay) return;
-  cells.paletteDraftText = overlay.querySelector('input')?.value ?? '';
+  draft = overlay.querySelector('input')?.value ?? '';
   leavePalette(overlay);
 }
 
@@ -336,13 +336,10 @@ export function closeFindPalette(): void {
 export function openFindPalette(shell: PaletteShell): void {
   if (document.querySelector('.overlay')) return;
   opener = noteOpener();
-  const palette = new FindPalette(shell, cells.paletteDraftText);
-  cells.paletteDraftText = '';
+  const palette = new FindPalette(shell, draft);
+  draft = '';
   document.body.append(palette.overlay);
-  cells.paletteBackRelease = pushOverlayHistory(() => {
-    cells.paletteBackRelease = undefined;
-    closeFindPalette();
-  });
+  releaseBack = pushOverlayHistory(closeFindPalette);
   palette.focus();
 }
 

@@ -1,6 +1,5 @@
 import { recordById } from '#foundation/records.ts';
 import type { Child } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
@@ -14,10 +13,10 @@ function row(label: string, icon: IconName, run: () => void, on = false): HTMLEl
   return sheetRow({ label, mark: buildIcon(iconPaths[icon], 18), run, on });
 }
 
-function arrangingRows({}: ShellCore): Child {
-  const close = (keep: boolean) => () => {
-    framePieces.arranging?.close(keep);
-  };
+const isArranging = () => framePieces.arranging?.isOpen() ?? false;
+
+function arrangingRows(): Child {
+  const close = (keep: boolean) => () => framePieces.arranging?.close(keep);
   return [row('Save', 'check', close(true), true), row('Cancel', 'x', close(false))];
 }
 
@@ -33,13 +32,8 @@ function settingsRows(shell: ShellCore): Child {
   });
   const rows: Child[] = [];
   if (entry) rows.push(row(`${entry.name} Settings`, 'gear', () => entry.open()));
-  if (entry?.arrange) {
-    const what = entry.head.replace(/^This /, 'Arrange this ');
-    const arrange = () => {
-      entry.arrange?.();
-    };
-    rows.push(row(what, 'arrange', arrange));
-  }
+  const { arrange } = entry ?? {};
+  if (entry && arrange) rows.push(row(entry.head.replace(/^This /, 'Arrange this '), 'arrange', arrange));
   const list = current === 'list' ? recordById(store.data.lists, query) : undefined;
   const { openListGroupSort } = framePieces;
   if (list && openListGroupSort) {
@@ -56,20 +50,25 @@ function settingsRows(shell: ShellCore): Child {
 
 function calendarBlock(shell: ShellCore): Child {
   const { store, go } = shell;
-  const sync = () => void framePieces.syncCalendars?.(store).finally(follow);
+  const sync = () => void framePieces.syncCalendars?.(store);
   return framePieces.renderCalendarSidebar?.({ store, go, sync, month: false });
 }
 
-/** The sheet of what belongs to the page that is shown; empty when there is nothing. */
-export function pageSheet(shell: ShellCore): Child[] {
+/** Whether there is anything in the sheet of the page that is shown. */
+export function hasPageSheet(shell: ShellCore): boolean {
   const { current, mode } = shell;
-  const isArranging = framePieces.arranging?.isOpen() ?? false;
-  const parts: Child[] = [
-    isArranging && arrangingRows(shell),
+  const hasOwn = mode === 'calendar' || mode === 'coach' || hasPageHelp(current);
+  return hasOwn || isArranging() || settingsRows(shell) !== false;
+}
+
+/** The sheet of what belongs to the page that is shown. */
+export function pageSheet(shell: ShellCore): Child {
+  const { current, mode } = shell;
+  return [
+    isArranging() && arrangingRows(),
     mode === 'calendar' && calendarBlock(shell),
     mode === 'coach' && renderCheckInsSidebar(shell),
-    !isArranging && settingsRows(shell),
+    !isArranging() && settingsRows(shell),
     hasPageHelp(current) && row('How this page works', 'help', () => openPageHelp(current)),
   ];
-  return parts.filter(Boolean);
 }

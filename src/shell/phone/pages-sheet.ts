@@ -7,7 +7,7 @@ import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-board
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
-import { cells, openNewViewField } from '#shell/cells.ts';
+import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
@@ -109,7 +109,7 @@ function viewRows(shell: ShellCore): Child {
   const add = makeButton(
     'psheet-row',
     () => {
-      openNewViewField();
+      cells.newViewFieldOpen = true;
     },
     makeSpan('psheet-mark', plusMark()),
     'New view',
@@ -193,13 +193,8 @@ function archivedSection(shell: ShellCore): Child {
     boards.length > 0 && [
       renderPhoneSheetHead('Archived'),
       boards.map((board) => {
-        const restore = makeButton(
-          'psheet-act',
-          () => {
-            store.archiveBoard(board.kind, board.id, false);
-          },
-          '↩',
-        );
+        const bringBack = () => store.archiveBoard(board.kind, board.id, false);
+        const restore = makeButton('psheet-act', bringBack, '↩');
         restore.title = 'Restore';
         restore.ariaLabel = `Restore ${board.name}`;
         const row = sheetRow({

@@ -1,17 +1,24 @@
 import './phone.css';
+import { answer } from '#foundation/reads.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { part, placeChildren, standingDiv } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
-import { cells, closePhoneSheet, type PhoneSheet } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { buildFace, personName } from '#shell/rail/account-button.ts';
 import { saveWarning } from '#shell/save-warning.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { meSheet } from './me-sheet.ts';
-import { pageSheet } from './page-sheet.ts';
+import { hasPageSheet, pageSheet } from './page-sheet.ts';
 import { pagesSheet } from './pages-sheet.ts';
 import { phoneMenu } from './phone-menu.ts';
+import {
+  closePhoneSheet,
+  leavePhoneSheet,
+  openPhoneSheet,
+  type PhoneSheet,
+  showPhoneSheet,
+} from './phone-sheet.ts';
 import { phoneDate, phoneName } from './phone-title.ts';
 import { rowPressed } from './sheet-rows.ts';
 
@@ -51,67 +58,29 @@ const sheetNames: Readonly<Record<PhoneSheet, string>> = {
   me: 'You and the app',
 };
 
-// The sheet of the last drawing: one that stays does not arrive again.
-let drawnSheet: PhoneSheet | undefined;
-let stopFollowing: (() => void) | undefined;
-
-/** Lets the phone's Back button close the sheet in place of leaving the page, and Escape wherever the focus is. */
-function followKeys(shell: ShellCore): void {
-  if (!drawnSheet) {
-    stopFollowing?.();
-    stopFollowing = undefined;
-    return;
-  }
-  if (stopFollowing) return;
-  const onKey = ({ key }: KeyboardEvent) => {
-    // What was opened from the sheet and lies over it goes first.
-    const isCovered = document.querySelector('[aria-modal="true"]') !== null;
-    if (key === 'Escape' && drawnSheet && !isCovered) leaveSheet(shell, drawnSheet);
-  };
-  document.addEventListener('keydown', onKey);
-  const releaseBack = pushOverlayHistory(() => putPhoneSheetAway(shell));
-  stopFollowing = () => {
-    document.removeEventListener('keydown', onKey);
-    releaseBack();
-  };
-}
-
-function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet, content: Child): HTMLElement {
-  const panel = makeDiv(sheet === drawnSheet ? 'psheet' : 'psheet is-arriving', content);
+/** A sheet stays where it is scrolled to while what stands in it is drawn anew. */
+function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet): HTMLElement {
+  const content = { nav: pagesSheet, page: pageSheet, me: meSheet };
+  const panel = standingDiv('psheet');
+  setChildren(panel, content[sheet](shell));
   panel.role = 'dialog';
   panel.ariaLabel = sheetNames[sheet];
-  const scrim = makeDiv('pbar-scrim', panel);
-  onPressBeside(scrim, () => leaveSheet(shell, sheet));
-  scrim.addEventListener(rowPressed, () => leaveSheet(shell, sheet));
-  return scrim;
-}
-
-/** Closes the sheet, if one is open, for a press that is meant for something beside it. */
-export function putPhoneSheetAway(shell: ShellCore): void {
-  if (closePhoneSheet()) renderPhoneBar(shell);
-}
-
-/** Closes a sheet. Nothing else changes with it, and the button that opened it gets the focus back. */
-function leaveSheet(shell: ShellCore, sheet: PhoneSheet): void {
-  putPhoneSheetAway(shell);
-  shell.sidebar.querySelector<HTMLElement>(`[data-sheet="${sheet}"]`)?.focus({ preventScroll: true });
+  return standingDiv('pbar-scrim', [panel], (scrim) => {
+    onPressBeside(scrim, leavePhoneSheet);
+    scrim.addEventListener(rowPressed, leavePhoneSheet);
+  });
 }
 
 function buildPhoneTopBar(shell: ShellCore): HTMLElement {
-  const open = cells.phoneSheetMode;
+  const open = openPhoneSheet();
   const sheetButton = (
     sheet: PhoneSheet,
     className: string,
     name: string | undefined,
     ...content: Child[]
   ) => {
-    const button = makeButton(
-      className,
-      () => {
-        cells.phoneSheetMode = open === sheet ? undefined : sheet;
-      },
-      content,
-    );
+    const flip = () => (open === sheet ? closePhoneSheet() : showPhoneSheet(sheet));
+    const button = makeButton(className, flip, content);
     if (name) button.ariaLabel = name;
     button.dataset.sheet = sheet;
     button.ariaHasPopup = 'dialog';
@@ -128,18 +97,17 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
     makeSpan('pbar-name', phoneName(shell), date && dateAfterName(date)),
   );
   title.title = sheetNames.nav;
-  const thisPage = pageSheet(shell);
   const openFind = () => {
-    putPhoneSheetAway(shell);
+    closePhoneSheet();
     openFindPalette(shell);
   };
   const find = makeButton('pbar-btn', openFind, buildIcon(iconPaths.search, 20));
   find.ariaLabel = 'Find anything';
-  const hasDot = phoneMenu(shell).some(({ dot }) => dot);
-  const bar = makeDiv(
+  const hasDot = answer(() => phoneMenu(shell).some(({ dot }) => dot));
+  return makeDiv(
     'pbar',
     title,
-    thisPage.length > 0 && sheetButton('page', 'pbar-btn', sheetNames.page, '⋯'),
+    answer(() => hasPageSheet(shell)) && sheetButton('page', 'pbar-btn', sheetNames.page, '⋯'),
     find,
     sheetButton(
       'me',
@@ -149,21 +117,19 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
       hasDot && makeSpan('rail-dot'),
     ),
   );
-
-  const content = { nav: () => pagesSheet(shell), page: () => thisPage, me: () => meSheet(shell) };
-  return makeDiv('pbar-wrap', saveWarning(shell), bar, open && buildPhoneSheet(shell, open, content[open]()));
 }
 
 /** Draws the bar above the page on a phone: the page's title, from which the sheets open. */
 export function renderPhoneBar(shell: ShellCore): void {
   watchScrollForPhoneBar();
-  document.documentElement.classList.toggle('pbar-open', cells.phoneSheetMode !== undefined);
-  setChildren(shell.sidebar, buildPhoneTopBar(shell));
-  drawnSheet = cells.phoneSheetMode;
-  followKeys(shell);
-  if (!drawnSheet) return;
+  const sheet = openPhoneSheet();
+  document.documentElement.classList.toggle('pbar-open', sheet !== undefined);
+  const bar = part('bar', () => buildPhoneTopBar(shell));
+  const scrim = sheet && part(`sheet ${sheet}`, () => buildPhoneSheet(shell, sheet));
+  const content = [saveWarning(shell), bar, scrim].filter((each) => each !== undefined);
+  placeChildren(shell.sidebar, [standingDiv('pbar-wrap', content)]);
+  if (!sheet) return;
   // What stands above the bar, as a warning does, pushes it down, and the sheet with it.
-  const bar = shell.sidebar.querySelector('.pbar');
-  const end = Math.round(bar?.getBoundingClientRect().bottom ?? 0);
+  const end = Math.round(bar.getBoundingClientRect().bottom);
   shell.sidebar.style.setProperty('--phone-bar-end', `${end}px`);
 }

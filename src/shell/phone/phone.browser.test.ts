@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { drawNow } from '#foundation/ui/following.ts';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
@@ -13,12 +14,13 @@ beforeEach(async () => {
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map((each) => each.textContent);
 
 test('the bar holds the first tabs around the +, and the sheet behind the face the others', () => {
-  const { shell, store } = openFrame();
+  const { store } = openFrame();
   expect(texts('.is-phonebar > button')).toEqual(['Do', 'Calendar', '', 'Notes', 'Orvane']);
   press('You and the app');
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant', 'Help', 'Trash']);
 
   store.updateSettings({ addButton: 'corner', tabsPhone: [{ id: 'trash' }, { id: 'help', hidden: true }] });
+  drawNow();
   expect(texts('.is-phonebar > button')).toEqual(['Trash', 'Do', 'Calendar', 'Notes', 'Orvane']);
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant']);
 });

@@ -8,7 +8,7 @@ import { canOpen } from '#shell/openers.ts';
 import { railButton, railModeButton, railToolButton } from '#shell/rail/rail-buttons.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { isModeTab } from '#shell/tables/tabs.ts';
-import { putPhoneSheetAway } from './phone-bar.ts';
+import { closePhoneSheet } from './phone-sheet.ts';
 import { type PhoneTabs, phoneTabs } from './phone-tabs.ts';
 
 const tabIconSize = 21;
@@ -20,9 +20,7 @@ function tabButton(shell: ShellCore, { coach }: PhoneTabs, tab: string): HTMLEle
     return railButton({ icon: 'assistant', label: 'Assistant', title, on, dot, onClick: open }, tabIconSize);
   }
   if (isModeTab(tab)) return railModeButton(shell, tab, tabIconSize);
-  const tool = railToolButton(shell, tab);
-  tool?.classList.add('is-tool');
-  return tool;
+  return railToolButton(shell, tab);
 }
 
 function addButton(shell: ShellCore, withAssistant: boolean): HTMLButtonElement {
@@ -42,6 +40,6 @@ export function buildPhoneTabBar(shell: ShellCore): HTMLElement {
   const add = tabs.center && canOpen('openNew') && addButton(shell, tabs.addCoach);
   const bar = makeDiv('rail is-phonebar', buttons.slice(0, 2), add, buttons.slice(2));
   // The bar stays in reach beside an open sheet, which has had its turn then.
-  bar.addEventListener('click', () => putPhoneSheetAway(shell), { capture: true });
+  bar.addEventListener('click', closePhoneSheet, { capture: true });
   return bar;
 }

@@ -1,7 +1,6 @@
 import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
 import { signOutChecked } from '#cloud/sign-out.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { initialsOf } from '#plan/settings/initials.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -39,7 +38,7 @@ export function personName({ store, sync }: Pick<ShellCore, 'store' | 'sync'>): 
 
 /** Signs out, asking first when changes would be lost by it. */
 export function signOut({ sync, store }: ShellCore): void {
-  if (sync) signOutChecked(sync, store, follow);
+  if (sync) signOutChecked(sync, store);
 }
 
 /** The person at the top of the rail, with a menu of what is theirs. */

@@ -27,8 +27,7 @@ function openTab(address: string): void {
 function flipTestFeatures(shell: ShellCore): void {
   const { store, current, query } = shell;
   store.updateSettings({ experimental: !experimentalOn(store.data) });
-  if (shell.allowed(current)) shell.rerender();
-  else shell.go('today', current === 'today' ? query : '');
+  if (!shell.allowed(current)) shell.go('today', current === 'today' ? query : '');
 }
 
 /** The copies of the application that the signed-in person works with; most have only the one that they use. */

@@ -3,7 +3,6 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { openFloating } from '#foundation/ui/floating.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { cells } from '#shell/cells.ts';
 
 /** Places to go to, under a heading. */
 export interface JumpGroup {
@@ -27,8 +26,11 @@ const scrollEdge = { top: 36, bottom: 24 };
 
 let swallowsClick = false;
 
+/** The list that a held button has opened. */
+let shown: { readonly list: HTMLElement; readonly close: () => void } | undefined;
+
 function closeJumpList(): void {
-  cells.jumpListPopup?.close();
+  shown?.close();
 }
 
 /**
@@ -71,10 +73,10 @@ export function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]):
     element: popup,
     anchor,
     onClose: () => {
-      cells.jumpListPopup = undefined;
+      shown = undefined;
     },
   });
-  cells.jumpListPopup = { element: list, close };
+  shown = { list, close };
   if (rises) list.scrollTop = list.scrollHeight;
 }
 
@@ -84,8 +86,8 @@ function jumpRowAt(x: number, y: number): HTMLElement | null | undefined {
 
 /** Marks the place under the finger, and scrolls on where the finger comes to an end of the list. */
 export function followJumpPointer(x: number, y: number): void {
-  const list = cells.jumpListPopup?.element;
-  if (!list) return;
+  if (!shown) return;
+  const { list } = shown;
   const { top, bottom } = list.getBoundingClientRect();
   if (y < top + scrollEdge.top) list.scrollTop -= scrollStep;
   else if (y > bottom - scrollEdge.bottom) list.scrollTop += scrollStep;

@@ -1,6 +1,6 @@
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
-import { part } from '#foundation/ui/parts.ts';
+import { ownState, part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
 import { bellState, toggleBell } from '#shell/bell/bell.ts';
@@ -34,7 +34,7 @@ export interface RailButton {
   on?: boolean;
   /** Marks that something waits there. */
   dot?: boolean | undefined;
-  className?: string;
+  className?: string | undefined;
   onClick: () => void;
 }
 
@@ -101,28 +101,33 @@ function trashTool(shell: ShellCore): HTMLElement | undefined {
   if (!button) return undefined;
   button.title = 'Trash — drop something here to delete it';
   button.ariaLabel = 'Trash';
-  framePieces.attachTrashDrop?.(button, shell.store, (message) => {
-    undoToast(shell.store, message);
-  });
+  framePieces.attachTrashDrop?.(button, shell.store, (message) => undoToast(shell.store, message));
   return button;
 }
 
+/** The button that syncs now, and turns until that is done. */
 function syncTool(shell: ShellCore): HTMLElement | undefined {
   if (!shell.sync && !shell.google) return undefined;
-  const button = railButton(
-    {
-      icon: 'sync',
-      label: 'Sync',
-      title: 'Sync now',
-      onClick: () => {
-        if (button.classList.contains('is-busy')) return;
-        button.classList.add('is-busy');
-        void syncNow(shell).finally(() => button.classList.remove('is-busy'));
+  return part('sync', () => {
+    const isBusy = ownState('busy', false);
+    const sync = async () => {
+      if (isBusy.value) return;
+      isBusy.value = true;
+      await syncNow(shell).finally(() => {
+        isBusy.value = false;
+      });
+    };
+    return railButton(
+      {
+        icon: 'sync',
+        label: 'Sync',
+        title: 'Sync now',
+        className: isBusy.value ? 'is-busy' : undefined,
+        onClick: () => void sync(),
       },
-    },
-    toolIconSize,
-  );
-  return button;
+      toolIconSize,
+    );
+  });
 }
 
 function findTool(shell: ShellCore): HTMLElement {

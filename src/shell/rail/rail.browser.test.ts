@@ -1,9 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
-import { cells } from '#shell/cells.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 
@@ -11,6 +10,8 @@ const pointer = (target: Element, type: string, x: number, y: number) =>
   target.dispatchEvent(
     new PointerEvent(type, { bubbles: true, cancelable: true, button: 0, clientX: x, clientY: y }),
   );
+
+const jumpList = () => document.querySelector('.jump');
 
 const middle = (element: Element) => {
   const { x, y, width, height } = element.getBoundingClientRect();
@@ -33,7 +34,7 @@ test('a held mode offers its places: letting go over one opens that and nothing 
   const [x, y] = middle(mode);
   const hold = async () => {
     pointer(mode, 'pointerdown', x, y);
-    await vi.waitFor(() => expect(cells.jumpListPopup).toBeDefined());
+    await expect.poll(jumpList).not.toBeNull();
   };
   await hold();
   const [toX, toY] = middle(button('Garden'));
@@ -41,14 +42,14 @@ test('a held mode offers its places: letting go over one opens that and nothing 
   expect(document.querySelector('.hot')?.textContent).toBe('Garden');
   pointer(mode, 'pointerup', toX, toY);
   mode.click();
-  expect([shell.current, shell.query, cells.jumpListPopup]).toEqual(['list', 'l-garden', undefined]);
+  expect([shell.current, shell.query, jumpList()]).toEqual(['list', 'l-garden', null]);
 
   // Who moves on before the list is there wants to scroll, and who presses shortly wants the mode.
   const again = button('Do', shell.railEl);
   pointer(again, 'pointerdown', x, y);
   pointer(again, 'pointermove', x, y + 12);
   await new Promise((resolve) => setTimeout(resolve, 450));
-  expect(cells.jumpListPopup).toBeUndefined();
+  expect(jumpList()).toBeNull();
   pointer(again, 'pointerup', x, y);
   again.click();
   expect(shell.current).toBe('today');

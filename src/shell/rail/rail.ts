@@ -1,6 +1,7 @@
 import './rail.css';
 import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { buildPhoneTabBar } from '#shell/phone/tab-bar.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -17,7 +18,7 @@ const panel =
   'M6.5 4.5h11A2.5 2.5 0 0 1 20 7v10a2.5 2.5 0 0 1-2.5 2.5h-11A2.5 2.5 0 0 1 4 17V7a2.5 2.5 0 0 1 2.5-2.5zM9 4.5v15';
 const panelIcons = { show: `${panel}M13 9l3 3-3 3`, hide: `${panel}M16 9l-3 3 3 3` };
 
-/** Hides the sidebar or shows it again. Nothing else changes with it, so it draws only itself. */
+/** Hides the sidebar or shows it again. */
 function sidebarToggle(): HTMLButtonElement {
   const isHidden = sidebarCollapsed();
   const button = railButton(
@@ -26,12 +27,7 @@ function sidebarToggle(): HTMLButtonElement {
       label: isHidden ? 'Show' : 'Hide',
       title: isHidden ? 'Show the sidebar' : 'Hide the sidebar',
       className: 'rail-side',
-      onClick: () => {
-        setSidebarCollapsed(!isHidden);
-        const next = sidebarToggle();
-        button.replaceWith(next);
-        next.focus();
-      },
+      onClick: () => setSidebarCollapsed(!isHidden),
     },
     18,
   );
@@ -53,7 +49,7 @@ function buildRail(shell: ShellCore): HTMLElement {
       'rail-modes',
       modes.map((id) => railModeButton(shell, id, modeIconSize)),
     ),
-    sidebarToggle(),
+    part('toggle', sidebarToggle),
     makeDiv(
       'rail-foot',
       tools.map((id) => railToolButton(shell, id)),

@@ -1,11 +1,13 @@
 import './links.css';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { giveFocusBack } from '#foundation/ui/focus.ts';
+import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
-import { cells, closeAddLinkPanel, openAddLinkPanel } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/cells.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -105,28 +107,53 @@ function renderAddLinkPanel(
   return panel;
 }
 
+const isAdding = new Remembered(false);
+/** The open panel. It stays the same through redraws, with everything typed in it. */
+let shown: HTMLElement | undefined;
+/** What it was opened from, which is to have the focus back. */
+let opener: ReturnType<typeof noteOpener>;
+
+/** Whether a link is being added among the others. */
+export function isAddingLink(): boolean {
+  return isAdding.value;
+}
+
+/** Shows the panel for a new link where links are listed. */
+export function openAddLinkPanel(): void {
+  isAdding.value = true;
+  opener = noteOpener();
+}
+
+function closeAddLinkPanel(): void {
+  isAdding.value = false;
+  shown = undefined;
+  opener = undefined;
+}
+
+onLeavePage(closeAddLinkPanel);
+
 /** The panel for a new link while it is open. */
 export function addLinkPanelIfOpen(
   store: PlanStore,
   pages: readonly LinkablePage[],
 ): HTMLElement | undefined {
-  if (!cells.addLinkPanelOpen) return undefined;
-  cells.addLinkPanel ??= renderAddLinkPanel(store, pages, () => {
-    const { addLinkOpener } = cells;
+  if (!isAddingLink()) return undefined;
+  shown ??= renderAddLinkPanel(store, pages, () => {
+    const openedFrom = opener;
     closeAddLinkPanel();
-    giveFocusBack(addLinkOpener);
+    drawNow();
+    giveFocusBack(openedFrom);
   });
-  return cells.addLinkPanel;
+  return shown;
 }
 
 /** Lets the person add a link: among the others in the sidebar, or over the page where the sidebar shows none. */
 export function startNewLink(shell: ShellCore): void {
   openAddLinkPanel();
-  if (cells.addLinkPanel?.checkVisibility()) return;
+  drawNow();
+  if (shown?.checkVisibility()) return;
   closeAddLinkPanel();
-  const panel = renderAddLinkPanel(shell.store, linkablePages(shell), () => {
-    close();
-  });
+  const panel = renderAddLinkPanel(shell.store, linkablePages(shell), () => close());
   const close = openSheet({
     kind: 'new-link-back',
     head: buildElement('h2', null, 'New link'),

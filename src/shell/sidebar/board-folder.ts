@@ -1,8 +1,8 @@
+import { answer } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { BoardFolder } from '#plan/document/board-types.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
 import { cells } from '#shell/cells.ts';
-import { askAtMoves } from '#shell/moves.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { bindFolderHeadDrop } from './board-drops.ts';
 import { colourPad } from './colour-pad.ts';
@@ -62,9 +62,7 @@ export function renderBoardFolder(
     if (open) noteOpened(id);
     store.updateBoardFolder(id, { open });
   };
-  const flip = () => {
-    setOpen(!isOpen);
-  };
+  const flip = () => setOpen(!isOpen);
 
   const icon = folderIconButton(
     folder,
@@ -75,7 +73,7 @@ export function renderBoardFolder(
       cells.folderTintFor = cells.folderTintFor === id ? undefined : id;
     },
   );
-  const { isHere, isRenaming, isTinting } = askAtMoves(() => ({
+  const { isHere, isRenaming, isTinting } = answer(() => ({
     isHere: shell.current === 'folder' && shell.query === id,
     isRenaming: cells.renamingFolderId === id,
     isTinting: cells.folderTintFor === id,

@@ -1,4 +1,5 @@
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
@@ -7,7 +8,6 @@ import type { BoardEntry } from '#plan/document/board-types.ts';
 import { cells } from '#shell/cells.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
-import { askAtMoves } from '#shell/moves.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { boardMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
@@ -73,7 +73,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   const { store, go } = shell;
   const { id, name, kind, route } = board;
   const icon = iconButton(shell, board);
-  const { isHere, isRenaming } = askAtMoves(() => ({
+  const { isHere, isRenaming } = answer(() => ({
     isHere: shell.current === route && shell.query === id,
     isRenaming: cells.renamingBoardId === id,
   }));
@@ -106,13 +106,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
 /** A list that was put away. */
 export function renderArchivedBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
   const { id, kind, name, route, archivedAt } = board;
-  const bringBack = makeButton(
-    'side-act is-steady',
-    () => {
-      shell.store.archiveBoard(kind, id, false);
-    },
-    '↩',
-  );
+  const bringBack = makeButton('side-act is-steady', () => shell.store.archiveBoard(kind, id, false), '↩');
   bringBack.title = `Bring ${name} back to the sidebar`;
   bringBack.ariaLabel = bringBack.title;
   return makeDiv(

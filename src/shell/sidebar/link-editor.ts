@@ -1,7 +1,6 @@
 import './links.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
@@ -25,7 +24,7 @@ let shown: { linkId: string; element: HTMLElement } | undefined;
 
 /** Changes the name of a link, and the address of one to the web. */
 export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement {
-  if (shown?.linkId === link.id && follow === follow) return shown.element;
+  if (shown?.linkId === link.id) return shown.element;
   const isWeb = link.targetType === 'link';
   const ownName = linkTarget(store, { ...link, label: null }).name;
   const name = textInput('Name', link.label ?? (isWeb ? '' : ownName));

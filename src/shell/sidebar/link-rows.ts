@@ -21,9 +21,7 @@ export function renderLinkIconSelect(store: PlanStore, link: Shortcut): HTMLSele
       class: 'cmp-input',
       'aria-label': `Icon of ${linkTarget(store, link).name}`,
       title: 'Give this link its own icon. “Icon…” puts back the default for its kind.',
-      onChange: () => {
-        store.setShortcutIcon(link.id, select.value || null);
-      },
+      onChange: () => store.setShortcutIcon(link.id, select.value || null),
     },
     buildElement('option', { value: '' }, 'Icon…'),
     [...linkIcons].map(([name, label]) => buildElement('option', { value: name }, label)),
@@ -56,13 +54,7 @@ export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const edit = makeButton('side-act', () => editLink(link), '✎');
   edit.title = 'Edit';
   edit.ariaLabel = `Edit ${name}`;
-  const remove = makeButton(
-    'side-act',
-    () => {
-      store.removeShortcut(link.id);
-    },
-    '×',
-  );
+  const remove = makeButton('side-act', () => store.removeShortcut(link.id), '×');
   remove.title = 'Remove the link. What it points at is untouched.';
   remove.ariaLabel = `Remove the link ${name}`;
   // The menu lies over its own sign, which says more in a narrow row than the word that is chosen.

@@ -2,10 +2,10 @@ import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
-import { cells, openAddLinkPanel } from '#shell/cells.ts';
+import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { addLinkPanelIfOpen, type LinkablePage } from './add-link-panel.ts';
+import { addLinkPanelIfOpen, type LinkablePage, openAddLinkPanel } from './add-link-panel.ts';
 import { renderLinkEditor } from './link-editor.ts';
 import { editLink, renderLinkIconSelect } from './link-rows.ts';
 
@@ -14,9 +14,7 @@ export function renderLinksSettingsCard(store: PlanStore, pages: readonly Linkab
   const row = (link: Shortcut) => {
     if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
     const { name, missing } = linkTarget(store, link);
-    const remove = () => {
-      store.removeShortcut(link.id);
-    };
+    const remove = () => store.removeShortcut(link.id);
     return makeDiv(
       'link-set-row',
       makeDiv(
@@ -29,13 +27,10 @@ export function renderLinksSettingsCard(store: PlanStore, pages: readonly Linkab
       makeButton('mini-btn', remove, 'Remove'),
     );
   };
-  const openPanel = () => {
-    openAddLinkPanel();
-  };
   return makeDiv(
     'link-set',
     store.shortcuts.map(row),
-    addLinkPanelIfOpen(store, pages) ?? makeButton('mini-btn', openPanel, '+ Add a link'),
+    addLinkPanelIfOpen(store, pages) ?? makeButton('mini-btn', openAddLinkPanel, '+ Add a link'),
   );
 }
 

@@ -5,7 +5,6 @@ import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
 import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
 import { cells } from '#shell/cells.ts';
-import { followMoves } from '#shell/moves.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { bindSidebarLevelDrop } from './board-drops.ts';
 import { addBoardFolder, renderBoardFolder } from './board-folder.ts';
@@ -82,7 +81,6 @@ function renderArchived(shell: ShellCore): HTMLElement | undefined {
   const boards = archivedBoards(shell.store.data);
   const [only, ...others] = boards;
   if (!only) return undefined;
-  followMoves();
   const isOpen = cells.archivedListsOpen;
   const header = makeButton(
     'side-archived',

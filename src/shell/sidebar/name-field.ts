@@ -1,4 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
+import { writingPlace } from '#foundation/ui/following.ts';
 
 /** A field in which something of the sidebar gets its name. */
 export interface NameFieldOptions {
@@ -30,6 +31,8 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
     'aria-label': label,
     autocomplete: 'off',
     spellcheck: 'false',
+    // It is there to be written in, also while nothing is.
+    [writingPlace]: '',
     // A press in it begins no drag of the row around it.
     onPointerDown: (event) => event.stopPropagation(),
     onMouseDown: (event) => event.stopPropagation(),

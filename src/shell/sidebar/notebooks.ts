@@ -80,9 +80,7 @@ function newNotebook({ store, go }: ShellCore): HTMLElement {
     label: 'Notebook name',
     onDone: (name) => {
       cells.namingNotebook = false;
-      if (!name) {
-        return;
-      }
+      if (!name) return;
       go(...notebookRoute(store.batch('Added a notebook', () => store.addNotepad(name))));
       // The field has gone; whoever went on to something else by a press stays there.
       setTimeout(() => {

@@ -51,7 +51,7 @@ function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefi
           className: 'nav-kid',
           label,
           title: label,
-          on: shell.current === route && shell.query === id,
+          on: answer(() => shell.current === route && shell.query === id),
           onClick: () => shell.go(route, id),
         }),
       ),
@@ -74,7 +74,7 @@ function drawPageRow(shell: ShellCore, page: string, name?: string): HTMLElement
       mark: entry && buildIcon(iconPaths[entry.icon], 16),
       label: name ?? shell.store.viewName(page, entry?.label ?? page),
       count: page === 'tasks' ? answer(() => allTasksBadgeCount(shell.store.data)) : undefined,
-      on: shell.current === page || pageOfRecord[shell.current] === page,
+      on: answer(() => shell.current === page || pageOfRecord[shell.current] === page),
       onClick: () => shell.go(page),
     }),
     // A page under another name shows its records by itself.

@@ -24,9 +24,7 @@ export function renderSidebarPillars({ store, current, query, go }: ShellCore): 
     row.dataset.pillar = id;
     bindDropTarget(row, {
       kind: 'task',
-      drop: (task) => {
-        store.fileTaskUnder(task.id, 'pillar', id);
-      },
+      drop: (task) => store.fileTaskUnder(task.id, 'pillar', id),
     });
     return movableRow(row, id, 'pillar');
   });
@@ -36,9 +34,7 @@ export function renderSidebarPillars({ store, current, query, go }: ShellCore): 
   bindSortableDrop(list, '[data-pillar]', {
     kind: 'pillar',
     accepts: ({ id }) => ids.includes(id),
-    drop: ({ id }, index) => {
-      store.reorderPillar(ids, id, index);
-    },
+    drop: ({ id }, index) => store.reorderPillar(ids, id, index),
   });
   return list;
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { drawNow } from '#foundation/ui/following.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
@@ -29,6 +30,7 @@ test('pages and links are put in order within their sections, whatever stands be
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   store.addShortcut('list', 'l-garden', { label: 'First' });
   store.addShortcut('link', 'https://example.com/');
+  drawNow();
   await drag('The week', 'Today', 0.2);
   expect(rowNames(section('Views')).slice(0, 2)).toEqual(['The week', 'Today']);
   await drag('example.com', 'First', 0.2);
@@ -61,11 +63,12 @@ test('All tasks tells how many tasks ask for a decision', () => {
   const count = () => shell.sidebar.querySelector('.nav-count')?.textContent;
   expect(count()).toBe('2');
   for (const { id } of store.data.tasks) store.deleteTask(id);
+  drawNow();
   expect(count()).toBeUndefined();
 });
 
 test('a section is folded alone, and opens for what is to be filled in within it', () => {
-  const { shell } = openFrame();
+  openFrame();
   press('Fold Views away');
   press('Fold Links away');
   expect(rowNames(section('Views'))).toEqual([]);
@@ -87,6 +90,7 @@ test('a dropped view stands where the gap was, in the folder of the gap', async 
   await drag('Two', 'Three', 0.8);
   expect(own()).toEqual(['Work', 'Four', 'One', 'Three', 'Two']);
   shell.store.undo();
+  drawNow();
   expect(own()).toEqual(['Work', 'Four', 'Two', 'One', 'Three']);
   await drag('One', 'Work', 0.5);
   expect(own()).toEqual(['Work', 'One', 'Four', 'Two', 'Three']);
@@ -161,8 +165,10 @@ test('a new link is typed where the person is, and a redraw leaves it', async ()
   const { shell, store } = openFrame();
   press('Create');
   write('Web address', 'example.com');
+  store.addShortcut('view', 'balance');
+  drawNow();
   press('Add link');
-  expect(rowNames(section('Links'))).toEqual(['example.com']);
+  expect(rowNames(section('Links'))).toEqual(['Balance', 'example.com']);
 
   // The sidebar of notes has no links.
   shell.go('notes');
@@ -170,6 +176,7 @@ test('a new link is typed where the person is, and a redraw leaves it', async ()
   write('Web address', 'example.org');
   press('Add link');
   expect(store.shortcuts.map(({ targetId }) => targetId)).toEqual([
+    'balance',
     'https://example.com/',
     'https://example.org/',
   ]);
@@ -195,12 +202,14 @@ test('a link follows the name of what it points at until it has its own, and out
   store.addShortcut('list', 'l-garden');
   store.addShortcut('link', 'https://example.com/');
   store.addShortcut('view', 'balance');
+  drawNow();
   const links = () => rowNames(section('Links'));
   expect(links()).toEqual(['Garden', 'example.com', 'Balance']);
 
   press('Edit Garden');
   press('Save');
   store.renameList('l-garden', 'Balcony');
+  drawNow();
   expect(links()[0]).toBe('Balcony');
 
   press('Edit example.com');
@@ -214,6 +223,7 @@ test('a link follows the name of what it points at until it has its own, and out
 
   store.data.lists = [];
   store.commit();
+  drawNow();
   press('Missing');
   expect(shell.current).toBe('today');
   press('Remove the link Missing');

@@ -1,14 +1,13 @@
 import './sidebar.css';
+import { answer } from '#foundation/reads.ts';
 import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { NavEntry } from '#plan/navigation/nav-order.ts';
-import { cells, openAddLinkPanel } from '#shell/cells.ts';
+import { cells } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { brandBlock } from '#shell/gates/brand-marks.ts';
-import { askAtMoves, followMoves } from '#shell/moves.ts';
 import { openNewItem } from '#shell/new-items.ts';
 import { canOpen } from '#shell/openers.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
@@ -25,7 +24,7 @@ import {
   sidebarSectionLabels,
   visibleSidebarSections,
 } from '#shell/tables/sections.ts';
-import { addLinkPanelIfOpen, linkablePages } from './add-link-panel.ts';
+import { addLinkPanelIfOpen, isAddingLink, linkablePages, openAddLinkPanel } from './add-link-panel.ts';
 import { renderCheckInsSidebar } from './check-ins.ts';
 import { renderLinkRow } from './link-rows.ts';
 import { listsHeadingButtons, renderSidebarLists } from './lists.ts';
@@ -57,7 +56,6 @@ function syncFoot({ sync, google }: ShellCore): HTMLElement | undefined {
 
 /** Help and Global Settings: their articles and sections. */
 function directory(shell: ShellCore, title: string, rows: Child): Child {
-  followMoves();
   return [brandBlock(), saveWarning(shell), sideHeading(title), rows, syncFoot(shell)];
 }
 
@@ -88,7 +86,7 @@ function modeSidebar(shell: ShellCore, ...content: Child[]): Child {
 
 function calendarSidebar(shell: ShellCore): Child {
   const { store, go } = shell;
-  const sync = () => void framePieces.syncCalendars?.(store).finally(follow);
+  const sync = () => void framePieces.syncCalendars?.(store);
   return framePieces.renderCalendarSidebar?.({ store, go, sync, month: true });
 }
 
@@ -121,7 +119,6 @@ function renderOrvaneSection(
     entry.kind === 'view' && planGroupOfPage(entry.viewId) === id ? [entry.viewId] : [],
   );
   if (pages.length === 0) return undefined;
-  followMoves();
   const section = foldableSection(shell, {
     id,
     title: label,
@@ -139,7 +136,6 @@ type SectionBuilder = (shell: ShellCore, entries: readonly NavEntry[]) => HTMLEl
 
 const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = {
   views(shell, entries) {
-    followMoves();
     const section = foldableSection(shell, {
       id: 'views',
       title: sidebarSectionLabels.views,
@@ -163,30 +159,24 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
     });
   },
   shared(shell) {
-    followMoves();
     const rows = sharedRows(shell);
     return (
       rows && foldableSection(shell, { id: 'shared', title: sidebarSectionLabels.shared, rows: () => rows })
     );
   },
   links(shell, entries) {
-    followMoves();
-    const { store } = shell;
-    const openPanel = () => {
-      openAddLinkPanel();
-    };
     const section = foldableSection(shell, {
       id: 'links',
       title: sidebarSectionLabels.links,
       buttons: headingButton(
         'New link',
         'A new link — to a list, a notebook, a pillar or a web page',
-        openPanel,
+        openAddLinkPanel,
       ),
-      isWaiting: cells.addLinkPanelOpen,
+      isWaiting: isAddingLink(),
       rows: () => [
         entries.map((entry) => entry.kind === 'shortcut' && renderLinkRow(shell, entry.shortcut)),
-        addLinkPanelIfOpen(store, linkablePages(shell)),
+        addLinkPanelIfOpen(shell.store, linkablePages(shell)),
       ],
     });
     bindNavDrop(shell, section, entries);
@@ -199,7 +189,7 @@ const directories = ['start', 'settings'] as const;
 
 /** The pages of a mode in sections, which follow the person each by itself. */
 function sectionsOf(shell: ShellCore, mode: 'do' | 'orvane'): (HTMLElement | undefined)[] {
-  const entries = askAtMoves(() => shell.navEntries(mode));
+  const entries = answer(() => shell.navEntries(mode));
   if (mode === 'orvane') {
     return planGroups.map((group) => part(group.id, () => renderOrvaneSection(shell, entries, group)));
   }
@@ -208,14 +198,13 @@ function sectionsOf(shell: ShellCore, mode: 'do' | 'orvane'): (HTMLElement | und
 }
 
 function sidebarContent(shell: ShellCore): Child {
-  const { page, mode } = askAtMoves(() => ({
+  const { page, mode } = answer(() => ({
     page: directories.find((id) => id === shell.current),
     mode: shell.mode,
   }));
   if (page === 'start') return directory(shell, 'Help', helpRows(shell));
   if (page === 'settings') return directory(shell, 'Global Settings', settingsRows(shell));
   if (mode === 'do' || mode === 'orvane') return modeSidebar(shell, sectionsOf(shell, mode));
-  followMoves();
   const content = { notes: renderNotebooks, calendar: calendarSidebar, coach: renderCheckInsSidebar };
   return modeSidebar(shell, content[mode](shell), syncFoot(shell));
 }

@@ -1,3 +1,4 @@
+import { answer } from '#foundation/reads.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
@@ -5,10 +6,11 @@ import { showFieldError } from '#foundation/ui/fields.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
-import { cells, closePhoneSheet, openNewViewField } from '#shell/cells.ts';
+import { cells } from '#shell/cells.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { openNewItem } from '#shell/new-items.ts';
 import { canOpen } from '#shell/openers.ts';
+import { closePhoneSheet } from '#shell/phone/phone-sheet.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { folderIcon } from './folder-icon.ts';
 import { viewMark } from './marks.ts';
@@ -25,11 +27,8 @@ export function viewsHeadingButtons(shell: ShellCore): Child {
     cells.renamingViewFolderId = store.addViewFolder().id;
   };
   const newView = () => {
-    if (canOpen('openNew')) {
-      openNewItem(shell, 'view');
-      return;
-    }
-    openNewViewField();
+    if (canOpen('openNew')) openNewItem(shell, 'view');
+    else cells.newViewFieldOpen = true;
   };
   return [
     headingButton(
@@ -54,17 +53,18 @@ function renderViewRename({ store }: ShellCore, { id, name }: Dashboard): HTMLIn
 }
 
 function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
-  const { store, current, query, go } = shell;
+  const { store, go } = shell;
   const { id, name } = view;
   if (cells.renamingViewId === id) {
     return movableRow(makeDiv('nav-row view-own-wrap', renderViewRename(shell, view)), id, 'view', true);
   }
+  const isShown = () => shell.current === 'views' && shell.query === id;
   const open = navRow({
     className: 'view-own',
     mark: viewMark(),
     label: name,
     title: `${name} — your view. Drag to reorder or into a folder, double-click to rename.`,
-    on: current === 'views' && query === id,
+    on: answer(isShown),
     onClick: () => go('views', id),
     onRename: () => {
       cells.renamingViewId = id;
@@ -81,7 +81,7 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
     className: 'side-act',
     onConfirm: () => {
       store.deleteDashboard(id);
-      if (query === id) go('today');
+      if (isShown()) go('today');
     },
   });
   return movableRow(makeDiv('nav-row view-own-wrap', open, remove), id, 'view');
@@ -119,9 +119,7 @@ function renderViewRows(shell: ShellCore, views: readonly Dashboard[], folderId:
   const here = views.map(({ id }) => id);
   bindSortableDrop(list, '.view-own-wrap', {
     kind: 'view',
-    drop: ({ id }, index) => {
-      placeView(shell, id, here, index, folderId);
-    },
+    drop: ({ id }, index) => placeView(shell, id, here, index, folderId),
   });
   return list;
 }
@@ -129,7 +127,6 @@ function renderViewRows(shell: ShellCore, views: readonly Dashboard[], folderId:
 /** The field in which a new view gets its name. */
 export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
   const field = nameField({
-    value: cells.newViewText,
     label: 'Name of the new view',
     placeholder: 'Name it — Money, Weekend, Deep work…',
     onDone: (name, isLeft) => {
@@ -139,7 +136,6 @@ export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
         return false;
       }
       cells.newViewFieldOpen = false;
-      cells.newViewText = '';
       if (name && !isTaken) {
         const { id } = store.addDashboard(name);
         cells.newPageMarks.add(id);
@@ -148,9 +144,6 @@ export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
       }
       return true;
     },
-  });
-  field.addEventListener('input', () => {
-    cells.newViewText = field.value;
   });
   return makeDiv('side-new', field);
 }
@@ -171,9 +164,7 @@ export function renderOwnViews(shell: ShellCore): Child {
   );
   bindSortableDrop(folderList, '.vfolder', {
     kind: 'vfolder',
-    drop: ({ id }, index) => {
-      store.moveViewFolder(id, index);
-    },
+    drop: ({ id }, index) => store.moveViewFolder(id, index),
   });
   return [
     folders.length > 0 && folderList,
