@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
+import { showLayers } from '#kit/layers.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
@@ -8,7 +9,7 @@ import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { renderBulkBar } from './bulk-bar.ts';
+import './bulk-bar.ts';
 import { clearTaskSelection, toggleTaskPicked } from './row/task-selection.ts';
 
 const today = '2026-03-02';
@@ -26,8 +27,7 @@ function pick(...tasks: Task[]) {
   const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
   const store = makeStore({ tasks, lists });
   for (const { id } of tasks) toggleTaskPicked(id);
-  const rerender = () => renderBulkBar({ store });
-  rerender();
+  showLayers(store);
   return store;
 }
 
@@ -102,7 +102,7 @@ test('on a phone a single task moves within its list by buttons', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   const store = makeStore({ tasks });
   toggleTaskPicked('t-first');
-  renderBulkBar({ store });
+  showLayers(store);
   vi.restoreAllMocks();
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();

@@ -1,5 +1,6 @@
 import './bulk-bar.css';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { type MoveDirection, sortableMove } from '#foundation/ui/drop-targets.ts';
 import {
@@ -10,7 +11,7 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -75,14 +76,22 @@ const orderMoves = [
   ['down', 'Move down'],
 ] as const;
 
-/** Moves a single task within its list where rows can't be dragged. */
-function bulkOrderButtons(ids: readonly string[]): Child {
+/** What moves the only picked task within its list, where rows can't be dragged. */
+function orderMove(ids: readonly string[], way: MoveDirection): (() => void) | undefined {
   const [id, ...others] = ids;
-  if (!id || others.length || !matchMedia(`${phoneWidthQuery}, (hover: none)`).matches) return null;
+  if (!id || others.length || !matchMedia(`${phoneWidthQuery}, (hover: none)`).matches) return undefined;
   const rows = document.querySelectorAll<HTMLElement>(`main [data-task="${CSS.escape(id)}"]`);
-  const moveOf = (row: HTMLElement, way: MoveDirection) => sortableMove(row, { kind: 'task', id }, way);
+  const moveOf = (row: HTMLElement, where: MoveDirection) => sortableMove(row, { kind: 'task', id }, where);
   const row = [...rows].find((each) => moveOf(each, 'up') || moveOf(each, 'down'));
-  if (!row) return null;
+  return row && moveOf(row, way);
+}
+
+/** The ways that the picked task can be moved now. Its place is known from the page, once that is drawn. */
+const openWays = new Remembered('');
+
+function bulkOrderButtons(ids: readonly string[]): Child {
+  const ways = openWays.value.split(' ');
+  if (!openWays.value) return null;
   return makeDiv(
     'bulk-acts',
     orderMoves.map(([way, label]) =>
@@ -91,8 +100,8 @@ function bulkOrderButtons(ids: readonly string[]): Child {
         {
           class: 'bulk-act',
           type: 'button',
-          disabled: !moveOf(row, way),
-          onClick: () => moveOf(row, way)?.(),
+          disabled: !ways.includes(way),
+          onClick: () => orderMove(ids, way)?.(),
         },
         label,
       ),
@@ -126,13 +135,7 @@ function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] 
 
 function barContent(store: PlanStore, ids: readonly string[]): Child {
   const { count, kinds } = summarizeSelection(store.data, ids);
-  const clear = makeButton(
-    'mini-btn',
-    () => {
-      forgetSelection();
-    },
-    'Clear',
-  );
+  const clear = makeButton('mini-btn', forgetSelection, 'Clear');
   clear.title = 'Esc';
   const list = makeButton(
     'mini-btn',
@@ -170,24 +173,23 @@ function takeBarAway(): void {
   document.querySelector('.bulk-bar')?.remove();
 }
 
-/** Shows what can be done to the picked tasks, as long as there are some. */
-export function renderBulkBar({ store }: Pick<ShellCore, 'store'>): void {
+/** Has a bar say what can be done to the picked tasks for as long as there are some. */
+export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
   if (!ids.length) {
     takeBarAway();
     return;
   }
+  openWays.value = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
+  if (document.querySelector('.bulk-bar')) return;
   document.documentElement.classList.add('is-selecting');
-  const shown = document.querySelector<HTMLElement>('.bulk-bar');
-  const bar = shown ?? buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
-  if (!shown) {
-    document.body.append(bar);
-    barHeight.observe(bar);
-  }
-  keepFocus(bar, () => setChildren(bar, barContent(store, ids)));
+  const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
+  document.body.append(bar);
+  barHeight.observe(bar);
+  keepFilled(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));
 }
 
-registerLayer(renderBulkBar);
+registerLayer(showBulkBar);
 // A gate that comes before the plan draws no layers.
 onLeavePage(takeBarAway);
 onEscape(() => {

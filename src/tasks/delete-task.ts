@@ -48,7 +48,7 @@ async function deleteAfterQuestions(
 
 /**
  * Deletes a task. It asks first when the task repeats, and when it is the only one on an event; `done` tells
- * whether the task is gone. `redraw` is called when its event has gone too.
+ * whether the task is gone.
  */
 export function deleteTaskFlow(store: PlanStore, taskId: string, done: (deleted: boolean) => void): void {
   void deleteAfterQuestions(store, taskId, done);

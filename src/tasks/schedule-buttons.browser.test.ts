@@ -6,6 +6,7 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { reminderPanel } from './pickers/reminder-panel.ts';
 import { openRepeatPicker } from './pickers/repeat-picker.ts';
@@ -25,15 +26,12 @@ const button = (name: string) =>
 const control = <Control extends HTMLElement = HTMLInputElement>(name: string) =>
   document.querySelector<Control>(`[aria-label="${name}"]`);
 
-/** The rows of a task, drawn anew after each change. */
+/** The rows of a task, which follow each change. */
 function showRows(fields: Partial<Task>) {
   const store = makeStore({ tasks: [makeTask('Water the plants', fields)] });
   const task = () => store.data.tasks[0] ?? makeTask('');
-  const draw = () => {
-    const rows = taskTimeRows(store, task());
-    document.body.replaceChildren(...rows.map(([, row]) => row));
-  };
-  draw();
+  const rows = () => taskTimeRows(store, task()).map(([, row]) => row);
+  document.body.replaceChildren(followedDiv('', rows));
   const bars = () =>
     [...document.querySelectorAll('.tri')].map((bar) =>
       [...bar.children]

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
-import { setChildren } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -42,8 +42,7 @@ test('a deadline is set, typed without a redraw at every digit, and taken off wi
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({ tasks: [makeTask('Milk')] });
   const task = store.data.tasks[0] ?? makeTask('');
-  const draw = () => setChildren(document.body, deadlineField(store, task));
-  draw();
+  showInParts(document.body, () => deadlineField(store, store.data.tasks[0] ?? task));
   press('+ Deadline');
   expect(task.deadline).toBe('2026-03-04');
   expect(document.activeElement?.ariaLabel).toBe('Deadline date');

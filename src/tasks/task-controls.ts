@@ -4,6 +4,7 @@ import type { Impact } from '#foundation/basic-types.ts';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { bindRadioKeys } from '#foundation/ui/focus.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { impactCube } from '#foundation/ui/impact.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactLevels } from '#plan/tasks/impact.ts';
@@ -14,7 +15,7 @@ import { settledField } from './settled-field.ts';
 /** How long tasks are said to take, in minutes. */
 export const durationChoices: readonly number[] = [5, 10, 15, 20, 30, 45, 60, 90, 120, 180, 240];
 
-/** Lets the person choose an impact; the mark moves at once, without a redraw. */
+/** Lets the person choose an impact; the mark moves by itself, also where nothing is drawn again for it. */
 export function impactSegments(
   current: Impact | '' | null | undefined,
   onPick: (impact: Impact) => void,
@@ -80,15 +81,14 @@ export function durationSelect(store: PlanStore, task: Task): HTMLSelectElement 
 /** The day, and if wanted the time, by which a task must be done. */
 export function deadlineField(store: PlanStore, task: Task): HTMLElement {
   const { id, deadline, deadlineTime } = task;
-  const set = (day: string | null) => {
-    changeDeadline(store, id, day);
-  };
+  const set = (day: string | null) => changeDeadline(store, id, day);
   if (!deadline) {
     const add = makeButton(
       'mini-btn',
       () => {
         const place = add.closest('[role="dialog"]') ?? document;
         set(task.scheduledFor ?? todayKey());
+        drawNow();
         place.querySelector<HTMLElement>('.deadline-field input')?.focus();
       },
       '+ Deadline',
@@ -96,9 +96,9 @@ export function deadlineField(store: PlanStore, task: Task): HTMLElement {
     return add;
   }
 
-  const time = settledField('time', deadlineTime, 'Deadline time (optional)', (clock) => {
-    changeTask(store, id, 'Changed the deadline', { deadlineTime: clock });
-  });
+  const time = settledField('time', deadlineTime, 'Deadline time (optional)', (clock) =>
+    changeTask(store, id, 'Changed the deadline', { deadlineTime: clock }),
+  );
   time.title = 'Optional — leave empty for the end of the day';
   const remove = makeButton('icon-btn', () => set(null), '×');
   remove.title = remove.ariaLabel = 'Remove the deadline';

@@ -81,16 +81,13 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
     title,
   };
   if (isFuture) return buildElement('span', face, dayNumber(day));
-  const press = () => {
-    cycleHabitDay(store, habit, day);
-  };
   return buildElement('button', {
     ...face,
     type: 'button',
     'aria-label': title,
     // Shown by the style sheet: the name says all that they do.
     dataset: { number: dayNumber(day), mark: mark || null },
-    onClick: press,
+    onClick: () => cycleHabitDay(store, habit, day),
   });
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit } from '#kit/plans.ts';
 import { buttonsNamed, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -13,7 +14,7 @@ const today = '2026-04-16';
 
 beforeEach(() => document.body.replaceChildren());
 
-/** Shows a habit called Run on a day, and draws it anew after every press. */
+/** Shows a habit called Run on a day, as a page does. */
 function show(
   fields: Partial<Habit> = {},
   marks: [day: string, state: HabitEntry['state']][] = [],
@@ -26,8 +27,7 @@ function show(
   const store = makeStore({ habits: [habit], habitEntries });
   const page = document.createElement('main');
   document.body.append(page);
-  const draw = () => page.replaceChildren(render(store, habit, day));
-  draw();
+  showInParts(page, () => render(store, habit, day));
   return store;
 }
 

@@ -55,9 +55,7 @@ function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
 /** What may help with a habit that is hard to keep, or how long it rests; nothing when it goes well. */
 export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const { id, pausedUntil } = habit;
-  const update = (says: string, changes: Changes<Habit>) => () => {
-    changeHabit(store, id, says, changes);
-  };
+  const update = (says: string, changes: Changes<Habit>) => () => changeHabit(store, id, says, changes);
   if (isHabitPaused(habit)) {
     const until = pausedUntil && pausedUntil !== pauseForever ? ` until ${shortDayLabel(pausedUntil)}` : '';
     const resume = update('Resumed the habit', { pausedFrom: null, pausedUntil: null });
@@ -135,9 +133,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
 export function graduationOffer(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const offer = habitGraduation(store.data, habit);
   if (!offer?.ready) return undefined;
-  const after = (says: string, run: () => void) => () => {
-    store.batch(says, run);
-  };
+  const step = (says: string, run: () => void) => () => store.batch(says, run);
   return panel(
     'Assistant suggests',
     offer.why,
@@ -145,12 +141,12 @@ export function graduationOffer(store: PlanStore, habit: Habit): HTMLElement | u
       'hab-remedy-acts',
       makeButton(
         'mini-btn is-main',
-        after('Graduated the habit', () => store.graduateHabit(habit.id)),
+        step('Graduated the habit', () => store.graduateHabit(habit.id)),
         'Graduate it',
       ),
       makeButton(
         'mini-btn',
-        after('Kept tracking the habit', () => store.keepTrackingHabit(habit.id)),
+        step('Kept tracking the habit', () => store.keepTrackingHabit(habit.id)),
         'Keep tracking',
       ),
     ),

@@ -55,9 +55,7 @@ export function habitLinksField(store: PlanStore, habit: Habit): HTMLElement {
     ids: pillarIdsOf(habit),
     inherited: list && { ids: pillarIdsOf(list), from: `From ${listLabel(data, list)}` },
     idsNow: () => pillarIdsOf(recordById(data.habits, id)),
-    onChange: (ids) => {
-      store.batch('Changed the pillars', () => store.setPillars('habit', id, ids));
-    },
+    onChange: (ids) => store.batch('Changed the pillars', () => store.setPillars('habit', id, ids)),
   });
   const link = (kind: string, linked: string, on: boolean) => {
     if (kind !== 'zone') {

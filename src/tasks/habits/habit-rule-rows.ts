@@ -141,9 +141,7 @@ function dailyTimes(rule: Rule<'fixed'> | Rule<'quota'>, set: SetRule): HTMLSele
 /** When a habit is asked for: its rule, its time and its reminder. */
 export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
   const rule = habitRule(habit);
-  const set: SetRule = (recurrence) => {
-    changeHabit(store, habit.id, 'Changed the rule', { recurrence });
-  };
+  const set: SetRule = (recurrence) => changeHabit(store, habit.id, 'Changed the rule', { recurrence });
   const words = makeDiv('hab-rule-words', describeHabitRule(rule));
 
   if (rule.kind === 'limit') {
@@ -161,9 +159,8 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
         ? quotaParts(rule, set)
         : afterParts(rule, set);
   const planDays = habit.planDays ?? [];
-  const setPlanDays = (days: Weekday[]) => {
+  const setPlanDays = (days: Weekday[]) =>
     changeHabit(store, habit.id, 'Changed the planned days', { planDays: sortedWeekdays(days) });
-  };
   const time = habitTime(habit);
   return [
     habitFieldRow('Repeat', [kindBar(rule, set), parts, words], { wide: true }),

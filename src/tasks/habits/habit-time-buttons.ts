@@ -27,9 +27,8 @@ const noReminder = { remind: false, remindOffset: null };
 
 /** The time of day of a habit. Without one there is nothing to remind of. */
 export function habitTimeTriButtons(store: PlanStore, habit: Habit, time: ClockTime | null): HTMLElement {
-  const pick = (at: ClockTime | null) => {
+  const pick = (at: ClockTime | null) =>
     changeHabit(store, habit.id, 'Changed the time', { at, ...(!at && noReminder) });
-  };
   return timeChoiceBar(store.data.settings, time, pick, 'Any time that day');
 }
 

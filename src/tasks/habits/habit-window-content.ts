@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { firstCharacter } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
@@ -37,31 +38,30 @@ export interface HabitWindowHooks {
   isNew: boolean;
 }
 
-/** Renames a habit; its letter follows unless the new name begins with it, too. */
-function renameHabit(store: PlanStore, { id, label, letter }: Habit, name: string): boolean {
-  if (!name || name === label) return false;
+/** Renames a habit, if the name is another; its letter follows unless the new name begins with it, too. */
+function renameHabit(store: PlanStore, habitId: string, name: string): void {
+  const habit = recordById(store.data.habits, habitId);
+  if (!habit || !name || name === habit.label) return;
+  const { letter } = habit;
   const isKept = letter && name.toLowerCase().startsWith(letter.toLowerCase());
-  changeHabit(store, id, 'Renamed the habit', {
+  changeHabit(store, habitId, 'Renamed the habit', {
     label: name,
     ...(!isKept && { letter: firstCharacter(name).toUpperCase() }),
   });
-  return true;
 }
 
-/** Stores what was typed as the description, and tells whether there was anything. */
-function storeDescription(store: PlanStore, habitId: string, field: HTMLTextAreaElement): boolean {
+/** Stores what was typed as the description, if anything was. */
+function storeDescription(store: PlanStore, habitId: string, field: HTMLTextAreaElement): void {
   const text = recordById(store.data.habits, habitId) && typedSince(field);
-  if (text === undefined) return false;
+  if (text === undefined) return;
   changeHabit(store, habitId, 'Changed the description', { description: text || undefined });
-  return true;
 }
 
 /** Stores a name and a description that are still being typed, without drawing anything. */
 export function flushHabitTyping(store: PlanStore, habitId: string, root: ParentNode): void {
-  const habit = recordById(store.data.habits, habitId);
   const name = root.querySelector<HTMLInputElement>('input.tw-title');
   const text = root.querySelector<HTMLTextAreaElement>('.tw-note');
-  if (habit && name) renameHabit(store, habit, typedSince(name)?.trim() ?? '');
+  if (name) renameHabit(store, habitId, typedSince(name)?.trim() ?? '');
   if (text) storeDescription(store, habitId, text);
 }
 
@@ -69,13 +69,8 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   const { id, label, letter, pinned = false } = habit;
   const { data } = store;
   const pillar = pillarById(data, pillarOfHabit(data, habit) ?? pillarIdsOf(habit)[0]);
-  const name = renameableLabel(label, 'tw-title', (text) => {
-    const current = recordById(store.data.habits, id);
-    current && renameHabit(store, current, text);
-  });
-  const pin = priorityPinToggle(pinned, () => {
-    store.setHabitPinned(id, !pinned);
-  });
+  const name = renameableLabel(label, 'tw-title', (text) => renameHabit(store, id, text));
+  const pin = priorityPinToggle(pinned, () => store.setHabitPinned(id, !pinned));
   const close = makeButton('icon-btn tw-x', hooks.cancel, '×');
   close.title = close.ariaLabel = 'Close';
   const glyph = buildElement(
@@ -91,16 +86,15 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
 }
 
 function about(store: PlanStore, { id, description }: Habit): HTMLElement {
-  const field = descriptionField(description, 3, () => {
-    storeDescription(store, id, field);
-  });
+  const keep = storingShown(storeDescription);
+  const field = descriptionField(description, 3, () => keep(store, id, field));
   return field;
 }
 
 const sectionHead = (title: string) => buildElement('h3', { class: 'tw-head3' }, title);
 
 /** How the habit went, and what may help it. */
-function habitStory(store: PlanStore, habit: Habit, {}: HabitWindowHooks): HTMLElement {
+function habitStory(store: PlanStore, habit: Habit): HTMLElement {
   const stats = habitStats(store.data, habit);
   return makeDiv(
     'hab-story',
@@ -143,10 +137,10 @@ function listField(store: PlanStore, habit: Habit): HTMLElement {
 
 /** Everything of a habit that can be set. */
 function habitSideFields(store: PlanStore, habit: Habit): HTMLElement[] {
-  const setImpact = impactSegments(impactOf(habit), (impact) => {
-    changeHabit(store, habit.id, 'Changed the impact', { impact });
-  });
-  const findTime = () => buildFindTimePanel(store, { kind: 'habit', habit });
+  const setImpact = impactSegments(impactOf(habit), (impact) =>
+    changeHabit(store, habit.id, 'Changed the impact', { impact }),
+  );
+  const findTime = () => buildFindTimePanel(store, habit);
   return [
     listField(store, habit),
     ...(impactEnabled(store.data) ? [habitFieldRow('Impact', setImpact)] : []),
@@ -162,9 +156,7 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   const isTracked = isHabitTracking(habit);
   const graduate = makeButton(
     'mini-btn',
-    () => {
-      store.batch('Graduated the habit', () => store.graduateHabit(habit.id));
-    },
+    () => store.batch('Graduated the habit', () => store.graduateHabit(habit.id)),
     isTracked ? 'Graduate' : 'Graduated',
   );
   graduate.title = 'Stop tracking it and keep the record. It moves to Graduated.';
@@ -183,7 +175,7 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
 export function habitWindowContent(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HTMLElement[] {
   const { isNew } = hooks;
   const isPhone = isPhoneWidth();
-  const story = habitStory(store, habit, hooks);
+  const story = habitStory(store, habit);
   const fields = makeDiv('tw-fields', isPhone && story, habitSideFields(store, habit));
   const names = mentionNames(store, 'habit', habit.id);
   const side = isNew

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { setClockPrefs } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
@@ -16,12 +16,8 @@ import { closeHabitWindow, openHabitWindow } from './habit-window.ts';
 // A Thursday; its week begins on Monday the 13th.
 const today = '2026-04-16';
 
-const rerender = vi.fn();
 beforeEach(() => document.body.replaceChildren());
-afterEach(() => {
-  closeHabitWindow();
-  rerender.mockClear();
-});
+afterEach(closeHabitWindow);
 
 type Records = Parameters<typeof makeStore>[0];
 

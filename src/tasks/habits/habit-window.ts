@@ -28,13 +28,11 @@ export function openHabitWindow(
   const current = () => recordById(store.data.habits, habitId);
   if (!current()) return;
 
-  const leave = () => {
-    closeHabitWindow();
-  };
   const cancel = () => {
     closeHabitWindow();
-    if (isNew) store.discard(() => store.deleteHabit(habitId));
-    if (isNew) undoToast(store, 'Discarded');
+    if (!isNew) return;
+    store.discard(() => store.deleteHabit(habitId));
+    undoToast(store, 'Discarded');
   };
   const remove = () => {
     closeHabitWindow();
@@ -46,13 +44,13 @@ export function openHabitWindow(
     label: () => current()?.label ?? '',
     draw: () => {
       const habit = current();
-      return habit && habitWindowContent(store, habit, { cancel, save: leave, remove, isNew });
+      return habit && habitWindowContent(store, habit, { cancel, save: closeHabitWindow, remove, isNew });
     },
     flush: () => {
       if (window) flushHabitTyping(store, habitId, window.element);
     },
     cancel,
-    onGone: leave,
+    onGone: closeHabitWindow,
     home: () => document.querySelector(`[data-habit="${CSS.escape(habitId)}"] button`),
   });
   openWindow = window;

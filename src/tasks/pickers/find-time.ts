@@ -1,16 +1,16 @@
 import './find-time.css';
 import { clockText, dayNameShort, relativeDay, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { findFreeTime } from '#plan/calendar/free-time.ts';
 import type { SchedulableItem } from '#plan/calendar/scheduling-preferences.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
 import { habitPlanDays } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { changeHabit } from '#tasks/habits/change-habit.ts';
-
-// What a search has said, until it is shown once: the search redraws the window it was asked from.
-const messages = new Map<string, string>();
 
 /** Whether the person is on a page that is about today alone. */
 function onTodayRoute(): boolean {
@@ -41,28 +41,26 @@ export function findTimeFor(store: PlanStore, item: SchedulableItem): string {
   return `Scheduled ${when} — ${why}.${late ? ' That is after its deadline.' : ''}`;
 }
 
-/** The button that finds a time, with what it said; for a habit also where it may be placed. */
-export function buildFindTimePanel(store: PlanStore, item: SchedulableItem): HTMLElement {
-  const { id } = item.kind === 'habit' ? item.habit : item.task;
-  const message = messages.get(id);
-  messages.delete(id);
+/** The button that finds a time for a habit, with what came of it, and where the habit may be placed. */
+export function buildFindTimePanel(store: PlanStore, habit: Habit): HTMLElement {
+  // It holds for the habit as it was then.
+  const factsOf = () => JSON.stringify(recordById(store.data.habits, habit.id));
+  const found = ownState<{ says: string; facts: string } | undefined>('found time', undefined);
   const find = makeButton(
     'mini-btn',
     () => {
-      messages.set(id, findTimeFor(store, item));
+      const says = findTimeFor(store, { kind: 'habit', habit });
+      found.value = { says, facts: factsOf() };
     },
     'Find a time',
   );
   find.title = onTodayRoute() ? 'Find a free time today' : 'Find the next free time in its dedicated zones';
-  const said = message && makeSpan('find-time-says', message);
+  const said = found.value?.facts === factsOf() && makeSpan('find-time-says', found.value.says);
   if (said) said.role = 'status';
-  return makeDiv('find-time', find, said, item.kind === 'habit' && placeSwitch(store, item.habit));
+  return makeDiv('find-time', find, said, placeSwitch(store, habit));
 }
 
-function placeSwitch(
-  store: PlanStore,
-  { id, outsideZones }: Extract<SchedulableItem, { kind: 'habit' }>['habit'],
-): HTMLElement {
+function placeSwitch(store: PlanStore, { id, outsideZones }: Habit): HTMLElement {
   const isAnywhere = outsideZones !== false;
   return buildSwitchSelect({
     label: 'Where it goes',
@@ -70,8 +68,7 @@ function placeSwitch(
     onWord: 'Anytime',
     offWord: 'Its zones only',
     title: 'Link it to a dedicated zone under Linked to. Anytime: its zones first, then open time.',
-    flip: () => {
-      changeHabit(store, id, 'Changed where it goes', { outsideZones: isAnywhere ? false : undefined });
-    },
+    flip: () =>
+      changeHabit(store, id, 'Changed where it goes', { outsideZones: isAnywhere ? false : undefined }),
   });
 }

@@ -6,12 +6,7 @@ import { canLinkKinds, type LinkTarget, linkKindLabels } from '#plan/links/objec
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Lets the person link more to a record, one thing after the other. */
-export function openObjectLinkPicker(
-  store: PlanStore,
-  target: LinkTarget,
-  title: string,
-  done?: () => void,
-): void {
+export function openObjectLinkPicker(store: PlanStore, target: LinkTarget, title: string): void {
   const candidates = new Map(
     linkCandidates(store.data, target).map((candidate) => [`${candidate.kind}:${candidate.id}`, candidate]),
   );
@@ -23,7 +18,7 @@ export function openObjectLinkPicker(
     const picked = candidates.get(id);
     if (picked) store.setObjectLink(target, picked, true);
   };
-  openLinkPicker(title, options, link, done);
+  openLinkPicker(title, options, link);
 }
 
 /** Everything that is linked to a record, with the ways to change that. */
@@ -31,9 +26,7 @@ export function linkChips(store: PlanStore, target: LinkTarget, title = 'Link'):
   const chips = objectLinksOf(store.data, target).flatMap((linked) => {
     const label = linkTargetName(store.data, linked);
     if (!label) return [];
-    const unlink = () => {
-      store.setObjectLink(target, linked, false);
-    };
+    const unlink = () => store.setObjectLink(target, linked, false);
     const kind = linkKindLabels[linked.kind];
     return linkChip({ label, kind }, canLinkKinds(target, linked) ? unlink : undefined);
   });

@@ -74,9 +74,9 @@ export function renderListsPick(
 
 /** Chooses which lists feed a place, such as the page "today" or the view "view:<id>". */
 export function renderPlaceListsPick(store: PlanStore, place: string): HTMLElement {
-  return renderListsPick(store.data, listPlacement(store.data, place), (placement) => {
-    store.setPlaceLists(place, placement);
-  });
+  return renderListsPick(store.data, listPlacement(store.data, place), (placement) =>
+    store.setPlaceLists(place, placement),
+  );
 }
 
 /** Chooses which notebooks feed a place. */
@@ -85,7 +85,7 @@ export function renderPlaceNotebooksPick(store: PlanStore, place: string): HTMLE
   const items = sortedBy(store.notepads, ({ order }) => order, compareKeys)
     .filter(({ secluded }) => !secluded)
     .map(({ id, name, glyph }) => ({ id, label: name, mark: renderGlyph(glyph || '📓', undefined, 14) }));
-  return placePick('Notebooks', notebookPlacement(data, place), [{ items }], (placement) => {
-    store.setPlaceNotebooks(place, placement);
-  });
+  return placePick('Notebooks', notebookPlacement(data, place), [{ items }], (placement) =>
+    store.setPlaceNotebooks(place, placement),
+  );
 }

@@ -103,9 +103,8 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
   if (!day && task.status === 'done') return null;
   const openMenu = (chip: HTMLElement) => {
     const current = currentDateChoice(task);
-    const choose = (choice: string, picked?: string | null) => {
+    const choose = (choice: string, picked?: string | null) =>
       applyDateChoice(store, task.id, choice, picked);
-    };
     openRowMenu({
       anchor: chip,
       head: 'When',
@@ -146,9 +145,7 @@ function deadlineTitle(deadline: string, plannedFor: string | null): string {
 function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement {
   const { scheduledFor } = task;
   const isTight = deadline <= todayKey() || (scheduledFor !== null && scheduledFor > deadline);
-  const set = (day: string | null) => {
-    changeDeadline(store, task.id, day);
-  };
+  const set = (day: string | null) => changeDeadline(store, task.id, day);
   return pressChip(
     isTight ? 'm-due is-tight' : 'm-due',
     deadlineTitle(deadline, scheduledFor),

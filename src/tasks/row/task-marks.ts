@@ -48,14 +48,9 @@ export function priorityPinButton(
   kind: 'task' | 'note',
   id: string,
   on: boolean,
-  onChange?: () => void,
   icon?: Child,
 ): HTMLButtonElement {
-  const press = () => {
-    store.setStarred(kind, id, !on);
-    onChange?.();
-  };
-  return priorityPinToggle(on, press, icon);
+  return priorityPinToggle(on, () => store.setStarred(kind, id, !on), icon);
 }
 
 /** The mark in a tick; its path counts as one long, so that a style can draw it in. */

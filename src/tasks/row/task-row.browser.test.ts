@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -18,14 +19,14 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Shows all tasks of a plan as a page does, which is drawn anew after every change. */
+/** Shows all tasks of a plan as a page does, which follows every change. */
 function showRows(store: PlanStore, options: TaskRowOptions = {}): () => HTMLElement[] {
-  const draw = () =>
-    setChildren(
-      main,
+  showInParts(main, () =>
+    makeDiv(
+      '',
       store.data.tasks.map((task) => renderTaskRow(store, task, { ...options })),
-    );
-  draw();
+    ),
+  );
   return () => [...main.querySelectorAll<HTMLElement>('.task')];
 }
 

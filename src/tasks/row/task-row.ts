@@ -2,7 +2,6 @@ import './task-row.css';
 import { clockText } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
@@ -144,7 +143,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   deleteButton.ariaLabel = `Delete: ${title}`;
 
   const grip = options.drag !== false && dragGrip(task);
-  const pin = priorityPinButton(store, 'task', id, isStarred, follow, isStarred && pinIcon());
+  const pin = priorityPinButton(store, 'task', id, isStarred, isStarred && pinIcon());
   const states = { done: status === 'done', 'just-ticked': takeJustTicked(id), 'is-starred': isStarred };
   const row = makeDiv(
     ['task', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),

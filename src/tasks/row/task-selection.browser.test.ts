@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import {
@@ -16,7 +17,7 @@ const store = makeStore({ tasks: ['A', 'B', 'C', 'D', 'E'].map((title) => makeTa
 
 beforeEach(() => {
   document.body.append(main);
-  draw();
+  showInParts(main, drawRows);
 });
 afterEach(() => {
   vi.restoreAllMocks();
@@ -27,9 +28,9 @@ afterEach(() => {
   main.remove();
 });
 
-function draw(): void {
-  setChildren(
-    main,
+function drawRows(): HTMLElement {
+  return makeDiv(
+    '',
     store.data.tasks.map(({ id, title }) => {
       const row = makeDiv('', makeButton('tick', opened), title);
       row.addEventListener('click', opened);

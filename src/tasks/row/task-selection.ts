@@ -20,6 +20,7 @@ let isAfterLongPress = false;
 
 /** The picked tasks in the order of the plan; those that are gone are forgotten. */
 export function selectedTaskIds(store: Pick<PlanStore, 'data'>): string[] {
+  noteRead(changes);
   if (picked.size === 0) return [];
   const ids = store.data.tasks.flatMap(({ id }) => (picked.has(id) ? id : []));
   picked.clear();
@@ -33,6 +34,7 @@ export function isTaskPicked(id: string): boolean {
 }
 
 export function pickedTaskCount(): number {
+  noteRead(changes);
   return picked.size;
 }
 
@@ -43,6 +45,7 @@ export function toggleTaskPicked(id: string): void {
 
 /** Forgets the picked tasks; the anchor of ranges stays. */
 export function clearTaskSelection(): void {
+  if (picked.size === 0) return;
   picked.clear();
   changes.note();
 }

@@ -105,7 +105,7 @@ export function markTaskDone(store: PlanStore, taskId: string): boolean {
 
 /**
  * Marks an open task done from its row: the tick is drawn, then the title is struck through, or the row leaves when
- * done tasks are not shown there. `after` redraws.
+ * done tasks are not shown there.
  */
 export async function tickTaskAnimated(
   store: PlanStore,

@@ -1,6 +1,7 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import type { ItemThread } from './thread-access.ts';
 
 const mostNames = 6;
@@ -68,9 +69,10 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
   };
 }
 
-/** The field in which a comment is written. `onSent` is called once it was added. */
-export function commentBox(thread: ItemThread, names: readonly string[], onSent: () => void): HTMLDivElement {
+/** The field in which a comment is written. */
+export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDivElement {
   const { key = '' } = thread;
+  const keep = storingShown(keepBegun);
   const field = buildElement('textarea', {
     class: 'cmp-input th-input',
     rows: 2,
@@ -78,17 +80,16 @@ export function commentBox(thread: ItemThread, names: readonly string[], onSent:
     'aria-label': 'Comment',
     value: begunComments()[key] ?? '',
     onInput: () => {
-      if (key) keepBegun(key, field.value);
+      if (key) keep(key, field.value);
     },
   });
   const picker = mentionPicker(field, names);
   const send = () => {
     const text = field.value.trim();
     if (!text) return;
-    keepBegun(key, '');
+    keep(key, '');
     field.value = '';
     thread.add(text);
-    onSent();
   };
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Tab')) return;

@@ -111,7 +111,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     if (isOpen) releaseBack = pushOverlayHistory(goBack);
   };
   let releaseBack = pushOverlayHistory(goBack);
-  const _fillAgain = keepFilled(dialog, fill);
+  keepFilled(dialog, fill);
   requestAnimationFrame(() => scrim.classList.add('in'));
   if (isOpen && !dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
   return { element: dialog, close };

@@ -91,9 +91,7 @@ export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTML
       leave();
       location.hash = routeText('pillar', pillarId);
     },
-    onChange: (ids) => {
-      store.batch('Changed the pillars', () => store.setPillars('task', id, ids));
-    },
+    onChange: (ids) => store.batch('Changed the pillars', () => store.setPillars('task', id, ids)),
   });
   const link = (kind: string, linked: string, on: boolean) => {
     if (kind !== 'event') store.setLink('task', id, { kind, id: linked } as ItemLink, on);

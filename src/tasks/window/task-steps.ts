@@ -1,9 +1,14 @@
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/task-marks.ts';
+
+/** The last one of its kind in the frontmost place that shows the fields of a task. */
+const lastShown = (selector: string) =>
+  [...document.querySelectorAll<HTMLElement>(`:is(.tw, .tw-narrow) ${selector}`)].at(-1);
 
 /** A line behind the last step, which becomes one when something is written on it. */
 function emptyStep(add: (text: string) => void): HTMLLIElement {
@@ -31,15 +36,17 @@ function emptyStep(add: (text: string) => void): HTMLLIElement {
     const goesOn = event.key === 'Enter' && field.value.trim() !== '';
     finish(goesOn);
     if (goesOn) writeNextStep(add);
-    else document.querySelector<HTMLElement>('.tw .step-add')?.focus();
+    else lastShown('.step-add')?.focus();
   });
   return row;
 }
 
 /** Lets the person write one step after the other. */
 function writeNextStep(add: (text: string) => void): void {
+  // The step before is shown first: its drawing would take the new line away.
+  drawNow();
   const row = emptyStep(add);
-  document.querySelector('.tw .steps')?.append(row);
+  lastShown('.steps')?.append(row);
   row.querySelector('input')?.focus();
 }
 
@@ -47,12 +54,8 @@ function writeNextStep(add: (text: string) => void): void {
 export function taskSteps(store: PlanStore, task: Task): HTMLElement {
   const steps = sortedBy(task.steps ?? [], ({ order }) => order, compareKeys);
   const done = steps.filter((step) => step.done).length;
-  const change = (says: string, work: () => void) => () => {
-    store.batch(says, work);
-  };
-  const addNext = (text: string) => {
-    store.batch('Added a step', () => store.addStep(task.id, text));
-  };
+  const change = (says: string, work: () => void) => () => store.batch(says, work);
+  const addNext = (text: string) => store.batch('Added a step', () => store.addStep(task.id, text));
   const rows = steps.map((step) => {
     const tick = makeButton(
       'step-tick',
@@ -64,9 +67,8 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     tick.role = 'checkbox';
     tick.ariaChecked = String(step.done);
     tick.ariaLabel = step.text;
-    const rename = (text: string) => {
+    const rename = (text: string) =>
       store.batch('Changed a step', () => store.updateStep(task.id, step.id, { text }));
-    };
     const goOn = step === steps.at(-1) ? () => writeNextStep(addNext) : undefined;
     const text = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
     const remove = makeButton(
@@ -79,8 +81,9 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
   });
   const add = () => {
     store.batch('Added a step', () => store.addStep(task.id, 'A step'));
+    drawNow();
     // Its name is written over what it is called until then.
-    [...document.querySelectorAll<HTMLElement>('.tw .step-text')].at(-1)?.click();
+    lastShown('.step-text')?.click();
   };
   return buildElement(
     'section',

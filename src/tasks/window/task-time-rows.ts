@@ -45,26 +45,20 @@ export function taskTimeRows(
   const rows: [string, HTMLElement][] = [
     [
       'Day',
-      dayTriButtons(
-        day,
-        start,
-        (pickedDay, time) => {
-          planTask(store, id, pickedDay, pickedDay && time);
-        },
-        { late: day !== null && day < todayKey() && task.status === 'open', find },
-      ),
+      dayTriButtons(day, start, (pickedDay, time) => planTask(store, id, pickedDay, pickedDay && time), {
+        late: day !== null && day < todayKey() && task.status === 'open',
+        find,
+      }),
     ],
   ];
   if (day) {
-    const pick = (time: string | null) => {
-      planTask(store, id, day, time, 'Changed the time');
-    };
+    const pick = (time: string | null) => planTask(store, id, day, time, 'Changed the time');
     rows.push(['Time', timeChoiceBar(settings, start, pick)]);
   }
   if (day || remindAt) {
-    const control = reminderTriButtons({ ...task, repeats: Boolean(repeat) }, settings, (reminder) => {
-      changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null });
-    });
+    const control = reminderTriButtons({ ...task, repeats: Boolean(repeat) }, settings, (reminder) =>
+      changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null }),
+    );
     rows.push(['Reminder', control]);
   }
   if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)]);

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -54,20 +55,16 @@ export function showScheduleToast(text: string): void {
   showLightToast(text, scheduleToastMs, 'sched-toast');
 }
 
-/** Stores a title, and tells whether that changed anything. */
-function renameTask(store: PlanStore, taskId: string, title: string): boolean {
+/** Stores a title, unless that is what the task is called already. */
+function renameTask(store: PlanStore, taskId: string, title: string): void {
   const task = recordById(store.data.tasks, taskId);
-  if (!task || !title || title === task.title) return false;
-  changeTask(store, taskId, 'Renamed the task', { title });
-  return true;
+  if (task && title && title !== task.title) changeTask(store, taskId, 'Renamed the task', { title });
 }
 
-/** Stores what was typed as the description, and tells whether there was anything. */
-function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): boolean {
+/** Stores what was typed as the description, if anything was. */
+function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): void {
   const note = recordById(store.data.tasks, taskId) && typedSince(field);
-  if (note === undefined) return false;
-  changeTask(store, taskId, 'Changed the description', { note });
-  return true;
+  if (note !== undefined) changeTask(store, taskId, 'Changed the description', { note });
 }
 
 /** Stores a title and a description that are still being typed, without drawing anything. */
@@ -84,31 +81,29 @@ function windowHead({ store, task, options }: TaskView): HTMLElement {
   const title = renameableLabel(
     task.title,
     status === 'done' ? 'tpop-title tw-title is-done' : 'tpop-title tw-title',
-    (text) => {
-      // It may have been stored already by a drawing that took the field away.
-      renameTask(store, id, text);
-    },
+    (text) => renameTask(store, id, text),
   );
   const pin = priorityPinButton(store, 'task', id, Boolean(task.starred));
   pin.classList.add('tw-pin');
-  const afterSomeday = () => {
-    if (layout === 'narrow') return;
-    leave?.();
-  };
   const closeButton = makeButton('icon-btn tw-x', close, '×');
   closeButton.title = closeButton.ariaLabel = 'Close';
   return makeDiv(
     'tw-head',
     buildElement('h2', { class: 'tw-name-line' }, taskPillarDot(store.data, task), title),
     makeDiv('tw-where', taskPlaceText(store.data, task), doneBadge(task)),
-    makeDiv('tw-head-acts', pin, taskMoreMenu(store, task, { openFull, after: afterSomeday }), closeButton),
+    makeDiv(
+      'tw-head-acts',
+      pin,
+      taskMoreMenu(store, task, { openFull, after: layout === 'wide' ? leave : undefined }),
+      closeButton,
+    ),
   );
 }
 
 function description({ store, task, options }: TaskView): HTMLElement {
-  const field = descriptionField(task.note, options.layout === 'narrow' ? 3 : 5, () => {
-    storeDescription(store, task.id, field);
-  });
+  const keep = storingShown(storeDescription);
+  const rows = options.layout === 'narrow' ? 3 : 5;
+  const field = descriptionField(task.note, rows, () => keep(store, task.id, field));
   return field;
 }
 
@@ -122,18 +117,15 @@ function listRow({ store, task }: TaskView): HTMLElement {
 
 function planRows(view: TaskView): HTMLElement[] {
   const { store, task } = view;
-  const findTime = () => {
-    const says = findTimeFor(store, { kind: 'task', task });
-    showScheduleToast(says);
-  };
+  const findTime = () => showScheduleToast(findTimeFor(store, { kind: 'task', task }));
   const rows: [name: string, control: Child][] = [
     ...taskTimeRows(store, task, findTime),
     ['Deadline', deadlineField(store, task)],
   ];
   if (impactEnabled(store.data)) {
-    const pick = impactSegments(impactOf(task), (impact) => {
-      changeTask(store, task.id, 'Changed the impact', { impact });
-    });
+    const pick = impactSegments(impactOf(task), (impact) =>
+      changeTask(store, task.id, 'Changed the impact', { impact }),
+    );
     rows.unshift(['Impact', pick]);
   }
   if (taskParts.assigneeField) rows.push(['Assigned to', taskParts.assigneeField(store, task)]);
@@ -169,9 +161,7 @@ function footer({ store, task, options }: TaskView): HTMLElement {
       if (isDone || layout === 'narrow') left();
       undoToast(store, isDone ? 'Marked done' : 'Marked not done');
     },
-    broughtBack: () => {
-      undoToast(store, 'Brought back');
-    },
+    broughtBack: () => undoToast(store, 'Brought back'),
   });
   return foot;
 }

@@ -9,12 +9,8 @@ import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from './task-window.ts';
 
-const rerender = vi.fn();
 beforeEach(() => document.body.replaceChildren());
-afterEach(() => {
-  closeTaskWindow();
-  rerender.mockClear();
-});
+afterEach(closeTaskWindow);
 
 const pressOn = (element: Element | null) => {
   element?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));

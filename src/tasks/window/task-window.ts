@@ -29,8 +29,7 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
 
   const isOpen = () => openWindow === opened;
   const close = () => {
-    if (!isOpen()) return;
-    closeTaskWindow();
+    if (isOpen()) closeTaskWindow();
   };
   const save = () => {
     isNew = false;

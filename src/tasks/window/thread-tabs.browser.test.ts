@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
@@ -32,7 +33,7 @@ const host = () => document.querySelector('.th-host')?.textContent ?? '';
 test('deleted comments count for nothing, and the next window opens on the same tab', () => {
   const { source } = threadOf([comment('Hi', { deletedAt: '2026-03-03T16:00:00Z' })]);
   const show = (history = true) =>
-    document.body.replaceChildren(renderThreadTabs(['Fields'], source(), { history }));
+    document.body.replaceChildren(renderThreadTabs([makeDiv('', 'Fields')], source(), { history }));
   show();
   press('Comments');
   expect(host()).toContain('No comments yet.');
@@ -45,8 +46,7 @@ test('deleted comments count for nothing, and the next window opens on the same 
 
 test('comments are written, changed by their author only, and deleted', () => {
   const { source, comments } = threadOf([comment('Mine'), comment('Hers', { by: ana })]);
-  const redraw = vi.fn();
-  document.body.replaceChildren(threadPane('comments', source(), {}));
+  document.body.replaceChildren(threadPane('comments', source()));
   expect([buttonsNamed('Edit').length, buttonsNamed('Delete').length]).toEqual([1, 2]);
   press('Edit');
   write('Edit comment', 'Mine too');
@@ -60,7 +60,6 @@ test('comments are written, changed by their author only, and deleted', () => {
     'Hers',
     'gone',
   ]);
-  expect(redraw).toHaveBeenCalledTimes(3);
 
   document.body.replaceChildren(threadPane('comments', source(), { readOnly: true }));
   expect(document.querySelector('button, textarea')).toBeNull();

@@ -1,12 +1,8 @@
 import './thread-tabs.css';
-import {
-  buildElement,
-  type Child,
-  makeButton,
-  makeDiv,
-  makeSpan,
-  setChildren,
-} from '#foundation/ui/element.ts';
+import { Remembered, RememberedMap } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { followedDiv, standingDiv } from '#foundation/ui/parts.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
@@ -28,37 +24,27 @@ export interface ThreadOptions {
 type ThreadSource = () => ItemThread;
 
 // The next window opens on the tab that was chosen last.
-let lastThreadTab: ThreadTab = 'details';
+const lastThreadTab = new Remembered<ThreadTab>('details');
 
-// Comments that are being changed, by id: windows are drawn anew while somebody writes.
-const beingChanged = new Map<string, string>();
+/** Comments that are being changed, by id, each with its text as it is typed. */
+const beingChanged = new RememberedMap<string, { text: string }>();
 
-interface ThreadView extends ThreadOptions {
-  thread: ItemThread;
-  /** After a change: draws the owner, then the host of the list. */
-  changed: () => void;
-  /** Draws the host of the list only. */
-  redrawHost: () => void;
-}
-
-function editBox(view: ThreadView, { id }: Comment): HTMLDivElement {
+function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTMLDivElement {
   const field = buildElement('textarea', {
     class: 'cmp-input th-input',
     rows: 2,
     'aria-label': 'Edit comment',
-    value: beingChanged.get(id) ?? '',
-    onInput: () => beingChanged.set(id, field.value),
+    value: typed.text,
+    onInput: () => {
+      typed.text = field.value;
+    },
   });
-  const cancel = () => {
-    beingChanged.delete(id);
-    view.redrawHost();
-  };
+  const cancel = () => beingChanged.delete(id);
   const save = () => {
     const text = field.value.trim();
     if (!text) return;
     beingChanged.delete(id);
-    view.thread.edit?.(id, text);
-    view.changed();
+    edit?.(id, text);
   };
   return makeDiv(
     'th-compose',
@@ -71,32 +57,28 @@ function editBox(view: ThreadView, { id }: Comment): HTMLDivElement {
   );
 }
 
-function commentItem(view: ThreadView, comment: Comment): HTMLElement {
-  const { thread, readOnly } = view;
+function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): HTMLElement {
   const { by, at, editedAt, text, id } = comment;
   const isOwn = samePerson(by, thread.me);
   const canChange = !readOnly && thread.remove && (isOwn || thread.canDelete?.(comment));
+  const item = buildElement('li', {
+    class: by.ai ? 'th-c is-ai' : 'th-c',
+    dataset: { record: `comment:${id}` },
+  });
+  const typed = canChange && beingChanged.get(id);
+  if (typed) {
+    item.append(editBox(thread, id, typed));
+    return item;
+  }
   const change = () => {
-    beingChanged.set(id, text);
-    item.replaceChildren(editBox(view, comment));
-    item.querySelector('textarea')?.focus();
+    beingChanged.set(id, { text });
+    drawNow();
+    document.querySelector<HTMLElement>(`[data-record="comment:${CSS.escape(id)}"] textarea`)?.focus();
   };
   const actions = canChange && [
     isOwn && thread.edit && makeButton('th-act', change, 'Edit'),
-    makeButton(
-      'th-act',
-      () => {
-        thread.remove?.(id);
-        view.changed();
-      },
-      'Delete',
-    ),
+    makeButton('th-act', () => thread.remove?.(id), 'Delete'),
   ];
-  const item = buildElement('li', { class: by.ai ? 'th-c is-ai' : 'th-c' });
-  if (canChange && beingChanged.has(id)) {
-    item.append(editBox(view, comment));
-    return item;
-  }
   item.append(
     makeDiv(
       'th-meta',
@@ -109,22 +91,20 @@ function commentItem(view: ThreadView, comment: Comment): HTMLElement {
   return item;
 }
 
-function commentList(view: ThreadView): Child {
-  const comments = liveComments(view.thread.comments);
-  return [
-    comments.length
-      ? buildElement(
-          'ul',
-          { class: 'th-list' },
-          comments.map((comment) => commentItem(view, comment)),
-        )
-      : makeDiv('th-none', 'No comments yet.'),
-    !view.readOnly && commentBox(view.thread, view.names ?? [], view.changed),
-  ];
+function commentList(thread: ItemThread, { names = [], readOnly = false }: ThreadOptions): HTMLElement[] {
+  const comments = liveComments(thread.comments);
+  const list = comments.length
+    ? buildElement(
+        'ul',
+        { class: 'th-list' },
+        comments.map((comment) => commentItem(thread, comment, readOnly)),
+      )
+    : makeDiv('th-none', 'No comments yet.');
+  return readOnly ? [list] : [list, commentBox(thread, names)];
 }
 
-function historyList({ thread }: ThreadView): Child {
-  const entries = thread.history?.toReversed() ?? [];
+function historyList({ history }: ItemThread): HTMLElement {
+  const entries = history?.toReversed() ?? [];
   if (!entries.length) return makeDiv('th-none', 'No changes yet.');
   let day = '';
   const rows = entries.flatMap((entry) => {
@@ -144,31 +124,22 @@ function historyList({ thread }: ThreadView): Child {
   return buildElement('ul', { class: 'th-list' }, rows);
 }
 
-function viewOf(source: ThreadSource, options: ThreadOptions, redrawHost: () => void): ThreadView {
-  const changed = () => {
-    redrawHost();
-  };
-  return { ...options, thread: source(), changed, redrawHost };
-}
-
 /** Shows the fields of an item beside its comments and its history, one of them at a time. */
 export function renderThreadTabs(
-  content: readonly Child[],
+  content: readonly ChildNode[],
   source: ThreadSource,
   options: ThreadOptions & { cls?: string; history?: boolean } = {},
 ): HTMLDivElement {
   const { cls = 'tw-side-in', history = true } = options;
-  const host = makeDiv(`${cls} th-host`);
-  let chosen = lastThreadTab === 'history' && !history ? 'details' : lastThreadTab;
-
   const choose = (tab: ThreadTab) => {
-    chosen = lastThreadTab = tab;
-    draw();
+    lastThreadTab.value = tab;
+    drawNow();
     host.querySelector<HTMLElement>('.th-tab.is-on')?.focus({ preventScroll: true });
   };
   const draw = () => {
-    const view = viewOf(source, options, draw);
-    const count = liveComments(view.thread.comments).length;
+    const thread = source();
+    const chosen = lastThreadTab.value === 'history' && !history ? 'details' : lastThreadTab.value;
+    const count = liveComments(thread.comments).length;
     const tabs: [ThreadTab, string][] = [
       ['details', 'Details'],
       ['comments', count ? `Comments ${count}` : 'Comments'],
@@ -178,8 +149,12 @@ export function renderThreadTabs(
       const next = tabs[tabs.findIndex(([tab]) => tab === chosen) + by];
       if (next) choose(next[0]);
     };
-    setChildren(
-      host,
+    const shown: Record<ThreadTab, () => readonly ChildNode[]> = {
+      details: () => content,
+      comments: () => commentList(thread, options),
+      history: () => [historyList(thread)],
+    };
+    return [
       buildElement(
         'div',
         {
@@ -205,14 +180,13 @@ export function renderThreadTabs(
           ),
         ),
       ),
-      buildElement(
-        'div',
-        { class: 'th-body', role: 'tabpanel' },
-        chosen === 'details' ? content : chosen === 'comments' ? commentList(view) : historyList(view),
-      ),
-    );
+      // It stays scrolled to where it was, until another tab is chosen.
+      standingDiv(`th-body of-${chosen}`, shown[chosen](), (panel) => {
+        panel.role = 'tabpanel';
+      }),
+    ];
   };
-  draw();
+  const host = followedDiv(`${cls} th-host`, draw);
   return host;
 }
 
@@ -222,11 +196,7 @@ export function threadPane(
   source: ThreadSource,
   options: ThreadOptions = {},
 ): HTMLDivElement {
-  const host = makeDiv('th-host th-pane');
-  const draw = () => {
-    const view = viewOf(source, options, draw);
-    setChildren(host, which === 'comments' ? commentList(view) : historyList(view));
-  };
-  draw();
-  return host;
+  return followedDiv('th-host th-pane', () =>
+    which === 'comments' ? commentList(source(), options) : [historyList(source())],
+  );
 }
