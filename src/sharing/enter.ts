@@ -1,12 +1,11 @@
 // Sharing as the rest of the application knows it. Its screens load ahead of their use.
 import './people-to-mention.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { follow } from '#foundation/ui/following.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 import { incomingSharing } from './shared/incoming-shares.ts';
 
 /** Loads what tasks, boards and notebooks show of the people who have a part in them. */
@@ -21,6 +20,6 @@ whenShellStarts((shell) => {
   // The first page goes without these until they are there.
   aheadOfUse(async () => {
     await Promise.all([peoplePieces(), sharedPieces()]);
-    drawBetweenFields(follow)();
+    surroundings.note();
   });
 });

@@ -93,6 +93,7 @@ export class ShareBook {
 
   protected set st(state: ShareState) {
     this.#state = state;
+    this.#changes.note();
   }
 
   /** Tells of a change, and has it kept on the device: once for all that there are in one turn of the event loop. */
@@ -118,8 +119,7 @@ export class ShareBook {
 
   /** Takes over what another tab has found out. */
   protected follow(): void {
-    this.#state = readSharesState() ?? this.#state;
-    this.#changes.note();
+    this.st = readSharesState() ?? this.#state;
     this.#tell();
   }
 

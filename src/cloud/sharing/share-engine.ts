@@ -99,9 +99,10 @@ export class ShareEngine extends ShareOperations {
     }
     await this.#readPrefs(ask);
     this.lastError = '';
-    if (this.missing || !this.reached) this.emit();
+    const isNews = this.missing || !this.reached;
     this.missing = false;
     this.reached = true;
+    if (isNews) this.emit();
     // The next tab that makes a pass goes on from here.
     this.keep();
   }

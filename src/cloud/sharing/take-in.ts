@@ -93,7 +93,7 @@ export function applyToPlan(book: ShareBook, share: Share, row: SharedTask, base
     const { comments, history } = taken;
     store.mergeComments('task', id, data.comments, data.history);
     if (taken.comments === comments && taken.history === history) return;
-    // The store tells nobody of that change: it would neither get to the owner's other devices nor show on this one.
+    // The store tells no listener of that change: it would not get to the owner's other devices, nor to who looks for mentions.
     sync.markDirty();
     book.emit();
   });

@@ -1,4 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeNote, makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -24,12 +26,9 @@ test('of several files those are attached that can be, and a screenshot has a na
 
 test('a removed file comes back to its place with Undo, and can still be looked at', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
-  const _draw = () =>
-    document.body.replaceChildren(
-      renderAttachmentStrip(store, task) ?? '',
-      ...document.querySelectorAll('.toast'),
-    );
+  document.body.append(followedDiv('', () => [renderAttachmentStrip(store, task) ?? new Text()]));
   await attachFiles(store, task, [picture('one.gif'), picture('two.gif')]);
+  drawNow();
   press('Remove one.gif');
   expect(names(store)).toEqual(['two.gif']);
   press('Undo');

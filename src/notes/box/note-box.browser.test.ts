@@ -1,5 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Remembered } from '#foundation/reads.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeNote } from '#kit/plans.ts';
 import { choose, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -13,14 +15,19 @@ afterEach(() => document.body.replaceChildren());
 let boxes = 0;
 
 /** A box on the screen that keeps its settings, as one of a page does. */
-function openBox(store: PlanStore, config: BlockConfig = {}): Block {
-  const block: Block = { id: `box-${++boxes}`, kind: 'notepad', config };
-  const draw = () => document.body.replaceChildren(renderNoteBox({ store, saveConfig }, block));
+function openBox(store: PlanStore, first: BlockConfig = {}): Pick<Block, 'config'> {
+  const config = new Remembered(first);
+  const id = `box-${++boxes}`;
   const saveConfig = (changes: BlockConfig) => {
-    block.config = { ...block.config, ...changes };
+    config.value = { ...config.value, ...changes };
   };
-  draw();
-  return block;
+  const draw = () => [renderNoteBox({ store, saveConfig }, { id, kind: 'notepad', config: config.value })];
+  document.body.replaceChildren(followedDiv('', draw));
+  return {
+    get config() {
+      return config.value;
+    },
+  };
 }
 
 const write = async (words: string) => {
@@ -45,17 +52,22 @@ test('the first words in an empty box make a note, and the next ones go on with 
   expect(store.data.notes).toMatchObject([{ body: expect.stringContaining('!') }]);
 });
 
-test('a box that is drawn anew while somebody writes in it has the words of both devices', async () => {
+test('who writes in a box goes on while another device does, and then has the words of both', async () => {
   const store = makeStore({ notes: [makeNote('Plan', { html: '<p>Milk</p>', body: 'Milk' })] });
-  const block = openBox(store, { noteId: 'n-plan' });
-  document.querySelector<HTMLElement>('.rich-body')?.focus();
+  openBox(store, { noteId: 'n-plan' });
+  const text = document.querySelector<HTMLElement>('.rich-body');
+  text?.focus();
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}Bread');
   store.updateNote('n-plan', { html: '<p>Eggs</p><p>Milk</p>', body: 'Eggs\nMilk' });
-  document.body.replaceChildren(renderNoteBox({ store }, block));
-  const lines = () => [...document.querySelectorAll('.rich-body p')].map(({ textContent }) => textContent);
-  expect(lines()).toEqual(['Eggs', 'Milk', 'Bread']);
+  await userEvent.keyboard(' and');
   flushAllRichSaves();
-  expect(store.data.notes[0]?.body).toBe('Eggs\nMilk\nBread');
+  await userEvent.keyboard(' rye');
+  expect([document.activeElement, text?.textContent]).toEqual([text, 'MilkBread and rye']);
+  text?.blur();
+  const lines = () => [...document.querySelectorAll('.rich-body p')].map(({ textContent }) => textContent);
+  await expect.poll(lines).toEqual(['Eggs', 'Milk', 'Bread and rye']);
+  flushAllRichSaves();
+  expect(store.data.notes[0]?.body).toBe('Eggs\nMilk\nBread and rye');
 });
 
 test('a box whose note is gone shows another one', () => {

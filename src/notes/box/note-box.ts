@@ -1,4 +1,5 @@
 import './note-box.css';
+import { RememberedMap } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
@@ -25,8 +26,8 @@ export interface NoteBoxPlace {
   saveConfig?: ((config: BlockConfig) => void) | undefined;
 }
 
-// The notes that boxes have made of their first words, by block: the settings name them from the next drawing on.
-const boxNotes = new Map<string, string>();
+// The notes that boxes have made of their first words, by block: a page that can't be changed never names them.
+const boxNotes = new RememberedMap<string, string>();
 
 const editorKey = ({ id }: Block): string => `box:${id}:note`;
 
@@ -107,8 +108,7 @@ function emptyBox(
 ): HTMLElement {
   const show = () => {
     const config = picked(store, menu);
-    if (!config) return;
-    saveConfig?.(config);
+    if (config) saveConfig?.(config);
   };
   return makeDiv(
     'np-box is-empty',

@@ -1,4 +1,5 @@
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { answer, Changes, noteRead } from '#foundation/reads.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 
 /** What is typed in a line for new notes and not added yet. */
@@ -13,12 +14,17 @@ const key = 'orvane.notes.begun';
 let owner: string | undefined;
 let begun: Record<string, BegunNote> | undefined;
 
+/** What has come into a line in another way than by being typed there. */
+const broughtBack = new Changes();
+
 export const isBlankNote = ({ title, body }: BegunNote): boolean => !title.trim() && !body.trim();
 
 /** What was begun in a place. It outlasts redraws, and the tab where that is closed behind the person's back. */
 export function begunNote(place: string): BegunNote {
-  if (!begun || owner !== draftOwner()) {
-    owner = draftOwner();
+  noteRead(broughtBack);
+  const ownerNow = answer(draftOwner);
+  if (!begun || owner !== ownerNow) {
+    owner = ownerNow;
     const stored = Object.entries({ ...readStoredJson<Record<string, Partial<BegunNote>>>(key) });
     begun = Object.fromEntries(
       stored.map(([place, { title = '', body = '', isOpen = false }]) => [
@@ -36,4 +42,11 @@ export function keepBegunNotes(): void {
   const notes = Object.entries(begun ?? {}).filter(([, note]) => !isBlankNote(note));
   if (notes.length > 0) writeStoredJson(key, Object.fromEntries(notes));
   else removeStoredKey(key);
+}
+
+/** Puts words back into the line of a place, where they show again. */
+export function bringBackNote(place: string, words: BegunNote): void {
+  Object.assign(begunNote(place), words);
+  keepBegunNotes();
+  broughtBack.note();
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { button, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -8,9 +9,8 @@ import { renderNoteCompose } from './note-compose.ts';
 afterEach(() => document.body.replaceChildren());
 
 function open(store: PlanStore, notebookId?: string): void {
-  const draw = () =>
-    document.body.replaceChildren(renderNoteCompose(store, { notebookId }), document.createElement('button'));
-  draw();
+  const line = followedDiv('', () => [renderNoteCompose(store, { notebookId })]);
+  document.body.replaceChildren(line, document.createElement('button'));
 }
 const written = ({ data }: PlanStore) => data.notes.map(({ title, body }) => `${title}|${body}`);
 

@@ -4,11 +4,12 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { offerWordsBack } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type BegunNote, begunNote, isBlankNote, keepBegunNotes } from './begun-notes.ts';
+import { type BegunNote, begunNote, bringBackNote, isBlankNote, keepBegunNotes } from './begun-notes.ts';
 
 const longestTitle = 80;
 
@@ -27,7 +28,9 @@ export function renderNoteCompose(
   store: PlanStore,
   { notebookId }: { notebookId?: string | undefined } = {},
 ): HTMLElement {
-  const typed = begunNote(notebookId ?? '');
+  const place = notebookId ?? '';
+  const typed = begunNote(place);
+  const keepTyped = storingShown(keepBegunNotes);
 
   const title = buildElement('input', {
     class: 'note-compose-title',
@@ -39,7 +42,7 @@ export function renderNoteCompose(
     value: typed.title,
     onInput: () => {
       typed.title = title.value;
-      keepBegunNotes();
+      keepTyped();
     },
   });
   const body = buildElement('textarea', {
@@ -51,13 +54,13 @@ export function renderNoteCompose(
     value: typed.body,
     onInput: () => {
       typed.body = body.value;
-      keepBegunNotes();
+      keepTyped();
     },
   });
 
   const clear = () => {
     Object.assign(typed, { title: '', body: '', isOpen: false });
-    keepBegunNotes();
+    keepTyped();
     title.value = body.value = '';
     showMore();
   };
@@ -79,7 +82,7 @@ export function renderNoteCompose(
     // Leaving the line for the sketch would add them.
     clear();
     const done = (noteId: string | undefined) => {
-      if (!noteId) Object.assign(typed, words);
+      if (!noteId) bringBackNote(place, words);
       else if (words.body.trim()) store.updateNote(noteId, { body: words.body.trim() });
     };
     newSketchNote?.(store, done, { title: words.title, notebookId });
@@ -133,7 +136,7 @@ export function renderNoteCompose(
     clear();
     offerWordsBack(title, () => {
       Object.assign(typed, words);
-      keepBegunNotes();
+      keepTyped();
       title.value = words.title;
       body.value = words.body;
       showMore();
@@ -145,8 +148,9 @@ export function renderNoteCompose(
     // Who looks something up in another tab comes back to go on writing.
     if (document.visibilityState === 'hidden') return;
     afterFocusMoved(() => {
-      // Redrawn meanwhile, or only the window has lost the focus.
-      if (!compose.isConnected || compose.contains(document.activeElement)) return;
+      // It may have been drawn anew meanwhile, or only the window has lost the focus.
+      const line = compose.isConnected ? compose : document.querySelector('.note-compose');
+      if (!line || line.contains(document.activeElement)) return;
       if (isBlankNote(typed)) clear();
       else keep();
     });

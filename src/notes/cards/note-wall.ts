@@ -1,5 +1,6 @@
 import './note-wall.css';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { later } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
@@ -95,6 +96,7 @@ export function renderNoteWall<Item>(
   deal(likelyWidth());
   drawMore(Math.max(portion, drawnBefore.get(key) ?? 0));
 
+  const drawOn = later(() => drawMore(portion));
   let watcher: IntersectionObserver | undefined;
   const followScrolling = () => {
     // Also when the person has jumped past all that is drawn, and it lies far above.
@@ -102,7 +104,7 @@ export function renderNoteWall<Item>(
     watcher = new IntersectionObserver((entries) => {
       if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
       watcher?.disconnect();
-      drawMore(portion);
+      drawOn();
       watchLast();
     }, near);
     const watchLast = () => {

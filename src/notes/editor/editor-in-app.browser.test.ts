@@ -96,6 +96,9 @@ test('words link to open tasks and to the events around today', async () => {
   await userEvent.click(button('Task or event…'));
   const offered = [...document.querySelectorAll('.link-option')].map((option) => option.textContent);
   expect(offered).toEqual(['Book the ferryTask', 'DentistEvent · 2026-02-01', 'ConcertEvent · 2026-08-30']);
+  // A change from elsewhere has the page drawn anew while the person chooses.
+  const { store } = shell;
+  store.updateNote('n-trip', { title: 'Journey' });
   await userEvent.keyboard('ferry{Enter}');
   await userEvent.keyboard('soon');
   dispatchEvent(new PageTransitionEvent('pagehide'));
@@ -104,7 +107,7 @@ test('words link to open tasks and to the events around today', async () => {
 
   const pressLink = () => document.querySelector<HTMLElement>('.rich-body a')?.click();
   pressLink();
-  expect(openTaskWindow).toHaveBeenCalledWith(shell.store, 't-book-the-ferry', expect.any(Function));
+  expect(openTaskWindow).toHaveBeenCalledWith(shell.store, 't-book-the-ferry');
   shell.store.data.tasks = [];
   pressLink();
   expect(toastText()).toBe('That task is gone');

@@ -61,5 +61,4 @@ function taskEventLinks(store: PlanStore): RichLinkProvider {
   };
 }
 
-// The shell comes by with every drawing.
 whenShellStarts(({ store }) => registerRichLinkProvider(taskEventLinks(store)));

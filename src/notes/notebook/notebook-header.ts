@@ -78,9 +78,7 @@ export const notebookSettingsKey = (id: string): string => `notebook:${id}`;
 export function notebookHeader(place: NotebookPlace, openSettings: () => void): Child[] {
   const { store, notebook } = place;
   const { id, name } = notebook;
-  const rename = (typed: string) => {
-    changeNotebook(place, 'Renamed a notebook', { name: typed });
-  };
+  const rename = (typed: string) => changeNotebook(place, 'Renamed a notebook', { name: typed });
   const settings = makeButton('icon-btn', openSettings, buildIcon(iconPaths.gear, 18));
   settings.title = settings.ariaLabel = `${name} Settings`;
   settings.classList.toggle('on', isSideWindowOpen(notebookSettingsKey(id)));

@@ -30,8 +30,7 @@ function nameField(place: NotebookPlace): HTMLInputElement {
   field.ariaLabel = 'Name';
   field.addEventListener('change', () => {
     const typed = field.value.trim();
-    if (!typed || typed === name) return;
-    changeNotebook(place, 'Renamed a notebook', { name: typed });
+    if (typed && typed !== name) changeNotebook(place, 'Renamed a notebook', { name: typed });
   });
   return field;
 }
@@ -46,9 +45,7 @@ function generalPane(place: NotebookPlace): SidePane['body'] {
       label: 'Secluded notebook',
       on: secluded,
       title: seclusion,
-      flip: () => {
-        store.batch('Changed who sees a notebook', () => store.setNotebookSecluded(id, !secluded));
-      },
+      flip: () => store.batch('Changed who sees a notebook', () => store.setNotebookSecluded(id, !secluded)),
     }),
     settingsRow('Icon', makeGlyphButton('mini-btn', 'Change icon', notebookGlyphOptions(place))),
     settingsRow(
@@ -56,9 +53,7 @@ function generalPane(place: NotebookPlace): SidePane['body'] {
       huePicker({
         value: hue,
         inherit: 'No color',
-        onPick: (picked) => {
-          changeNotebook(place, 'Changed the color', { hue: picked ?? undefined });
-        },
+        onPick: (picked) => changeNotebook(place, 'Changed the color', { hue: picked ?? undefined }),
       }),
       { wide: true },
     ),
@@ -70,13 +65,12 @@ function generalPane(place: NotebookPlace): SidePane['body'] {
 function lookPane(place: NotebookPlace): SidePane['body'] {
   const { store, notebook } = place;
   const { id, layout, look = {}, sections } = notebook;
-  const pickLook = (key: 'paper' | 'size' | 'font') => (picked: string) => {
+  const pickLook = (key: 'paper' | 'size' | 'font') => (picked: string) =>
     changeNotebook(place, 'Changed the look of a notebook', { look: { ...look, [key]: picked } });
-  };
   return [
-    selectRow('Layout', layout ?? 'side', layouts, (picked) => {
-      changeNotebook(place, 'Changed the layout', { layout: picked });
-    }),
+    selectRow('Layout', layout ?? 'side', layouts, (picked) =>
+      changeNotebook(place, 'Changed the layout', { layout: picked }),
+    ),
     selectRow('Paper', look.paper ?? 'plain', textPaperStyles, pickLook('paper')),
     selectRow('Text size', look.size ?? 'medium', textSizes, pickLook('size')),
     selectRow('Font', look.font ?? 'app', textFonts, pickLook('font')),
@@ -87,9 +81,7 @@ function lookPane(place: NotebookPlace): SidePane['body'] {
         huePicker({
           value: section.hue,
           inherit: 'No color',
-          onPick: (hue) => {
-            store.batch('Changed the color', () => store.setSectionHue(id, section.id, hue));
-          },
+          onPick: (hue) => store.batch('Changed the color', () => store.setSectionHue(id, section.id, hue)),
         }),
         { wide: true },
       ),

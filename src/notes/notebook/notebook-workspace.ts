@@ -1,5 +1,6 @@
 import './notebook-workspace.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pageSheet } from './page-sheet.ts';
@@ -22,10 +23,8 @@ export function renderNotebookWorkspace(
         'No pages in this section.',
         section && makeButton('mini-btn', () => addPage(workspace, section.id), '+ Page'),
       );
+  // By itself: it also follows what is being written on the sheet.
+  const list = () => part(`sections ${options.key}`, () => sectionList(workspace, isSide));
   const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
-  return makeDiv(
-    marks.filter(Boolean).join(' '),
-    (showSections || showPages) && sectionList(workspace, isSide),
-    sheet,
-  );
+  return makeDiv(marks.filter(Boolean).join(' '), (showSections || showPages) && list(), sheet);
 }

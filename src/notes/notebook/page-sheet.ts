@@ -2,6 +2,7 @@ import './page-sheet.css';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
@@ -11,7 +12,7 @@ import { noteTextKeeper } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import { openScreen } from '#shell/openers.ts';
-import { notebookState, rememberNotebookPage } from './notebook-state.ts';
+import { begunPage, colouredPage, rememberNotebookPage, renamedSection } from './notebook-state.ts';
 import { pageEditorKey, type Workspace } from './workspace-parts.ts';
 
 const sketchHeight = 520;
@@ -26,6 +27,7 @@ export function popOpenButton(onPress: () => void): HTMLButtonElement {
 
 function titleField({ store }: Workspace, page: Note): HTMLInputElement {
   let before = page.title;
+  const keepTyped = storingShown((title: string) => store.updatePage(page.id, { title }));
   // What is typed is kept at once; all of it until the field is left is one step to undo.
   const finish = () => {
     const title = field.value;
@@ -41,7 +43,7 @@ function titleField({ store }: Workspace, page: Note): HTMLInputElement {
     autocomplete: 'off',
     spellcheck: true,
     value: page.title,
-    onInput: () => store.updatePage(page.id, { title: field.value }),
+    onInput: () => keepTyped(field.value),
     onChange: finish,
     onKeyDown: (event) => {
       event.stopPropagation();
@@ -50,17 +52,17 @@ function titleField({ store }: Workspace, page: Note): HTMLInputElement {
       field.closest('.np-sheet')?.querySelector<HTMLElement>('.rich-body')?.focus();
     },
   });
-  if (notebookState.begun === page.id && !notebookState.renaming) {
-    notebookState.begun = undefined;
+  if (begunPage.id === page.id && !renamedSection.value) {
+    begunPage.id = undefined;
     queueMicrotask(() => field.focus());
   }
   return field;
 }
 
-function colourButton({}: Workspace, { id, colour }: Note): HTMLButtonElement {
-  const isOpen = notebookState.colourOpen === id;
+function colourButton({ id, colour }: Note): HTMLButtonElement {
+  const isOpen = colouredPage.value === id;
   const flip = () => {
-    notebookState.colourOpen = isOpen ? undefined : id;
+    colouredPage.value = isOpen ? undefined : id;
   };
   const button = makeButton(
     'icon-btn',
@@ -100,9 +102,8 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
     flushRichSave(pageEditorKey(workspace, page));
     openScreen('openNote', store, id, undefined, { large: true });
   };
-  const pickColour = (picked: string | undefined) => {
+  const pickColour = (picked: string | undefined) =>
     store.batch('Changed the color', () => store.updatePage(id, { colour: picked }));
-  };
   return makeDiv(
     colour ? `np-sheet nc-${colour}` : 'np-sheet',
     makeDiv(
@@ -110,13 +111,13 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
       titleField(workspace, page),
       makeDiv(
         'np-sheet-acts',
-        colourButton(workspace, page),
+        colourButton(page),
         sketch,
         !isOnlyPage && deleteButton(workspace, page),
         popOpenButton(popOpen),
       ),
     ),
-    notebookState.colourOpen === id && noteColourPicker(colour, pickColour),
+    colouredPage.value === id && noteColourPicker(colour, pickColour),
     sketchPieces.sketchBlocks?.(store, id, sketchHeight),
     createRichEditor({
       key: pageEditorKey(workspace, page),

@@ -12,7 +12,7 @@ import type { Note, NotebookSection } from '#plan/document/note-types.ts';
 import { pageDisplayTitle } from '#plan/notes/note-title.ts';
 import { movableRow } from '#shell/sidebar/movable-row.ts';
 import { renameField } from '#shell/sidebar/name-field.ts';
-import { notebookState } from './notebook-state.ts';
+import { begunPage, forgetNotebookPage, renamedSection, unfoldedSections } from './notebook-state.ts';
 import {
   addPage,
   addSection,
@@ -48,7 +48,7 @@ function takeNotes(workspace: Workspace, element: HTMLElement, section: Notebook
 }
 
 function pageEntry(workspace: Workspace, sectionId: string, page: Note): HTMLElement {
-  const isOpen = page === workspace.page;
+  const isOpen = page.id === workspace.page?.id;
   const entry = makeButton(
     isOpen ? 'np-page on' : 'np-page',
     () => openSection(workspace, sectionId, page.id),
@@ -83,14 +83,14 @@ const newPage = (workspace: Workspace, { id }: NotebookSection) =>
 /** The name of a section as a field, while it is being renamed. */
 function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): HTMLElement | undefined {
   const { store, notebook } = workspace;
-  if (notebookState.renaming !== renamingKey(workspace, id)) return undefined;
+  if (renamedSection.value !== renamingKey(workspace, id)) return undefined;
   return renameField(
     name,
     'Section name',
     (typed) => store.batch('Renamed a section', () => store.renameSection(notebook.id, id, typed)),
     (isLeft) => {
-      notebookState.renaming = undefined;
-      if (isLeft) notebookState.begun = undefined;
+      renamedSection.value = undefined;
+      if (isLeft) begunPage.id = undefined;
     },
   );
 }
@@ -101,7 +101,7 @@ function pressSection(workspace: Workspace, { id }: NotebookSection): void {
     openSection(workspace, id);
     return;
   }
-  notebookState.renaming = renamingKey(workspace, id);
+  renamedSection.value = renamingKey(workspace, id);
 }
 
 /** The name of a section as a button, which takes notes. */
@@ -140,7 +140,7 @@ function deleteSection(workspace: Workspace): HTMLElement | undefined {
     onConfirm: () => {
       leavePage(workspace);
       store.deleteSection(notebook.id, section.id);
-      notebookState.pages.delete(notebook.id);
+      forgetNotebookPage(notebook.id);
       undoToast(store, 'Deleted');
     },
   });
@@ -150,10 +150,8 @@ function sideSection(workspace: Workspace, section: NotebookSection): HTMLElemen
   const { store, showPages = true } = workspace;
   const { id, name } = section;
   const isOpen = id === workspace.section?.id;
-  const isUnfolded = isOpen || notebookState.unfolded.has(id);
-  const flip = () => {
-    if (!notebookState.unfolded.delete(id)) notebookState.unfolded.add(id);
-  };
+  const isUnfolded = isOpen || unfoldedSections.has(id);
+  const flip = () => unfoldedSections.set(id, !isUnfolded);
   const fold = makeButton('np-fold', flip, buildIcon(iconPaths.chevron, 12));
   fold.title = fold.ariaLabel = isUnfolded ? 'Fold this section' : 'Unfold this section';
   fold.ariaExpanded = String(isUnfolded);

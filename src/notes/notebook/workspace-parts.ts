@@ -2,7 +2,7 @@ import { flushRichSave } from '#notes/editor/drafts.ts';
 import type { PaperLook } from '#notes/editor/editor-options.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { currentNotebookPage, notebookState, rememberNotebookPage } from './notebook-state.ts';
+import { begunPage, currentNotebookPage, rememberNotebookPage, renamedSection } from './notebook-state.ts';
 
 /** How the pages of a notebook are laid out. */
 export interface NotebookWorkspaceOptions {
@@ -54,7 +54,7 @@ export function addPage(workspace: Workspace, sectionId: string): void {
   const { store, notebook } = workspace;
   leavePage(workspace);
   const page = store.batch('Added a page', () => store.addPage(notebook.id, sectionId));
-  notebookState.begun = page?.id;
+  begunPage.id = page?.id;
   openSection(workspace, sectionId, page?.id);
 }
 
@@ -69,7 +69,7 @@ export function addSection(workspace: Workspace): void {
   leavePage(workspace);
   const section = store.batch('Added a section', () => store.addSection(notebook.id, name));
   if (!section) return;
-  notebookState.renaming = renamingKey(workspace, section.id);
-  notebookState.begun = store.sectionPages(section.id)[0]?.id;
+  renamedSection.value = renamingKey(workspace, section.id);
+  begunPage.id = store.sectionPages(section.id)[0]?.id;
   openSection(workspace, section.id);
 }

@@ -29,7 +29,7 @@ export function isFileDrag({ dataTransfer }: DragEvent): boolean {
   return !currentDragItem() && Boolean(dataTransfer?.types.includes('Files'));
 }
 
-/** Lets picture files be dropped on an element; each is taken before the next, and `after` follows the last. */
+/** Lets picture files be dropped on an element; each is taken before the next. */
 export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>): void {
   element.addEventListener('dragover', (event) => {
     if (!isFileDrag(event)) return;

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeNote } from '#kit/plans.ts';
 import { drawLine } from '#kit/pointer.ts';
 import { buttonsNamed, press, toastText } from '#kit/screen.ts';
@@ -13,12 +14,11 @@ test('A note shows its sketches; one that is removed comes back to its place', (
   const store = makeStore({
     notes: [makeNote('Trip', { sketches }), makeNote('Plain', { sketches: [{ id: 'x' }] })],
   });
-  const draw = () => document.body.replaceChildren(sketchBlocks(store, 'n-trip') ?? '');
   const ids = () => store.data.notes[0]?.sketches?.map(({ id }) => id);
-  draw();
+  document.body.append(followedDiv('', () => [sketchBlocks(store, 'n-trip') ?? new Text()]));
   expect(buttonsNamed('Sketch 3: open to keep drawing')).toHaveLength(1);
   buttonsNamed('Remove this sketch')[0]?.click();
-  expect(ids()).toEqual(['b', 'c']);
+  expect([ids(), buttonsNamed('Remove this sketch').length]).toEqual([['b', 'c'], 2]);
   expect(toastText()).toBe('Removed the sketch');
   press('Undo');
   expect(ids()).toEqual(['a', 'b', 'c']);

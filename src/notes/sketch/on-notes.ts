@@ -26,7 +26,7 @@ const editor = aheadOfUse(() => import('./editor/sketch-editor.ts'));
 async function openEditor(
   store: PlanStore,
   noteId: string | undefined,
-  options: SketchEditorOptions,
+  options: SketchEditorOptions = {},
 ): Promise<void> {
   (await editor()).openSketchEditor(store, noteId, options);
 }
@@ -93,7 +93,7 @@ export function addSketchButton(
   className = 'mini-btn',
   label = '+ Sketch',
 ): HTMLButtonElement {
-  const button = makeButton(className, () => void openEditor(store, noteId, {}), label);
+  const button = makeButton(className, () => void openEditor(store, noteId), label);
   button.title = 'Add a sketch';
   if (label === pencil) button.ariaLabel = 'Add a sketch';
   return button;

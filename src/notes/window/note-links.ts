@@ -24,18 +24,15 @@ function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; 
   return source && { ids: pillarIdsOf(source), from: `From ${source.name}` };
 }
 
-function linkedTask({ store, leave }: NoteView, task: Task): HTMLElement {
+function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
   const isDone = task.status === 'done';
-  const toggle = () => {
-    store.toggleTaskDone(task.id);
-  };
-  const tick = makeButton('step-tick', toggle, isDone && makeTickMark());
+  const tick = makeButton('step-tick', () => store.toggleTaskDone(task.id), isDone && makeTickMark());
   tick.title = isDone ? 'Done — press to undo' : 'Mark done';
   tick.role = 'checkbox';
   tick.ariaChecked = String(isDone);
   tick.ariaLabel = task.title;
   const open = () => {
-    leave();
+    close();
     openScreen('openTaskWindow', store, task.id);
   };
   return makeDiv(
@@ -48,7 +45,7 @@ function linkedTask({ store, leave }: NoteView, task: Task): HTMLElement {
 
 /** What a note is linked to, its tasks, and the ways to link more and to make a task of it. */
 export function noteLinks(view: NoteView): HTMLElement {
-  const { store, note, leave } = view;
+  const { store, note, close } = view;
   const { data } = store;
   const { id } = note;
   const pillars = buildPillarChips(store, {
@@ -56,12 +53,10 @@ export function noteLinks(view: NoteView): HTMLElement {
     inherited: inheritedPillars(view),
     idsNow: () => pillarIdsOf(recordById(data.notes, id)),
     open: (pillarId) => {
-      leave();
+      close();
       location.hash = routeText('pillar', pillarId);
     },
-    onChange: (ids) => {
-      store.batch('Changed the pillars', () => store.setPillars('note', id, ids));
-    },
+    onChange: (ids) => store.batch('Changed the pillars', () => store.setPillars('note', id, ids)),
   });
   const lists = listsOfNote(note);
   const goals = goalsOfNote(note);
@@ -79,7 +74,7 @@ export function noteLinks(view: NoteView): HTMLElement {
   ];
   const freeLists = listBoards(data).filter((board) => board.kind === 'list' && !lists.includes(board.id));
   const makeTask = () => {
-    leave();
+    close();
     openScreen('openNew', store, {
       kind: 'task',
       title: taskTitleFromNote(recordById(data.notes, id) ?? note),

@@ -21,9 +21,6 @@ import { placesOfNote } from './note-places.ts';
 export interface NoteView {
   store: PlanStore;
   note: Note;
-  /** Closes the note for something else to open. */
-  leave: () => void;
-  /** Closes the note and draws the page. */
   close: () => void;
   /** Opens it in its other size. */
   resize: () => void;
@@ -42,18 +39,15 @@ export function changeNote(
 }
 
 /** Stores a title, unless it is blank or the one that the note has. */
-export function renameNote(store: PlanStore, note: Note | undefined, typed: string): boolean {
+export function renameNote(store: PlanStore, note: Note | undefined, typed: string): void {
   const title = typed.trim();
-  if (!note || !title || title === note.title) return false;
+  if (!note || !title || title === note.title) return;
   store.batch('Renamed the note', () => store.updateNote(note.id, { title }));
-  return true;
 }
 
 /** The title of a note, which is pressed to be changed. */
 export function noteTitle({ store, note }: NoteView): HTMLElement {
-  const rename = (title: string) => {
-    renameNote(store, note, title);
-  };
+  const rename = (title: string) => renameNote(store, note, title);
   return buildElement(
     'h2',
     { class: 'note-heading' },
@@ -76,9 +70,7 @@ export function signButton(
 function askForPicture({ store, note }: NoteView, heading: string): void {
   openPictureSheet({
     heading,
-    onLink: (address) => {
-      setNotePictureLink(store, note, address);
-    },
+    onLink: (address) => setNotePictureLink(store, note, address),
     onFile: (file) => void setNotePictureFile(store, note, file),
   });
 }
@@ -90,14 +82,11 @@ export const addPicture = (view: NoteView): void => askForPicture(view, 'Add a p
 export function notePicture(view: NoteView): HTMLElement | null {
   const { store, note } = view;
   const picture = notePictureView(note, 'tpop-image');
-  const remove = () => {
-    clearNotePicture(store, note);
-  };
   picture?.append(
     makeDiv(
       'tpop-image-acts',
       makeButton('mini-btn', () => askForPicture(view, 'Change the picture'), 'Change'),
-      makeButton('mini-btn', remove, 'Remove'),
+      makeButton('mini-btn', () => clearNotePicture(store, note), 'Remove'),
     ),
   );
   return picture;
@@ -116,12 +105,12 @@ export function noteEditor({ store, note }: NoteView, look?: PaperLook): HTMLEle
 }
 
 /** Where in the application the note is seen, as links; null where that is nowhere. */
-export function locatedOn({ store, note, leave }: NoteView): HTMLElement | null {
+export function locatedOn({ store, note, close }: NoteView): HTMLElement | null {
   const places = placesOfNote(store, note.id);
   if (places.length === 0) return null;
   const links = places.map(({ label, page, query }, index) => {
     const link = buildElement('a', { href: `#${routeText(page, query)}`, title: `Open ${label}` }, label);
-    link.addEventListener('click', leave);
+    link.addEventListener('click', close);
     return [index > 0 && ', ', link];
   });
   return makeDiv('note-places', makeSpan('note-places-name', 'Located on: '), links);

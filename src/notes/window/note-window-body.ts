@@ -81,9 +81,9 @@ function details(view: NoteView): Child {
   ];
 }
 
-function foot({ store, note, close, leave }: NoteView): HTMLElement {
+function foot({ store, note, close }: NoteView): HTMLElement {
   const remove = () => {
-    leave();
+    close();
     store.deleteNote(note.id);
     undoToast(store, 'Deleted');
   };

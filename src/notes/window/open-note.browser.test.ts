@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makeTask } from '#kit/plans.ts';
@@ -7,7 +7,6 @@ import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeNote, openNote } from './open-note.ts';
 
-const _rerender = vi.fn();
 beforeEach(() => {
   setClock('2026-03-04T10:00:00.000Z');
   document.body.replaceChildren();

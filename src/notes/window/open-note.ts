@@ -7,7 +7,7 @@ import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ItemWindow, openItemWindow, typedSince } from '#tasks/window/item-window.ts';
-import { type NoteView, noteEditorKey, renameNote } from './note-parts.ts';
+import { noteEditorKey, renameNote } from './note-parts.ts';
 import { noteSheetBody } from './note-sheet-body.ts';
 import { noteWindowBody } from './note-window-body.ts';
 
@@ -48,30 +48,19 @@ export function openNote(
   let window: ItemWindow | undefined;
   const mine: OpenNote = { noteId, large, close: () => window?.close() };
   opened = mine;
-  const leave = () => {
+  const close = () => {
     if (opened === mine) closeNote();
   };
-  const close = () => {
-    if (opened !== mine) return;
-    closeNote();
-  };
   const resize = () => {
-    leave();
+    close();
     openNote(store, noteId, undefined, { large: !large });
   };
-  const viewOf = (note: NoteView['note']): NoteView => ({
-    store,
-    note,
-    leave,
-    close,
-    resize,
-  });
   window = openItemWindow({
     className: large ? 'is-note is-sheet' : 'is-note',
     label: () => noteDisplayTitle(current() ?? { title: '', body: '' }),
     draw: () => {
       const note = current();
-      return note && (large ? noteSheetBody : noteWindowBody)(viewOf(note));
+      return note && (large ? noteSheetBody : noteWindowBody)({ store, note, close, resize });
     },
     // The text is kept by its editor, which a drawing leaves as it is.
     flush: () => {

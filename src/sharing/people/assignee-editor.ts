@@ -17,11 +17,14 @@ interface EditorOptions {
   existing?: CustomAssignee;
   /** What a new one is called at first. */
   name?: string;
-  onSaved: (id: string) => void;
+  onSaved?: (id: string) => void;
 }
 
 /** Opens the editor of a custom assignee. */
-export function openAssigneeEditor(store: PlanStore, { existing, name = '', onSaved }: EditorOptions): void {
+export function openAssigneeEditor(
+  store: PlanStore,
+  { existing, name = '', onSaved }: EditorOptions = {},
+): void {
   let image = existing?.image;
   const message = buildElement('div', { class: 'as-message', role: 'alert' });
   const picture = makeDiv('as-picture');
@@ -74,7 +77,7 @@ export function openAssigneeEditor(store: PlanStore, { existing, name = '', onSa
     if (existing) store.updateAssignee(existing.id, { name: wanted, description, image: image ?? '' });
     const id = existing?.id ?? store.addAssignee(wanted, { description, image });
     close();
-    onSaved(id);
+    onSaved?.(id);
   };
   nameField.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;

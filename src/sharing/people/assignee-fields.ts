@@ -39,9 +39,8 @@ export function addToShare(engine: ShareEngine, shareId: string, assignee: Custo
 /** Lets the person assign a task of their plan. */
 export function planTaskAssigneeField(store: PlanStore, task: Task): HTMLElement {
   const share = workingShare(store.data, task);
-  const assign = (ref?: string) => {
+  const assign = (ref?: string) =>
     changeTask(store, task.id, 'Changed the assignee', { assignee: ref ?? null });
-  };
   const set = async (ref?: string, adds?: CustomAssignee) => {
     if (!share || !adds || (await addToShare(share.engine, share.id, adds))) assign(ref);
   };

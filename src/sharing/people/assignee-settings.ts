@@ -1,7 +1,6 @@
 import './share-assignees.css';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { customAssigneeRef } from '#plan/document/assignees.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
@@ -25,11 +24,7 @@ function assigneeRow(store: PlanStore, assignee: CustomAssignee, count: number):
     const says = `Deleted ${name}`;
     undoToast(store, freed > 0 ? `${says} · ${plural(freed, 'task')} back to nobody` : says);
   };
-  const edit = makeButton(
-    'mini-btn',
-    () => openAssigneeEditor(store, { existing: assignee, onSaved: follow }),
-    'Edit',
-  );
+  const edit = makeButton('mini-btn', () => openAssigneeEditor(store, { existing: assignee }), 'Edit');
   edit.ariaLabel = `Edit ${name}`;
   const removeButton = makeButton('mini-btn is-danger', remove, 'Delete');
   removeButton.ariaLabel = `Delete ${name}`;
@@ -51,7 +46,7 @@ function assigneeRow(store: PlanStore, assignee: CustomAssignee, count: number):
 export function renderAssigneeSettings(store: PlanStore): HTMLElement[] {
   const { assignees = [] } = store.data.settings;
   const counts = countTasks(store);
-  const add = () => openAssigneeEditor(store, { onSaved: follow });
+  const add = () => openAssigneeEditor(store);
   return [
     makeDiv('as-row-foot', makeButton('mini-btn', add, '+ New custom assignee')),
     ...assignees.map((assignee) =>

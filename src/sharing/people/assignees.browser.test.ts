@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { appendChildren, setChildren } from '#foundation/ui/element.ts';
+import { appendChildren } from '#foundation/ui/element.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { ben, makeMember, makeShare, startSharing } from '#kit/sharing.ts';
@@ -25,11 +26,8 @@ type Store = ReturnType<typeof makePlanStore>;
 
 /** Shows the field of the first task, as it is after each change. */
 function showField(store: Store) {
-  const draw = () => {
-    const [first] = store.data.tasks;
-    if (first) setChildren(document.body, planTaskAssigneeField(store, first));
-  };
-  draw();
+  const draw = () => store.data.tasks.map((task) => planTaskAssigneeField(store, task));
+  document.body.replaceChildren(followedDiv('', draw));
 }
 const offered = () => [...document.querySelectorAll('.as-list > *')].map(({ textContent }) => textContent);
 const assigned = (store: Store) => store.data.tasks[0]?.assignee;
@@ -170,8 +168,7 @@ test('a custom assignee has a name of their own and a small picture', async () =
 
 test('the tasks of a deleted assignee go back to nobody, and that can be undone', () => {
   const store = makePlanStore();
-  const redraw = () => setChildren(document.body, renderAssigneeSettings(store));
-  redraw();
+  document.body.replaceChildren(followedDiv('', () => renderAssigneeSettings(store)));
   expect(document.body.textContent).toContain('1 task');
   press('Delete Aunt May');
   expect(toastText()).toBe('Deleted Aunt May · 1 task back to nobody');

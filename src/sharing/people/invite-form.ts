@@ -1,7 +1,8 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { isEmailAddress } from '#foundation/text.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { standingDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { type MemberRole, roleLabels } from '#plan/sharing/rights.ts';
@@ -21,43 +22,31 @@ export const notInvited = 'Couldn’t invite them. Please try again.';
 /** What people are told of an invitation. */
 export const sayInvited = (text: string): void => showLightToast(text, saysMs);
 
-/** The next invitation. It outlasts the drawings of a panel, until one for something else opens. */
+/** An invitation that has not gone out yet. */
 interface InviteDraft {
-  readonly key: string;
   email: string;
   role: MemberRole;
-  /** Why it could not go out. */
-  problem: string;
-  isOnItsWay: boolean;
 }
 
-const emptyDraft = (key: string): InviteDraft => ({
-  key,
-  email: '',
-  role: 'participant',
-  problem: '',
-  isOnItsWay: false,
-});
-let draft = emptyDraft('');
-
-/** Begins a new invitation, unless the last one was for the same thing. */
-export function openInviteDraft(key: string): void {
-  if (draft.key !== key) draft = emptyDraft(key);
-}
+/** What was begun, by what people are invited to. It outlasts the windows. */
+const drafts = new Map<string, InviteDraft>();
 
 /** What people are invited to. */
 export interface InviteTarget {
+  /** Tells it from all others. */
+  key: string;
   engine: ShareEngine;
-  /** None while it is not shared yet. */
-  share: Share | undefined;
+  /** Gives none while it is not shared yet. */
+  findShare: () => Share | undefined;
   /** What it is called in sentences. */
   noun: string;
   /** Makes the share with the first invitation. */
   makeShare?: () => Promise<Share | undefined>;
 }
 
-function problemWith(address: string, { engine, share, noun }: InviteTarget): string {
+function problemWith(address: string, { engine, findShare, noun }: InviteTarget): string {
   if (!isEmailAddress(address)) return 'Enter an email address.';
+  const share = findShare();
   const members = share ? engine.membersOf(share.id) : [];
   const known = [engine.myEmail, share?.owner_email, ...members.map(({ email }) => email)];
   return known.some((email) => email?.toLowerCase() === address) ? `They’re already on this ${noun}.` : '';
@@ -65,9 +54,9 @@ function problemWith(address: string, { engine, share, noun }: InviteTarget): st
 
 /** Sends the invitation, and gives what came in the way. */
 async function send(address: string, role: MemberRole, target: InviteTarget): Promise<string> {
-  const { engine, noun, makeShare } = target;
+  const { engine, findShare, noun, makeShare } = target;
   try {
-    const share = target.share ?? (await makeShare?.());
+    const share = findShare() ?? (await makeShare?.());
     if (!share) return notInvited;
     const isSent = await engine.invite(share.id, address, role);
     sayInvited(isSent ? `Invite sent to ${address}` : `Shared with ${address}`);
@@ -78,53 +67,50 @@ async function send(address: string, role: MemberRole, target: InviteTarget): Pr
   }
 }
 
-/** Invites people by e-mail. */
-export function inviteForm(target: InviteTarget, redraw: () => void): HTMLElement {
-  const { tablesMissing } = target.engine;
-  // Whatever opens meanwhile has an invitation of its own.
-  const invitation = draft;
+function fillForm(form: HTMLElement, target: InviteTarget): void {
+  const draft = drafts.get(target.key) ?? { email: '', role: 'participant' };
+  drafts.set(target.key, draft);
 
-  const email = textInput('name@example.com', invitation.email);
+  const problem = buildElement('p', { class: 'share-problem', role: 'alert' });
+  const say = (text: string) => {
+    problem.textContent = text;
+    problem.hidden = !text;
+  };
+  const email = textInput('name@example.com', draft.email);
   email.inputMode = 'email';
   email.ariaLabel = 'Email';
   email.addEventListener('input', () => {
-    invitation.email = email.value;
-    invitation.problem = '';
+    draft.email = email.value;
+    say('');
   });
-  const role = selectControl('Role', invitation.role, memberRoles, (picked) => {
-    invitation.role = picked;
+  const role = selectControl('Role', draft.role, memberRoles, (picked) => {
+    draft.role = picked;
   });
   role.dataset.keepSelect = '';
 
   const invite = async () => {
-    const address = invitation.email.trim().toLowerCase();
-    invitation.problem = problemWith(address, target);
-    if (!invitation.problem) {
-      invitation.isOnItsWay = true;
-      redraw();
-      invitation.problem = await send(address, invitation.role, target);
-      invitation.isOnItsWay = false;
-      // The next address may be there by now.
-      const isStillThere = invitation.email.trim().toLowerCase() === address;
-      if (!invitation.problem && isStillThere) invitation.email = '';
-    }
-    redraw();
+    const typed = email.value;
+    const address = typed.trim().toLowerCase();
+    const why = problemWith(address, target);
+    say(why);
+    if (why) return;
+    button.disabled = true;
+    say(await send(address, draft.role, target));
+    button.disabled = false;
+    // The next address may be there by now.
+    if (problem.hidden && email.value === typed) draft.email = email.value = '';
   };
   const button = makeButton('mini-btn is-main', invite, 'Invite');
-  button.disabled = invitation.isOnItsWay;
   email.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     button.click();
   });
+  say('');
+  form.append(email, role, button, problem);
+}
 
-  const problem =
-    invitation.problem || (tablesMissing && 'Sharing isn’t set up on this server yet (run sharing.sql).');
-  return makeDiv(
-    'share-invite',
-    email,
-    role,
-    button,
-    problem && buildElement('p', { class: 'share-problem', role: 'alert' }, problem),
-  );
+/** Invites people by e-mail. It stands while all around it is drawn anew. */
+export function inviteForm(target: InviteTarget): HTMLElement {
+  return standingDiv('share-invite', undefined, (form) => fillForm(form, target));
 }

@@ -10,6 +10,7 @@ import {
 } from '#plan/sharing/rights.ts';
 import type { ShareMember } from '#plan/sync/share-state.ts';
 import { memberRoles, notInvited, sayInvited } from './invite-form.ts';
+import { showWhatHolds } from './refusals.ts';
 
 /** The rights that can be switched for a member, with the few words there is room for. */
 export const memberRightChips: readonly (readonly [right: ShareRight, word: string])[] = [
@@ -30,45 +31,36 @@ export function fixedRow(name: string, role: string): HTMLElement {
 
 let lastChange: Promise<unknown> = Promise.resolve();
 
-/**
- * Changes members one after the other, each time going on from what the account holds by then. After a failure the rows
- * are drawn as they are.
- */
+/** Changes members one after the other, each time going on from what the account holds by then. */
 function changeMember(
   engine: ShareEngine,
   { id, share_id: shareId }: ShareMember,
-  redraw: () => void,
   change: (member: ShareMember) => Promise<void>,
 ): void {
   const changeNow = async () => {
     const member = recordById([...engine.membersOf(shareId), ...engine.formerOf(shareId)], id);
     if (member) await change(member);
   };
-  lastChange = lastChange.then(changeNow).catch(redraw);
+  lastChange = lastChange.then(changeNow).catch(showWhatHolds);
 }
 
-function removeButton(
-  engine: ShareEngine,
-  member: ShareMember,
-  title: string,
-  redraw: () => void,
-): HTMLElement {
+function removeButton(engine: ShareEngine, member: ShareMember, title: string): HTMLElement {
   const remove = ({ detail }: MouseEvent) => {
     // The second click of a double click lands on whoever has moved up.
     if (detail > 1) return;
-    changeMember(engine, member, redraw, (current) => engine.removeMember(current));
+    changeMember(engine, member, (current) => engine.removeMember(current));
   };
   const button = makeButton('mini-btn', remove, 'Remove');
   button.title = button.ariaLabel = title;
   return button;
 }
 
-function rightChips(engine: ShareEngine, member: ShareMember, redraw: () => void): Child {
+function rightChips(engine: ShareEngine, member: ShareMember): Child {
   if (member.role === 'coowner') return 'Everything, and manage people';
   const rights = effectivePermissions(member);
   return memberRightChips.map(([right, word]) => {
     const flip = () =>
-      changeMember(engine, member, redraw, (current) =>
+      changeMember(engine, member, (current) =>
         engine.updateMember(current, { perms: withSwitchedRight(current, right) }),
       );
     return buildElement(
@@ -86,16 +78,14 @@ function rightChips(engine: ShareEngine, member: ShareMember, redraw: () => void
 }
 
 /** Somebody who is invited or has joined, with what they may do. */
-export function memberRow(engine: ShareEngine, member: ShareMember, redraw: () => void): HTMLElement {
+export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement {
   const { email, role, status } = member;
   const hasJoined = status === 'active';
   const roles = selectControl(`Role for ${email}`, role, memberRoles, (picked) =>
-    changeMember(engine, member, redraw, (current) =>
-      engine.updateMember(current, { role: picked, perms: {} }),
-    ),
+    changeMember(engine, member, (current) => engine.updateMember(current, { role: picked, perms: {} })),
   );
   roles.dataset.keepSelect = '';
-  const rights = makeDiv('share-rights', makeSpan('share-can', 'Can'), rightChips(engine, member, redraw));
+  const rights = makeDiv('share-rights', makeSpan('share-can', 'Can'), rightChips(engine, member));
   rights.role = 'group';
   rights.ariaLabel = `What ${email} can do`;
   return makeDiv(
@@ -107,19 +97,14 @@ export function memberRow(engine: ShareEngine, member: ShareMember, redraw: () =
         email,
         makeSpan(hasJoined ? 'share-status is-on' : 'share-status', hasJoined ? 'Joined' : 'Invited'),
       ),
-      makeDiv('share-acts', roles, removeButton(engine, member, `Remove ${email}`, redraw)),
+      makeDiv('share-acts', roles, removeButton(engine, member, `Remove ${email}`)),
     ),
     rights,
   );
 }
 
 /** Somebody who has left or did not want to join. */
-export function formerMemberRow(
-  engine: ShareEngine,
-  member: ShareMember,
-  noun: string,
-  redraw: () => void,
-): HTMLElement {
+export function formerMemberRow(engine: ShareEngine, member: ShareMember, noun: string): HTMLElement {
   const { email, role, status, share_id: shareId } = member;
   const inviteAgain = async () => {
     again.disabled = true;
@@ -142,11 +127,7 @@ export function formerMemberRow(
         email,
         makeSpan('share-status is-off', status === 'declined' ? 'Declined' : 'Left'),
       ),
-      makeDiv(
-        'share-acts',
-        again,
-        removeButton(engine, member, `Take ${email} off this list of people`, redraw),
-      ),
+      makeDiv('share-acts', again, removeButton(engine, member, `Take ${email} off this list of people`)),
     ),
   );
 }

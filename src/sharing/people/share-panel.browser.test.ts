@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { ben, makeMember, makeShare, startSharing } from '#kit/sharing.ts';
@@ -13,7 +14,7 @@ const home = { kind: 'list', id: 'l-home', name: 'Home' } as const;
 
 async function openPanel(shares: Share[], members: ShareMember[] = []) {
   const sharing = await startSharing(makeStore({ lists: [makeList('Home')] }), shares, members);
-  document.body.append(sharePanel(sharing.engine, home));
+  document.body.append(followedDiv('', () => [sharePanel(sharing.engine, home)]));
   return sharing;
 }
 const says = () => document.body.textContent ?? '';
@@ -100,7 +101,7 @@ test('a co-owner manages the people, and nothing that is the owner’s', async (
       makeMember('s', 'cleo@example.org'),
     ],
   );
-  document.body.append(sharePeoplePanel(engine, 's', 'list'));
+  document.body.append(followedDiv('', () => [sharePeoplePanel(engine, 's', 'list')]));
   expect(says()).toMatch(/People · 1ben@example\.orgOwnerYouCo-ownercleo@example\.org/);
   expect(says()).not.toMatch(/Stop sharing|Notify/);
   invite('ben@example.org');

@@ -1,17 +1,18 @@
 import './share-panel.css';
 import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share-engine.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { type Child, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { configNote, configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { whileShown } from '#foundation/ui/while-shown.ts';
 import { roleLabels } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind } from '#plan/sync/share-state.ts';
-import { type InviteTarget, inviteForm, openInviteDraft } from './invite-form.ts';
+import { type InviteTarget, inviteForm } from './invite-form.ts';
 import { fixedRow, formerMemberRow, memberRow } from './member-rows.ts';
+import { noteRefusals, showWhatHolds } from './refusals.ts';
 import { shareAssigneeSection } from './share-assignees.ts';
 
 /** Something of the person's own that can be shared. */
@@ -31,71 +32,68 @@ function askForNews(engine: ShareEngine): void {
   void engine.run();
 }
 
-/** A panel that is drawn again whenever something about its share has changed, for as long as it is on the page. */
-function livePanel(
-  engine: ShareEngine,
-  findShare: () => Share | undefined,
-  draw: (share: Share | undefined, redraw: () => void) => Child,
-): HTMLElement {
-  const panel = makeDiv('share-panel');
-  const read = () => {
-    const share = findShare();
-    const people = share && [engine.membersOf(share.id), engine.formerOf(share.id)];
-    return JSON.stringify([engine.tablesMissing, share, people]);
-  };
-  let shown = '';
-  const drawNow = () => setChildren(panel, draw(findShare(), redraw));
-  const redraw = () => {
-    shown = read();
-    keepFocus(panel, drawNow);
-  };
-  redraw();
-  const stop = engine.onChange(() => {
-    if (!panel.isConnected) stop();
-    else if (read() !== shown) redraw();
-  });
-  askForNews(engine);
-  return panel;
+/** What is asked of a panel: how its share is found, and who stands first among the people. */
+interface PanelOptions extends InviteTarget {
+  /** The rows of those who can't be changed. */
+  first: (share: Share | undefined) => readonly HTMLElement[];
 }
 
-/** Who has a part in a share, and the way to invite more. The first rows are of those who can't be changed. */
-function peopleSection(target: InviteTarget, first: readonly HTMLElement[], redraw: () => void): Child {
-  const { engine, share, noun } = target;
-  const members = share ? engine.membersOf(share.id) : [];
-  const former = share ? engine.formerOf(share.id) : [];
+/** Everybody who has a part in a share. */
+function peoplePart({ engine, findShare, makeShare, noun, first }: PanelOptions): HTMLElement {
+  const { share, members, former } = answer(() => {
+    const share = findShare();
+    return {
+      share,
+      members: share ? engine.membersOf(share.id) : [],
+      former: share ? engine.formerOf(share.id) : [],
+    };
+  });
+  noteRefusals();
   const isAlone = members.length + former.length === 0;
-  return [
-    configSectionHead('Add people'),
-    inviteForm(target, redraw),
+  return makeDiv(
+    'share-part',
     configSectionHead(members.length > 0 ? `People · ${members.length}` : 'People'),
-    isAlone && target.makeShare
+    isAlone && makeShare
       ? configNote('Not shared yet')
       : makeDiv(
           'share-people',
-          first,
-          members.map((member) => memberRow(engine, member, redraw)),
-          former.map((member) => formerMemberRow(engine, member, noun, redraw)),
+          first(share),
+          members.map((member) => memberRow(engine, member)),
+          former.map((member) => formerMemberRow(engine, member, noun)),
         ),
-  ];
+  );
 }
 
-function notifyRow(
-  engine: ShareEngine,
-  { id, notify_completed: on }: Share,
-  redraw: () => void,
-): HTMLElement {
+function missingPart(engine: ShareEngine): HTMLElement {
+  const words = 'Sharing isn’t set up on this server yet (run sharing.sql).';
+  return buildElement('p', { class: 'share-problem', role: 'alert' }, engine.tablesMissing && words);
+}
+
+/**
+ * The people on a share, and the way to invite more. Each part follows by itself: whoever types an address goes on while
+ * the others change.
+ */
+function peoplePanel(options: PanelOptions, ...more: HTMLElement[]): HTMLElement {
+  const { engine } = options;
+  const invite = makeDiv('share-part', configSectionHead('Add people'), inviteForm(options));
+  const missing = part('sharing is missing', () => missingPart(engine));
+  const people = part('people of a share', () => peoplePart(options));
+  return standingDiv('share-panel', [invite, missing, people, ...more], () => askForNews(engine));
+}
+
+function notifyRow(engine: ShareEngine, { id, notify_completed: on }: Share): HTMLElement {
   const label = 'Tell me when someone marks a task done';
-  const flip = () => void engine.setNotifyCompleted(id, !on).catch(redraw);
+  const flip = () => void engine.setNotifyCompleted(id, !on).catch(showWhatHolds);
   return settingsRow(label, buildSwitchSelect({ label, on, flip }));
 }
 
-function stopButton(engine: ShareEngine, { id }: Share, noun: string, redraw: () => void): HTMLElement {
+function stopButton(engine: ShareEngine, { id }: Share, noun: string): HTMLElement {
   return confirmButton({
     label: 'Stop sharing',
     confirm: 'Yes, stop sharing',
     title: `Everyone you invited loses this ${noun}. The ${noun} itself stays as it is.`,
     key: `unshare:${id}`,
-    onConfirm: () => void engine.unshare(id).catch(redraw),
+    onConfirm: () => void engine.unshare(id).catch(showWhatHolds),
   });
 }
 
@@ -106,60 +104,53 @@ function shareNoun(kind: SharedKind): string {
 
 /** Shares something of the person's own, and manages the people on it. */
 export function sharePanel(engine: ShareEngine, { kind, id, name }: ShareableItem): HTMLElement {
-  openInviteDraft(`${kind}:${id}`);
   const noun = shareNoun(kind);
-  return livePanel(
-    engine,
-    () => engine.shareOf(kind, id),
-    (share, redraw) => {
-      const makeShare = () => engine.shareBoard(kind, id, name);
-      const people = peopleSection(
-        { engine, share, noun, makeShare },
-        [fixedRow('You', roleLabels.owner)],
-        redraw,
-      );
-      if (!share) return people;
-      return [
-        people,
-        kind === 'list' && engine.membersOf(share.id).length > 0 && shareAssigneeSection(engine, share.id),
-        kind !== 'notebook' && [configSectionHead('Notify'), notifyRow(engine, share, redraw)],
-        makeDiv('share-foot', stopButton(engine, share, noun, redraw)),
-      ];
+  const findShare = () => engine.shareOf(kind, id);
+  const ownerPart = () => {
+    const share = findShare();
+    noteRefusals();
+    if (!share) return makeDiv('share-part');
+    return makeDiv(
+      'share-part',
+      kind === 'list' && engine.membersOf(share.id).length > 0 && shareAssigneeSection(engine, share.id),
+      kind !== 'notebook' && [configSectionHead('Notify'), notifyRow(engine, share)],
+      makeDiv('share-foot', stopButton(engine, share, noun)),
+    );
+  };
+  return peoplePanel(
+    {
+      key: `${kind}:${id}`,
+      engine,
+      findShare,
+      noun,
+      makeShare: () => engine.shareBoard(kind, id, name),
+      first: () => [fixedRow('You', roleLabels.owner)],
     },
+    part('for the owner of a share', ownerPart),
   );
 }
 
 /** Manages the people on something of somebody else, for a co-owner. */
 export function sharePeoplePanel(engine: ShareEngine, shareId: string, noun: string): HTMLElement {
-  openInviteDraft(`share:${shareId}`);
-  return livePanel(
+  return peoplePanel({
+    key: `share:${shareId}`,
     engine,
-    () => engine.share(shareId),
-    (share, redraw) =>
-      peopleSection(
-        { engine, share, noun },
-        [
-          fixedRow(share?.owner_email || roleLabels.owner, roleLabels.owner),
-          fixedRow('You', roleLabels.coowner),
-        ],
-        redraw,
-      ),
-  );
+    findShare: () => engine.share(shareId),
+    noun,
+    first: (share) => [
+      fixedRow(share?.owner_email || roleLabels.owner, roleLabels.owner),
+      fixedRow('You', roleLabels.coowner),
+    ],
+  });
 }
-
-const lookEveryMs = 1_000;
 
 /** How something is shared, for its settings; says what is missing while sharing does not work. */
 export function shareSettingsPane(item: ShareableItem): HTMLElement {
   const engine = getShareEngine();
-  if (engine && isSharingAvailable()) return sharePanel(engine, item);
-  const notice = configNote(
+  if (engine && answer(isSharingAvailable)) return sharePanel(engine, item);
+  return configNote(
     engine
       ? 'Sharing is not reachable right now. It comes back once sync reaches your account.'
       : 'Sharing needs you signed in to your account.',
   );
-  whileShown(notice, lookEveryMs, () => {
-    isSharingAvailable();
-  });
-  return notice;
 }

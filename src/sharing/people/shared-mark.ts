@@ -1,14 +1,17 @@
 import './shared-mark.css';
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { SharedKind } from '#plan/sync/share-state.ts';
 
 /** How many others have a part in something of the person's own, or are invited to it. */
 export function sharedWith(kind: SharedKind, id: string): number {
-  const engine = getShareEngine();
-  const share = engine?.shareOf(kind, id);
-  return share ? (engine?.membersOf(share.id).length ?? 0) : 0;
+  return answer(() => {
+    const engine = getShareEngine();
+    const share = engine?.shareOf(kind, id);
+    return share ? (engine?.membersOf(share.id).length ?? 0) : 0;
+  });
 }
 
 /** Marks what the person shares with others. */

@@ -32,9 +32,8 @@ const textsIn = (value: unknown): string[] =>
 export function sharedPageHooks(store: PlanStore): SharedPageHooks {
   const lookKey = (shareId: string) => `shared:${shareId}`;
   const lookOf = (shareId: string) => store.data.settings.listLook?.[lookKey(shareId)] ?? {};
-  const setLook = (shareId: string, look: Record<string, unknown>) => {
+  const setLook = (shareId: string, look: Record<string, unknown>) =>
     store.setListLook(lookKey(shareId), look);
-  };
   return {
     on: (shareId, place) => sharedAppears(store.data.settings, shareId, place),
     set(shareId, place, on) {

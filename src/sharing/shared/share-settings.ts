@@ -1,18 +1,12 @@
 import './share-settings.css';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import {
-  buildElement,
-  type Child,
-  makeButton,
-  makeDiv,
-  makeSpan,
-  setChildren,
-} from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { followedDiv, part } from '#foundation/ui/parts.ts';
 import { configSectionHead, selectRow } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -57,12 +51,7 @@ function rightsRow(engine: ShareEngine, shareId: string, { role }: ShareMember):
   return settingsRow('You can', buildElement('ul', { class: 'shared-rights' }, rights));
 }
 
-function displayRows(shareId: string, options: ShareSheetOptions, redraw: () => void): Child {
-  const { noun, place, places } = options;
-  const set = (change: () => void) => {
-    change();
-    redraw();
-  };
+function displayRows(shareId: string, { noun, place, places }: ShareSheetOptions): Child {
   const appears = place === 'views' ? 'Appear in Views' : 'Appear in Lists';
   const isShown = place !== undefined && places.on(shareId, place);
   return [
@@ -72,7 +61,7 @@ function displayRows(shareId: string, options: ShareSheetOptions, redraw: () => 
         buildSwitchSelect({
           label: appears,
           on: isShown,
-          flip: () => set(() => places.set(shareId, place, !isShown)),
+          flip: () => places.set(shareId, place, !isShown),
         }),
       ),
     noun === 'list' && [
@@ -83,7 +72,7 @@ function displayRows(shareId: string, options: ShareSheetOptions, redraw: () => 
           { id: 'all', label: 'All its tasks' },
           { id: 'mine', label: 'Only mine' },
         ],
-        (whose) => set(() => places.setTasks(shareId, whose)),
+        (whose) => places.setTasks(shareId, whose),
       ),
       selectRow(
         'Column width',
@@ -92,39 +81,16 @@ function displayRows(shareId: string, options: ShareSheetOptions, redraw: () => 
           { id: 'fit', label: 'Fit to the screen' },
           { id: 'scroll', label: 'Fixed width, scroll sideways' },
         ],
-        (width) => set(() => places.setWidth(shareId, width)),
+        (width) => places.setWidth(shareId, width),
       ),
     ],
   ];
 }
 
-/** The custom assignees of a share, as they are by now. */
-function assigneePanel(engine: ShareEngine, shareId: string): HTMLElement {
-  const panel = makeDiv('shared-assignees');
-  let shown = engine.assigneesOf(shareId);
-  const draw = () => setChildren(panel, shareAssigneeSection(engine, shareId));
-  draw();
-  const stop = engine.onChange(() => {
-    const assignees = engine.assigneesOf(shareId);
-    if (!panel.isConnected) stop();
-    else if (assignees !== shown) {
-      shown = assignees;
-      keepFocus(panel, draw);
-    }
-  });
-  return panel;
-}
-
 /** Opens the settings of something that another person shares. */
 export function openSharedSettings(engine: ShareEngine, shareId: string, options: ShareSheetOptions): void {
-  const share = engine.share(shareId);
-  if (!share) return;
+  if (!engine.share(shareId)) return;
   const { noun, copy, left } = options;
-  const member = engine.myMembership(shareId);
-  const isCoowner = member?.role === 'coowner' && member.status === 'active';
-  const people = isCoowner && sharePeoplePanel(engine, shareId, noun);
-  const assignees = isCoowner && noun === 'list' && assigneePanel(engine, shareId);
-
   const leaveButton = () =>
     confirmButton({
       label: `Leave this ${noun}`,
@@ -145,27 +111,33 @@ export function openSharedSettings(engine: ShareEngine, shareId: string, options
       },
       'Copy to my Orvane',
     );
-  const body = makeDiv('shared-settings');
-  const redraw = () => keepFocus(body, draw);
-  const draw = () =>
-    setChildren(
-      body,
-      configSectionHead('Sharing'),
-      makeDiv(
-        'sw-rows',
-        settingsRow('Shared by', share.owner_email || 'someone'),
-        member && [settingsRow('Your role', roleLabels[member.role]), rightsRow(engine, shareId, member)],
-        displayRows(shareId, options, redraw),
-        copy && settingsRow('Copy', copyButton(copy)),
-      ),
-      people,
-      assignees,
-      member && makeDiv('key-sheet-foot', leaveButton()),
+  const ownRows = () => {
+    const member = engine.myMembership(shareId);
+    return makeDiv(
+      'sw-rows',
+      settingsRow('Shared by', engine.share(shareId)?.owner_email || 'someone'),
+      member && [settingsRow('Your role', roleLabels[member.role]), rightsRow(engine, shareId, member)],
+      displayRows(shareId, options),
+      copy && settingsRow('Copy', copyButton(copy)),
     );
-  draw();
+  };
+  const body = followedDiv('shared-settings', () => {
+    const member = answer(() => engine.myMembership(shareId));
+    const isCoowner = member?.role === 'coowner' && member.status === 'active';
+    const shown: (HTMLElement | false | undefined)[] = [
+      configSectionHead('Sharing'),
+      part('own', ownRows),
+      isCoowner && sharePeoplePanel(engine, shareId, noun),
+      isCoowner &&
+        noun === 'list' &&
+        part('assignees', () => makeDiv('share-part', shareAssigneeSection(engine, shareId))),
+      member && makeDiv('key-sheet-foot', leaveButton()),
+    ];
+    return shown.filter((each) => each instanceof HTMLElement);
+  });
   const close = openSheet({
     kind: 'shared-settings-back',
-    head: buildElement('h2', null, `${share.name || 'Shared'} Settings`),
+    head: buildElement('h2', null, `${engine.share(shareId)?.name || 'Shared'} Settings`),
     body,
   });
 }

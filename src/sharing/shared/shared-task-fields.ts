@@ -1,5 +1,7 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
@@ -33,22 +35,17 @@ function assigneeControl(
   shareId: string,
   { data, readOnly = false, set }: DetailOptions,
 ): HTMLElement {
-  const place = makeDiv('shared-assignee');
-  const draw = (ref: string | null | undefined) =>
-    setChildren(
-      place,
-      sharedTaskAssigneeField(engine, shareId, {
-        ref,
-        editable: !readOnly,
-        set(picked) {
-          set({ assignee: picked ?? null });
-          draw(picked);
-          place.querySelector('button')?.focus();
-        },
-      }),
-    );
-  draw(data.assignee);
-  return place;
+  const assignee = new Remembered(data.assignee);
+  return followedDiv('shared-assignee', () => [
+    sharedTaskAssigneeField(engine, shareId, {
+      ref: assignee.value,
+      editable: !readOnly,
+      set(picked) {
+        assignee.value = picked ?? null;
+        set({ assignee: assignee.value });
+      },
+    }),
+  ]);
 }
 
 /** The fields of a shared task beside its name. */
