@@ -27,10 +27,7 @@ export function autoScheduleDay(
   }
   const now = isToday(day) ? padClock(minutesNow()) : undefined;
   const { placed, left } = placeTasksOnDay(store.data, day, untimed, { now });
-  const tell = (text: string) =>
-    toast(text, 'Undo', () => {
-      store.undo();
-    });
+  const tell = (text: string) => toast(text, 'Undo', () => void store.undo());
   const tellPlaced = () => tell(`Placed ${taskCount(placed.length)}`);
   if (placed.length) {
     store.batch('Added to the calendar', () => {

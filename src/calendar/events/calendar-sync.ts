@@ -20,10 +20,7 @@ export async function afterWrite(store: PlanStore, calendarId: string, moved?: M
   if (moved?.taken !== undefined) {
     showPlainToast(`The series is on ${longDayNames[moved.taken]}s already, so it stays on its days.`);
   }
-  if (isLocalCalendarId(calendarId) || !store.calendar.connectedAs) {
-    return;
-  }
+  if (isLocalCalendarId(calendarId) || !store.calendar.connectedAs) return;
   await syncCalendars(store);
-  if (!moved) return;
-  store.succeedSeries(moved);
+  if (moved) store.succeedSeries(moved);
 }

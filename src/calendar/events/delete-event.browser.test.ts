@@ -10,7 +10,6 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 
-const _rerender = vi.fn();
 const days = ({ events }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
 
 /** Answers the questions that come up, one after the other. */

@@ -100,15 +100,18 @@ function typeChoice({ store, event, leave }: EventView): HTMLElement {
   return select;
 }
 
+/** What is shown of an event once its calendar has told it. */
+export interface FetchedDetails {
+  daysLine: HTMLElement;
+  repeatLine: HTMLElement;
+  noticesRow: HTMLElement;
+}
+
 /**
  * From when to when an event of several days lasts, how it repeats and when it is announced. Only its calendar knows:
  * they show as soon as it has answered, and stay away when it does not.
  */
-export function fetchedDetails({ store, event, isOpen }: EventView): {
-  daysLine: HTMLElement;
-  repeatLine: HTMLElement;
-  noticesRow: HTMLElement;
-} {
+export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDetails {
   const { sourceId, date } = event;
   const daysLine = makeDiv('ep-soft');
   const repeatLine = makeDiv('ep-soft');

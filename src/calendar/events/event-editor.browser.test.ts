@@ -14,7 +14,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { closeEventEditor, offerUnsavedEvent, openEventEditor } from './event-editor.ts';
 
-const _rerender = vi.fn();
 const monday = '2026-01-05';
 const morning = { date: monday, start: '09:00', end: '10:00' };
 const isOpen = () => document.querySelector('.ev-window') !== null;

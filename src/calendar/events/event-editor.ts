@@ -1,10 +1,13 @@
 import './event-editor.css';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { localDateKey } from '#foundation/dates.ts';
+import { Remembered, remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { actionToast, choicesToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId, isEventPinned } from '#plan/calendar/calendar-events.ts';
@@ -62,12 +65,13 @@ class EventEditor {
   readonly #store: PlanStore;
   /** The event as the plan held it when the editor opened. */
   readonly #event: CalendarEvent | undefined;
-  #draft: EventDraft | undefined;
+  /** The window is drawn anew for each field of it that changes, but not for what is typed into its form. */
+  readonly #draft = new Remembered<EventDraft | undefined>(undefined);
   #opened: EventDraft | undefined;
-  #isSaving = false;
+  readonly #isSaving = new Remembered(false);
   /** What is typed lies on the device too, since the application was out of sight. */
   #isKept = false;
-  #message = '';
+  readonly #message = new Remembered('');
   /** What could not be saved, as it was then. */
   #refused: string | undefined;
   #window: ItemWindow | undefined;
@@ -91,8 +95,9 @@ class EventEditor {
 
   /** Shows a draft, which was opened as another one. */
   edit(draft: EventDraft, opened: EventDraft = structuredClone(draft)): void {
-    this.#draft = draft;
+    this.#draft.value = remembered({ ...draft });
     this.#opened = opened;
+    drawNow();
     const title = this.#window?.element.querySelector<HTMLInputElement>('.ev-title');
     title?.focus();
     // What is typed goes on where the title ends.
@@ -103,16 +108,12 @@ class EventEditor {
     try {
       this.edit(await loadDraft(event));
     } catch (error) {
-      this.#say(googleErrorText(error));
+      this.#message.value = googleErrorText(error);
     }
   }
 
-  #say(message: string): void {
-    this.#message = message;
-  }
-
   #keep(): void {
-    const [draft, opened] = [this.#draft, this.#opened];
+    const [draft, opened] = [this.#draft.value, this.#opened];
     if (!document.hidden || !draft || !opened || !hasDraftChanged(draft, opened)) return;
     keepUnsavedEvent({ event: this.#event, draft, opened });
     this.#isKept = true;
@@ -130,7 +131,7 @@ class EventEditor {
    * back.
    */
   async cancel(): Promise<void> {
-    const [draft, opened] = [this.#draft, this.#opened];
+    const [draft, opened] = [this.#draft.value, this.#opened];
     if (!draft || !opened || !hasDraftChanged(draft, opened)) this.close();
     else if (this.#event && this.#refused !== draftText(draft)) await this.#save();
     else {
@@ -141,27 +142,25 @@ class EventEditor {
   }
 
   async #save(): Promise<void> {
-    const [store, draft, opened] = [this.#store, this.#draft, this.#opened];
-    if (this.#isSaving || !draft || !opened) return;
-    this.#isSaving = true;
-    this.#say('');
+    const [store, draft, opened] = [this.#store, this.#draft.value, this.#opened];
+    if (this.#isSaving.value || !draft || !opened) return;
+    this.#isSaving.value = true;
+    this.#message.value = '';
     let saved: Awaited<ReturnType<typeof saveDraft>>;
     try {
       saved = await saveDraft(store, draft, opened);
     } catch (error) {
-      this.#message = googleErrorText(error);
+      this.#message.value = googleErrorText(error);
       this.#refused = draftText(draft);
     }
-    this.#isSaving = false;
-    if (!saved) {
-      return;
-    }
+    this.#isSaving.value = false;
+    if (!saved) return;
     this.close();
     for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
   }
 
   #draw(): Child {
-    const draft = this.#draft;
+    const draft = this.#draft.value;
     if (!draft) return this.#drawWaiting();
     const fields = makeDiv('tw-fields', eventFields(this.#fieldsView(draft)));
     const [store, event] = [this.#store, this.#event];
@@ -172,11 +171,12 @@ class EventEditor {
           history: isLocalCalendarId(event.sourceId),
         })
       : makeDiv('tw-side-in', fields);
-    return [this.#head(draft), body, this.#foot()];
+    // By itself: an answer that comes while somebody writes above is told at once.
+    return [this.#head(draft), body, part('foot', () => this.#foot())];
   }
 
   #drawWaiting(): Child {
-    const failure = this.#message;
+    const failure = this.#message.value;
     return makeDiv(
       'ev-waiting',
       failure ? buildElement('p', { role: 'alert' }, failure) : 'Loading…',
@@ -185,16 +185,12 @@ class EventEditor {
   }
 
   #fieldsView(draft: EventDraft): EventFieldsView {
-    const set = (changes: Partial<EventDraft>) => {
-      Object.assign(draft, changes);
-    };
+    const set = (changes: Partial<EventDraft>) => void Object.assign(draft, changes);
     return {
       store: this.#store,
       draft,
       event: this.#event,
-      note: (changes) => {
-        Object.assign(draft.form, changes);
-      },
+      note: (changes) => void Object.assign(draft.form, changes),
       change: (changes) => set({ form: { ...draft.form, ...changes } }),
       set,
       leaveFor: async (open) => {
@@ -235,18 +231,13 @@ class EventEditor {
     const [store, event] = [this.#store, this.#event];
     if (!event) return null;
     const isPinned = isEventPinned(store.data, event);
-    const pin = priorityPinToggle(isPinned, () => {
-      store.setEventPinned(event.id, !isPinned);
-    });
-    const hidden = () => {
-      this.close();
-    };
+    const pin = priorityPinToggle(isPinned, () => store.setEventPinned(event.id, !isPinned));
     const page = safeLink(stored?.htmlLink);
     const items: RowMenuItem[] = [
       ...(page
         ? [{ label: 'Open in Google Calendar', run: () => window.open(page, '_blank', 'noopener') }]
         : []),
-      ...hideChoices(store, event, hidden),
+      ...hideChoices(store, event, () => this.close()),
     ];
     const more = makeButton(
       'icon-btn',
@@ -267,13 +258,13 @@ class EventEditor {
     const save = makeButton(
       'mini-btn is-main tw-save',
       () => void this.#save(),
-      this.#isSaving ? 'Saving…' : 'Save',
+      this.#isSaving.value ? 'Saving…' : 'Save',
     );
-    save.disabled = this.#isSaving;
+    save.disabled = this.#isSaving.value;
     return makeDiv(
       'tw-foot',
       event && makeButton('mini-btn tw-delete', remove, 'Delete'),
-      buildElement('p', { class: 'ev-error', role: 'alert' }, this.#message),
+      buildElement('p', { class: 'ev-error', role: 'alert' }, this.#message.value),
       save,
     );
   }

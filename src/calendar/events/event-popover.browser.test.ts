@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
@@ -8,10 +9,9 @@ import { makeStore } from '#kit/stores.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeEventPopover, openEvent, openEventPopover, refreshEventPopover } from './event-popover.ts';
+import { closeEventPopover, openEvent, openEventPopover } from './event-popover.ts';
 
 const today = '2026-01-05';
-const _rerender = vi.fn();
 const popover = () => document.querySelector<HTMLElement>('.ep');
 const says = (row: string) =>
   document.querySelector<HTMLElement>(`.ep-row[aria-label="${row}"]`)?.textContent;
@@ -141,14 +141,15 @@ test('an event that nobody can change here is shown where another would be edite
   expect(buttonsNamed('Edit event')).toEqual([]);
 });
 
-test('it closes by Escape, and by a drawing that finds its event gone', () => {
+test('it closes by Escape, and once its event is gone', () => {
   open();
   pressKey('Escape');
   expect(popover()).toBeNull();
   const store = open();
-  refreshEventPopover(store);
+  store.addTask('Slides');
+  drawNow();
   expect(popover()).not.toBeNull();
   store.takeEvents(() => true);
-  refreshEventPopover(store);
+  drawNow();
   expect(popover()).toBeNull();
 });

@@ -4,17 +4,17 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import {
-  appendChildren,
   buildElement,
   type Child,
   makeButton,
   makeDiv,
   makeSpan,
+  setChildren,
 } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isBusyTimed, isEventPinned } from '#plan/calendar/calendar-events.ts';
@@ -26,13 +26,13 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { canChangeEvents } from './can-change.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
-import { eventDetails, fetchedDetails } from './event-details.ts';
+import { eventDetails, type FetchedDetails, fetchedDetails } from './event-details.ts';
 import { type EventEditorOptions, openEventEditor } from './event-editor.ts';
 import { replyRow } from './event-reply.ts';
 import type { EventView } from './event-view.ts';
 import { hideChoices } from './hide-event.ts';
 
-/** Where the popover of an event opens, and what draws the page after something was done in it. */
+/** Where the popover of an event opens. */
 export interface EventPopoverOptions {
   /** The element that was pressed. */
   el: HTMLElement;
@@ -43,20 +43,15 @@ const gap = 10;
 const edge = 8;
 const footRoom = 12;
 
-/** The open popover: whose it is, and the page on which it was opened. */
-let current: { eventId: string; page: string; close: () => void } | undefined;
+/** What closes the open popover. */
+let closeCurrent: (() => void) | undefined;
 
 /** Closes the popover of an event, if one is open. */
 export function closeEventPopover(): void {
-  current?.close();
+  closeCurrent?.();
 }
 
-/** Closes the popover on wide screens when its page was left or its event is gone. */
-export function refreshEventPopover(store?: PlanStore): void {
-  if (!current || isPhoneWidth()) return;
-  const isGone = store !== undefined && !recordById(store.events, current.eventId);
-  if (isGone || current.page !== location.hash) current.close();
-}
+const titleOf = ({ title }: CalendarEvent) => title.trim() || '(No title)';
 
 const within = (wanted: number, room: number) => Math.max(edge, Math.min(wanted, room));
 
@@ -96,20 +91,20 @@ function iconButton(
 function actionBar({ store, event, leave }: EventView): HTMLElement {
   const { link, sourceId } = event;
   const isPinned = isEventPinned(store.data, event);
-  const pin = priorityPinToggle(isPinned, () => {
-    leave();
-    store.setEventPinned(event.id, !isPinned);
-  });
   const afterLeaving = (run: () => void) => () => {
     leave();
     run();
   };
+  const pin = priorityPinToggle(
+    isPinned,
+    afterLeaving(() => store.setEventPinned(event.id, !isPinned)),
+  );
   const page = safeLink(link);
   const items: RowMenuItem[] = [
     ...(page
       ? [{ label: 'Open in Google Calendar', run: () => window.open(page, '_blank', 'noopener') }]
       : []),
-    ...hideChoices(store, event, afterLeaving(follow)),
+    ...hideChoices(store, event, leave),
   ];
   const options = iconButton('Options', iconPaths.more, (anchor) => openRowMenu({ anchor, items }));
   options.ariaHasPopup = 'menu';
@@ -133,17 +128,16 @@ function actionBar({ store, event, leave }: EventView): HTMLElement {
   );
 }
 
-function content(view: EventView): Child {
+function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedDetails): Child {
   const { store, event } = view;
-  const { title, date, start, end, allDay, sourceId } = event;
+  const { date, start, end, allDay, sourceId } = event;
   const isTimed = !allDay && start;
-  const { daysLine, repeatLine, noticesRow } = fetchedDetails(view);
   const when = isTimed ? `${dayTitle(date)} · ${clockRange(start, end ?? start)}` : dayTitle(date);
   return [
     actionBar(view),
     makeDiv(
       'ep-body',
-      buildElement('h2', { class: 'ep-title' }, title.trim() || '(No title)'),
+      buildElement('h2', { class: 'ep-title' }, titleOf(event)),
       makeDiv('ep-when', when),
       daysLine,
       repeatLine,
@@ -159,14 +153,7 @@ function content(view: EventView): Child {
 export function openEventPopover(store: PlanStore, event: CalendarEvent, options: EventPopoverOptions): void {
   closeEventPopover();
   const { el } = options;
-  const colour = eventColor(event) ?? hueColor(sourceById(store.data, event.sourceId)?.hue ?? unknownHue);
-  const popover = buildElement('section', {
-    class: 'ep',
-    role: 'dialog',
-    'aria-label': event.title.trim() || '(No title)',
-    tabIndex: -1,
-    style: { '--event': colour },
-  });
+  const popover = buildElement('section', { class: 'ep', role: 'dialog', tabIndex: -1 });
   const place = () => placeEventPopover(popover, options);
   const scrim = isPhoneWidth() && makeDiv('ep-scrim');
   const listening = new AbortController();
@@ -174,7 +161,20 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
   const leave = () => closeFloating();
   let isOpen = true;
   const view: EventView = { store, event, leave, isOpen: () => isOpen };
-  appendChildren(popover, [content(view)]);
+  const fetched = fetchedDetails(view);
+  keepFilled(popover, () => {
+    const now = recordById(store.events, event.id);
+    // On a wide screen it belongs to what stands beside it.
+    if (!now && popover.isConnected && !isPhoneWidth()) {
+      leave();
+      return;
+    }
+    const shown = now ?? event;
+    const hue = sourceById(store.data, shown.sourceId)?.hue ?? unknownHue;
+    popover.ariaLabel = titleOf(shown);
+    popover.style.setProperty('--event', eventColor(shown) ?? hueColor(hue));
+    setChildren(popover, content({ ...view, event: shown }, fetched));
+  });
   if (scrim) document.body.append(scrim);
   const closeFloating = openFloating({
     element: popover,
@@ -182,15 +182,14 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
     place,
     onClose: () => {
       isOpen = false;
-      if (current === opened) current = undefined;
+      if (closeCurrent === closeFloating) closeCurrent = undefined;
       listening.abort();
       if (scrim) scrim.remove();
       releaseBack();
     },
   });
   const releaseBack = pushOverlayHistory(closeFloating);
-  const opened = { eventId: event.id, page: location.hash, close: closeFloating };
-  current = opened;
+  closeCurrent = closeFloating;
 
   const onScroll = ({ target }: Event) => {
     if (isPhoneWidth() || !(target instanceof Node && target.contains(el))) return;

@@ -3,6 +3,8 @@ import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';
@@ -18,7 +20,7 @@ function listName({ data }: PlanStore, { listId }: Task): string {
   return list ? listLabel(data, list) : '';
 }
 
-/** Does something to the plan as one step; the popover closes, as the page may show the event anew. */
+/** Does something to the plan as one step, and closes the popover, beside which the page shows what has become of it. */
 function step({ store, leave }: EventView, label: string, work: () => void): void {
   leave();
   store.batch(label, work);
@@ -134,11 +136,11 @@ export function eventTasksSection(view: EventView): Child {
   const { store, event } = view;
   const tasks = store.tasksOfEvent(event.id);
   const isMarkedDone = !tasks.length && store.isEventDone(event.id);
-  const search = taskSearch(view);
-  search.hidden = true;
+  const isSearching = ownState('search', false);
   const showSearch = () => {
-    search.hidden = false;
-    search.querySelector('input')?.focus();
+    isSearching.value = true;
+    drawNow();
+    document.querySelector<HTMLElement>('.ep-search input')?.focus();
   };
   const make = () => step(view, 'Made a task from the event', () => store.taskFromEvent(event.id));
   const notDone = () => step(view, 'Marked the event not done', () => store.setEventDone(event.id, false));
@@ -154,6 +156,6 @@ export function eventTasksSection(view: EventView): Child {
         ? makeButton('mini-btn on', notDone, 'Done — undo')
         : canBeDone && makeButton('mini-btn', done, 'Mark done'),
     ),
-    search,
+    isSearching.value && taskSearch(view),
   ];
 }

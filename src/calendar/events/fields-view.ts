@@ -15,9 +15,9 @@ export interface EventFieldsView {
   readonly event: CalendarEvent | undefined;
   /** Takes what is being typed, without drawing anything. */
   note(changes: Partial<EventForm>): void;
-  /** Takes changes and draws the fields by them. */
+  /** Takes changes, which the fields follow. */
   change(changes: Partial<EventForm>): void;
-  /** Takes changes of the event that its form does not hold, and draws the fields. */
+  /** Takes changes of the event that its form does not hold. */
   set(changes: Partial<EventDraft>): void;
   /** Closes the editor, which saves what was changed, and goes on. */
   leaveFor(open: () => void): void;

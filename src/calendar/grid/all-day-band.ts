@@ -89,9 +89,7 @@ function dayCell(
     kind: ['task', 'event'],
     drop: (item) => {
       if (item.kind === 'event') void moveCalendarItemToDay(store, item, day);
-      else {
-        planTask(store, item.id, day, null, 'Put on the calendar');
-      }
+      else planTask(store, item.id, day, null, 'Put on the calendar');
     },
   });
   cell.classList.add('is-addable');
@@ -118,9 +116,7 @@ export function allDayBand(
   const isEmpty = held.every(({ events, tasks }) => events.length + tasks.length === 0);
   if (isEmpty && !isAddable) return undefined;
   const isFolded = !isEmpty && store.data.settings.allDayFolded === true;
-  const fold = () => {
-    store.updateSettings({ allDayFolded: !isFolded });
-  };
+  const fold = () => store.updateSettings({ allDayFolded: !isFolded });
   const toggle = makeButton(
     'tg-fold',
     fold,

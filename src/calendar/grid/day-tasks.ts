@@ -3,9 +3,9 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -35,10 +35,8 @@ export function dayTasksChip(store: PlanStore, tasks: readonly Task[], day: DayK
 /** What can be done with a task in the list of a day. */
 interface DayTaskActions {
   open: () => void;
-  /** It was ticked. */
-  changed: () => void;
   /** It is taken out of the list, and later let go somewhere. */
-  lifted: () => void;
+  lifted: (row: HTMLElement) => void;
   dropped: () => void;
 }
 
@@ -53,7 +51,7 @@ function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTML
     makeSpan('day-tasks-list', recordById(store.data.lists, task.listId)?.name),
   );
   // The browser takes its picture of the row first.
-  row.addEventListener('dragstart', () => setTimeout(actions.lifted));
+  row.addEventListener('dragstart', () => setTimeout(() => actions.lifted(row)));
   row.addEventListener('dragend', actions.dropped);
   return makeDraggable(row, task.id);
 }
@@ -62,8 +60,8 @@ function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTML
 export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: DayKey): void {
   // Those that are there now: what is added meanwhile would move the rows under the pointer.
   const ids = untimedTasksOfDay(store.data, day).map(({ id }) => id);
-  const rows = makeDiv('day-tasks-rows');
   let close = () => {};
+  let isLifted = false;
 
   const rowOf = (task: Task) =>
     dayTaskRow(store, task, {
@@ -71,13 +69,11 @@ export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: Da
         close();
         openScreen('openTaskWindow', store, task.id);
       },
-      changed: () => {
-        draw();
+      lifted: (row) => {
+        isLifted = true;
+        row.closest('.field-pop')?.classList.add('is-lifted');
       },
-      lifted: () => rows.closest('.field-pop')?.classList.add('is-lifted'),
-      dropped: () => {
-        close();
-      },
+      dropped: () => close(),
     });
   const draw = () => {
     const tasks = ids.flatMap((id) => {
@@ -85,8 +81,9 @@ export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: Da
       return task && isUntimedOn(task, day) ? task : [];
     });
     tasks.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done'));
-    if (tasks.length === 0) close();
-    else keepFocus(rows, () => setChildren(rows, tasks.map(rowOf)));
+    // Where a row was let go the plan has changed. One that is gone is not told that its drag has ended.
+    if (tasks.length === 0 || isLifted) close();
+    return tasks.map(rowOf);
   };
   const add = () => {
     close();
@@ -96,12 +93,11 @@ export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: Da
 
   const build = (closePopup: () => void) => {
     close = closePopup;
-    draw();
     const closeButton = makeButton('icon-btn', close, '×');
     closeButton.ariaLabel = 'Close';
     return [
       makeDiv('day-tasks-head', makeSpan('', shortDayLabel(day)), closeButton),
-      rows,
+      followedDiv('day-tasks-rows', draw),
       makeButton('mini-btn', add, '+ Task'),
     ];
   };

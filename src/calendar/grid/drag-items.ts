@@ -41,9 +41,8 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
     // Among what has no time, it loses its own. The tasks beside the calendar leave it its day.
     dropOff: {
       on: '.tg-allday-cell[data-date], .cal-tasks',
-      drop: ({ dataset }) => {
-        planTask(store, task.id, dataset.date ?? task.scheduledFor, null, 'Moved the task');
-      },
+      drop: ({ dataset }) =>
+        planTask(store, task.id, dataset.date ?? task.scheduledFor, null, 'Moved the task'),
     },
   });
 }

@@ -87,8 +87,6 @@ export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day:
     event.preventDefault();
     event.stopPropagation();
     if (box && item.task) linkToEventBox(context, item.task, box);
-    else {
-      item.plan(day, clockOf(startAt(event)));
-    }
+    else item.plan(day, clockOf(startAt(event)));
   });
 }

@@ -6,6 +6,7 @@ import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -61,7 +62,7 @@ const own = (title: string, fields: object = {}) =>
 /** Shows three days, each hour 40 px high, from six o'clock on. */
 function show(store: PlanStore, options: TimeGridOptions = {}): () => void {
   const days = [tuesday, wednesday, thursday];
-  return showInParts(main, (_rerender) =>
+  return showInParts(main, () =>
     renderTimeGrid(store, wednesday, 10, { days, row: 40, endHour: 22, ...options }),
   );
 }
@@ -123,11 +124,11 @@ describe('what the days show', () => {
 
   test('what happens earlier or later than the hours that are shown has these shown too', () => {
     const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
-    const redraw = show(store);
+    show(store);
     const firstHour = () => main.querySelector('.tg-hour-label')?.textContent;
     expect([firstHour(), box('Fly').style.top]).toEqual(['4 AM', '22px']);
     store.deleteTask('t-fly');
-    redraw();
+    drawNow();
     expect(firstHour()).toBe('6 AM');
   });
 
@@ -166,7 +167,7 @@ describe('what the days show', () => {
     expect(button('3 done')).toBeTruthy();
     // It only keeps those of this day that still have no time.
     for (const id of ['t-pack', 't-shop', 't-call']) store.scheduleTask(id, thursday, '10:00');
-    press('Mark not done: Shop');
+    drawNow();
     expect(document.querySelector('.field-pop')).toBeNull();
   });
 });

@@ -1,6 +1,5 @@
 import './time-grid.css';
 import './grid-scrolls.ts';
-import { refreshEventPopover } from '#calendar/events/event-popover.ts';
 import { zonesShown } from '#calendar/zones/zones-shown.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
@@ -49,7 +48,6 @@ export function renderTimeGrid(
   nowHour: number,
   options: TimeGridOptions = {},
 ): HTMLElement {
-  refreshEventPopover(store);
   const { days = [day], allDayRow = false, allHours = false, onlyHours = allHours, sources } = options;
   const asked: TimeGridContext = {
     ...gridGeometry(options, textScale()),

@@ -19,7 +19,7 @@ import { inviteToGoogle } from './google-invitation.ts';
 import { columnsOf, monthDaysShown } from './shown-days.ts';
 import { renderTaskPanel } from './task-panel.ts';
 import { renderTimeBar } from './time-bar.ts';
-import { followHeight, pageHeight } from './window-height.ts';
+import { pageHeight } from './window-height.ts';
 
 // What stands above the hours of a grid, and how many rows of a whole hour a day comes to, the night being half as high.
 const aboveHours = 144;
@@ -88,7 +88,7 @@ export function renderCalendarPage(store: PlanStore): HTMLElement {
     const { view, layout } = calendarState();
     return `is-${view} ${view !== 'month' && layout === 'agenda' ? 'is-agenda' : 'is-grid'}`;
   });
-  const page = makeDiv(
+  return makeDiv(
     `view cal-page ${shape}`,
     part('bar', () => renderTimeBar(store)),
     makeDiv(
@@ -98,8 +98,6 @@ export function renderCalendarPage(store: PlanStore): HTMLElement {
         part('tasks', () => renderTaskPanel(store)),
     ),
   );
-  followHeight(page);
-  return page;
 }
 
 // The day that the address asks for is gone to once; from there the person goes on by themselves.

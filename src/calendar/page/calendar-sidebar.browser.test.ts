@@ -37,7 +37,7 @@ function openSidebar(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
     ...records,
   });
   const go = (page: string) => void went.push(page);
-  showInParts(nav, (_rerender) => {
+  showInParts(nav, () => {
     const options = { store, go, sync() {}, month: true };
     return framePieces.renderCalendarSidebar?.(options) ?? document.createElement('div');
   });

@@ -106,9 +106,7 @@ function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent): void {
 
 function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   const { day, isToday, isOutside, isFirst, habits, chips, hasTasks, more } = content;
-  const open = () => {
-    showOnCalendar({ cursor: day, view: 'day' });
-  };
+  const open = () => showOnCalendar({ cursor: day, view: 'day' });
   const toDay = `Open ${dayTitle(day)}`;
   const number = dayNumber(day);
   const cell = makeDiv(

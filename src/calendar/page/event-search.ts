@@ -4,15 +4,10 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, dayTitle, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
-import {
-  buildElement,
-  type Child,
-  makeButton,
-  makeDiv,
-  makeSpan,
-  setChildren,
-} from '#foundation/ui/element.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { endPressHere } from '#foundation/ui/pointer-press.ts';
 import { eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
@@ -32,10 +27,10 @@ interface Hit {
   calendar: string;
 }
 
-// What was searched for, and what came of it. Both outlive a redraw; the hits stand until one is pressed.
+/** What is typed to be searched for. */
 let query = '';
-let isOpen = false;
-let found: { query: string; answer: readonly Hit[] | string } | undefined;
+/** What came of the search, or how it stands; nothing once that was put away. */
+const found = new Remembered<readonly Hit[] | string | undefined>(undefined);
 
 /** A found event, at the time at which the calendar shows it. */
 function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit | undefined {
@@ -83,86 +78,74 @@ function hitsShown(hits: readonly Hit[]): readonly Hit[] {
   return hits.slice(first, first + mostHits);
 }
 
+/** Searches for what is typed, and shows what comes of it. */
+async function search(store: PlanStore): Promise<void> {
+  const asked = query.trim();
+  found.value = asked ? 'Searching…' : undefined;
+  if (!asked) return;
+  const hits = await searchEvents(store, asked).catch((error: unknown) => googleErrorText(error));
+  // Another search may have begun, or this one was put away.
+  if (asked === query.trim() && found.value !== undefined) found.value = hits.length ? hits : 'Nothing found';
+}
+
+function openHit({ day }: Hit): void {
+  found.value = undefined;
+  showOnCalendar({ cursor: day, ...(calendarState().view === 'month' && { view: 'week' }) });
+}
+
+function hitButton(hit: Hit): HTMLElement {
+  return makeButton(
+    'cal-hit',
+    () => openHit(hit),
+    makeSpan('cal-hit-when', [dayTitle(hit.day), clockText(hit.time)].filter(Boolean).join(' · ')),
+    makeSpan('cal-hit-title', hit.title),
+    makeSpan('cal-hit-where', hit.calendar),
+  );
+}
+
+function renderFound(): HTMLElement {
+  const { value: shown = [] } = found;
+  const results = standingDiv(
+    'cal-hits',
+    typeof shown === 'string' ? [makeDiv('cal-hits-none', shown)] : hitsShown(shown).map(hitButton),
+    (made) => {
+      made.role = 'status';
+    },
+  );
+  results.hidden = shown.length === 0;
+  return results;
+}
+
+// What lies under the results is not pressed along with putting them away.
+document.addEventListener(
+  'pointerdown',
+  (event) => {
+    const place = document.querySelector('.cal-search');
+    if (!found.value || !place || (event.target instanceof Node && place.contains(event.target))) return;
+    endPressHere(event);
+    found.value = undefined;
+  },
+  true,
+);
+
 /** Finds events in all calendars, also those of years that the plan does not hold. */
 export function renderEventSearch(store: PlanStore): HTMLElement {
-  const results = makeDiv('cal-hits');
-  results.role = 'status';
-  // What lies under the results is not pressed along with putting them away.
-  const onPress = (event: PointerEvent) => {
-    if (event.target instanceof Node && search.contains(event.target)) return;
-    if (search.isConnected) {
-      endPressHere(event);
-      clear();
-    } else document.removeEventListener('pointerdown', onPress, true);
-  };
-  const show = (...children: Child[]) => {
-    results.hidden = children.length === 0;
-    setChildren(results, ...children);
-    if (results.hidden) document.removeEventListener('pointerdown', onPress, true);
-    else document.addEventListener('pointerdown', onPress, true);
-  };
-  const clear = () => {
-    isOpen = false;
-    show();
-  };
-
-  const openHit = ({ day }: Hit) => {
-    clear();
-    showOnCalendar({ cursor: day, ...(calendarState().view === 'month' && { view: 'week' }) });
-  };
-  const showFound = () => {
-    const answer = found?.answer ?? [];
-    if (typeof answer === 'string') show(makeDiv('cal-hits-none', answer));
-    else if (answer.length === 0) show(makeDiv('cal-hits-none', 'Nothing found'));
-    else {
-      show(
-        hitsShown(answer).map((hit) =>
-          makeButton(
-            'cal-hit',
-            () => openHit(hit),
-            makeSpan('cal-hit-when', [dayTitle(hit.day), clockText(hit.time)].filter(Boolean).join(' · ')),
-            makeSpan('cal-hit-title', hit.title),
-            makeSpan('cal-hit-where', hit.calendar),
-          ),
-        ),
-      );
-    }
-  };
-  const run = async () => {
-    const asked = query.trim();
-    if (!asked) {
-      clear();
-      return;
-    }
-    isOpen = true;
-    show(makeDiv('cal-hits-none', 'Searching…'));
-    const answer = await searchEvents(store, asked).catch((error: unknown) => googleErrorText(error));
-    if (asked !== query.trim()) return;
-    found = { query: asked, answer };
-    if (isOpen) showFound();
-  };
-
   const field = textInput('Search events', query);
   field.type = 'search';
   field.ariaLabel = 'Search events';
   field.addEventListener('input', () => {
     query = field.value;
     // The cross in the field empties it as well.
-    if (!query) clear();
+    if (!query) found.value = undefined;
   });
   field.addEventListener('keydown', (event) => {
     if (event.isComposing) return;
-    if (event.key === 'Enter') void run();
+    if (event.key === 'Enter') void search(store);
     if (event.key !== 'Escape') return;
     event.stopPropagation();
     query = '';
     field.value = '';
-    clear();
+    found.value = undefined;
   });
-
-  results.hidden = true;
-  const search = buildElement('search', { class: 'cal-search' }, field, results);
-  if (isOpen && found?.query === query.trim()) showFound();
-  else if (isOpen) setTimeout(run);
-  return search;
+  return buildElement('search', { class: 'cal-search' }, field, part('found', renderFound));
 }

@@ -16,9 +16,7 @@ function settingRows(store: PlanStore): SidePane['body'] {
     switchRow({
       label,
       on,
-      flip: () => {
-        store.updateSettings({ [key]: !on });
-      },
+      flip: () => store.updateSettings({ [key]: !on }),
     });
   return [
     row('Weekends', 'calendarWeekends', weekendsShown(store.data)),
@@ -31,18 +29,15 @@ function settingRows(store: PlanStore): SidePane['body'] {
 
 /** The button for what can be set about the calendar page. */
 export function renderCalendarGear(store: PlanStore): HTMLElement {
-  const open = () => {
+  const open = () =>
     openSideWindow({
       key: windowKey,
-      draw: () => {
-        return {
-          kind: 'Page',
-          name: 'Calendar',
-          panes: [{ id: 'general', label: 'General', body: settingRows(store) }],
-        };
-      },
+      draw: () => ({
+        kind: 'Page',
+        name: 'Calendar',
+        panes: [{ id: 'general', label: 'General', body: settingRows(store) }],
+      }),
     });
-  };
   const isOpen = isSideWindowOpen(windowKey);
   const gear = makeButton(
     isOpen ? 'icon-btn cal-gear on' : 'icon-btn cal-gear',

@@ -97,9 +97,7 @@ export function renderTaskPanel(store: PlanStore): HTMLElement {
     '+ Task',
   );
   add.title = 'Add a task';
-  const show = (isShown: boolean) => {
-    store.updateSettings({ calendarTaskPanel: isShown });
-  };
+  const show = (isShown: boolean) => store.updateSettings({ calendarTaskPanel: isShown });
   const hide = makeButton(
     'mini-btn',
     () => {

@@ -7,7 +7,7 @@ import {
   setCalendarCursor,
   showOnCalendar,
 } from '#calendar/calendar-state.ts';
-import { answer } from '#foundation/reads.ts';
+import { answer, Remembered } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { kept, part, standingDiv } from '#foundation/ui/parts.ts';
@@ -32,7 +32,7 @@ type ViewChoice = (typeof views)[number]['id'];
 const steps = { day: 'day', '4day': '4 days', week: 'week', month: 'month' };
 
 /** Whether a small screen shows the search and the choice of a view under the bar. */
-let isUnfolded = false;
+const isUnfolded = new Remembered(false);
 
 function shownChoice(): ViewChoice {
   const { view, layout } = calendarState();
@@ -62,16 +62,14 @@ function noteHeight(bar: HTMLElement): void {
 const renderSteps = kept(
   () => 'steps',
   (view: CalendarView): HTMLElement => {
-    const redraw = () => {
-      // The focus stays on the button while the title beside it changes.
-      sayAloud(() => bar.closest('.cal-page')?.querySelector('h1')?.textContent);
-    };
+    // The focus stays on the button while the title beside it changes.
+    const sayWhere = () => sayAloud(() => bar.closest('.cal-page')?.querySelector('h1')?.textContent);
     const step = (direction: 1 | -1, mark: string, label: string) => {
       const button = makeButton(
         'cal-step icon-btn',
         () => {
           setCalendarCursor(stepFrom(view, calendarCursorDay(), direction));
-          redraw();
+          sayWhere();
         },
         mark,
       );
@@ -82,7 +80,7 @@ const renderSteps = kept(
     const toToday = () => {
       resetCalendarCursor();
       endLeafing();
-      redraw();
+      sayWhere();
     };
     const bar = makeDiv(
       'cal-steps',
@@ -101,31 +99,29 @@ const renderChoices = kept(
     makeDiv(isOpen ? 'cal-choices is-open' : 'cal-choices', renderEventSearch(store), viewButtons(shown)),
 );
 
-/**
- * The bar on top of the calendar: what it shows, the ways through time, and what can be chosen about it. What is open in
- * it is in no plan: `redrawAll` draws it anew all the same.
- */
+/** The bar on top of the calendar: what it shows, the ways through time, and what can be chosen about it. */
 export function renderTimeBar(store: PlanStore): HTMLElement {
   // A step through time leaves the bar as it is, but for its title.
   const view = answer(() => calendarState().view);
-  const says = isUnfolded ? 'Hide calendar choices' : 'Calendar choices';
+  const isOpen = isUnfolded.value;
+  const says = isOpen ? 'Hide calendar choices' : 'Calendar choices';
   const fold = makeButton(
     'cal-unfold icon-btn',
     () => {
-      isUnfolded = !isUnfolded;
+      isUnfolded.value = !isOpen;
     },
     '▾',
   );
   fold.title = says;
   fold.ariaLabel = says;
-  fold.ariaExpanded = String(isUnfolded);
+  fold.ariaExpanded = String(isOpen);
   return standingDiv(
     'cal-bar',
     [
       renderSteps(view),
       part('title', () => buildElement('h1', { class: 'cal-title' }, viewTitle(view, calendarCursorDay()))),
       fold,
-      renderChoices(store, answer(shownChoice), isUnfolded),
+      renderChoices(store, answer(shownChoice), isOpen),
       renderCalendarGear(store),
     ],
     noteHeight,

@@ -6,7 +6,6 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 let height = typeof window === 'undefined' ? 0 : window.innerHeight;
 let letters = typeof window === 'undefined' ? 1 : letterSize();
 const changes = new Changes();
-let _shown: { page: HTMLElement } | undefined;
 
 /** How large the person has letters, in times of their usual size. */
 function letterSize(): number {
@@ -23,11 +22,6 @@ export function withLetters(pixels: number): number {
 export function pageHeight(): number {
   noteRead(changes);
   return height;
-}
-
-/** Has a page follow the height of the window for as long as it is shown. */
-export function followHeight(page: HTMLElement): void {
-  _shown = { page };
 }
 
 if (typeof window !== 'undefined') {

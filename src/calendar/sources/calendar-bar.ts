@@ -6,7 +6,6 @@ import { googleSync } from '#cloud/google/sync-engine.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { googleSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { calendarSourceRow } from './source-row.ts';
@@ -39,7 +38,7 @@ function connection(store: PlanStore): Child {
 
   const isStale = Date.now() - Date.parse(lastSyncedAt) > staleAfterMs;
   const synced = `synced ${relativeDay(dateKeyOf(lastSyncedAt))}${isStale ? ' — may be out of date' : ''}`;
-  const reconnect = () => void googleSync()?.reconnect().finally(follow);
+  const reconnect = () => void googleSync()?.reconnect();
   const needsAccess = googleSync()?.calendarFacts(new Date()).needsAuth ?? false;
   return [
     status(

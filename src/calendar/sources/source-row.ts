@@ -72,8 +72,6 @@ export function calendarSourceRow(store: PlanStore, source: CalendarSource): HTM
       store.updateSource(id, { hidden: isOn });
       if (!enabled) turnOnSourceSync(store, id);
     },
-    openSettings: () => {
-      openSourceSettings(store, id);
-    },
+    openSettings: () => openSourceSettings(store, id),
   });
 }

@@ -64,9 +64,7 @@ function canBeFetched({ id, ics }: CalendarSource): boolean {
 /** What can be set about a calendar. */
 export function calendarSettingsPanes(store: PlanStore, source: CalendarSource): SidePane[] {
   const { id, name, ics, enabled, hue, showIn, taskShade = 'light' } = source;
-  const change = (changes: Changes<CalendarSource>) => {
-    store.updateSource(id, changes);
-  };
+  const change = (changes: Changes<CalendarSource>) => store.updateSource(id, changes);
   const type = defaultEventType(source);
   const linkedLists = listBoards(store.data)
     .filter(({ calendarId }) => calendarId === id)
@@ -91,12 +89,7 @@ export function calendarSettingsPanes(store: PlanStore, source: CalendarSource):
           switchRow({
             label: 'Sync this calendar',
             on: enabled,
-            flip: () => {
-              if (!enabled) turnOnSourceSync(store, id);
-              else {
-                store.setSourceSync(id, false);
-              }
-            },
+            flip: () => (enabled ? store.setSourceSync(id, false) : turnOnSourceSync(store, id)),
           }),
         settingsRow('Linked to', linkChips(store, { kind: 'calendar', id }, 'Link to this calendar'), wide),
       ],

@@ -25,9 +25,7 @@ export function openTaskCalendarSettings(store: PlanStore): void {
       const picker = huePicker({
         value: store.data.settings.taskHue,
         inherit: 'Match the pillar',
-        onPick: (taskHue) => {
-          store.updateSettings({ taskHue });
-        },
+        onPick: (taskHue) => store.updateSettings({ taskHue }),
       });
       const body = [
         switchRow({ label: shows, on: areShown(store), flip: () => flip(store) }),
@@ -51,8 +49,6 @@ export function taskCalendarRow(store: PlanStore): HTMLElement {
     colour: typeof taskHue === 'number' ? hueColor(taskHue) : undefined,
     windowKey,
     flip: () => flip(store),
-    openSettings: () => {
-      openTaskCalendarSettings(store);
-    },
+    openSettings: () => openTaskCalendarSettings(store),
   });
 }

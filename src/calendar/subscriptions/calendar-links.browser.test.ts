@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AccountSync } from '#cloud/engines.ts';
 import { feedsToEnd, noteFeedToEnd } from '#cloud/feed-links.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -32,9 +33,8 @@ function open(calendarFeeds: Record<string, string> = {}) {
   };
   const sync = { configured: true, userId: 'ann', rest } as unknown as AccountSync;
   const place = document.createElement('main');
-  const redraw = () => place.replaceChildren(renderCalendarLinksSection(store, sync));
   document.body.append(place);
-  redraw();
+  keepFilled(place, () => place.replaceChildren(renderCalendarLinksSection(store, sync)));
   return { store, sync, told, answers, links: () => store.data.settings.calendarFeeds };
 }
 

@@ -5,6 +5,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { calendarName, icsSources } from '#plan/calendar/calendar-sources.ts';
 import {
@@ -17,10 +18,9 @@ import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderFeedLinkRow } from './feed-link-row.ts';
 
-const nothingTyped = { name: '', url: '' };
-
-/** What stands in the fields for a new calendar, and whether its address is being tried. */
-const icsAddDraft = new Remembered(nothingTyped);
+/** What is typed in the fields for a new calendar. */
+const typed = { name: '', url: '' };
+/** Whether its address is being tried. */
 const icsAddBusy = new Remembered(false);
 
 const heading = (text: string) => buildElement('h3', { class: 'cal-links-head' }, text);
@@ -31,9 +31,7 @@ function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement 
   const remove = () => {
     const removed = store.removeIcsSource(id);
     if (!removed) return;
-    actionToast(`${name} removed`, 'Undo', () => {
-      store.restoreIcsSource(removed);
-    });
+    actionToast(`${name} removed`, 'Undo', () => store.restoreIcsSource(removed));
   };
   return connectionRow({
     name,
@@ -44,13 +42,14 @@ function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement 
   });
 }
 
-async function subscribe(store: PlanStore, field: HTMLInputElement): Promise<void> {
+type AddFields = Readonly<Record<keyof typeof typed, HTMLInputElement>>;
+
+async function subscribe(store: PlanStore, fields: AddFields): Promise<void> {
   if (icsAddBusy.value) return;
-  const { name, url } = icsAddDraft.value;
-  const address = url.trim();
+  const address = typed.url.trim();
   if (!isCalendarAddress(address)) {
     showPlainToast('Paste the calendar’s address');
-    field.focus();
+    fields.url.focus();
     return;
   }
   if (icsSources(store.data).some(({ ics }) => ics === address)) {
@@ -64,34 +63,43 @@ async function subscribe(store: PlanStore, field: HTMLInputElement): Promise<voi
     showPlainToast(error, 5_000);
     return;
   }
-  const source = store.addIcsSource(name.trim() || icsProviderName(address), address);
-  icsAddDraft.value = nothingTyped;
+  const source = store.addIcsSource(typed.name.trim() || icsProviderName(address), address);
+  for (const key of ['name', 'url'] as const) {
+    typed[key] = '';
+    fields[key].value = '';
+  }
   showLightToast(`${source.name} added`);
   await refreshIcsSources(store, source.id);
 }
 
 function addForm(store: PlanStore): HTMLElement {
-  const fieldFor = (key: keyof typeof nothingTyped, label: string) => {
-    const field = textInput(label, icsAddDraft.value[key]);
+  const fieldFor = (key: keyof typeof typed, label: string) => {
+    const field = textInput(label, typed[key]);
     field.ariaLabel = label;
     field.addEventListener('input', () => {
-      icsAddDraft.value = { ...icsAddDraft.value, [key]: field.value };
+      typed[key] = field.value;
     });
     return field;
   };
-  const name = fieldFor('name', 'Name');
-  const address = fieldFor('url', 'Calendar address (https:// or webcal://)');
-  address.type = 'url';
-  const add = () => void subscribe(store, address);
-  address.addEventListener('keydown', (event) => {
+  const fields: AddFields = {
+    name: fieldFor('name', 'Name'),
+    url: fieldFor('url', 'Calendar address (https:// or webcal://)'),
+  };
+  fields.url.type = 'url';
+  const add = () => void subscribe(store, fields);
+  fields.url.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     add();
   });
-  const isBusy = icsAddBusy.value;
-  const button = makeButton('mini-btn', add, isBusy ? 'Checking…' : 'Add');
-  button.disabled = isBusy;
-  return makeDiv('cal-links-add', name, address, button);
+  // By itself: the answer comes while the person may still stand in a field.
+  const button = part('add', () => {
+    const isBusy = icsAddBusy.value;
+    const made = makeButton('mini-btn', add, isBusy ? 'Checking…' : 'Add');
+    made.disabled = isBusy;
+    return made;
+  });
+  return makeDiv('cal-links-add', fields.name, fields.url, button);
 }
 
 /** The calendars that the person has subscribed to, and the private links at which others can read their tasks. */

@@ -5,7 +5,7 @@ import { endLeftFeedLinks } from './ended-links.ts';
 
 const refreshEveryMs = 30 * 60_000;
 
-/** What is kept up: the open plan, its account, and how the page is drawn anew. */
+/** What is kept up: the open plan, and its account. */
 interface Kept {
   readonly store: PlanStore;
   readonly sync: AccountSync | undefined;

@@ -2,11 +2,12 @@ import './zone-editor.css';
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { todayKey, weekdayOf } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
+import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import {
@@ -24,9 +25,8 @@ import { type ZoneLinks, zoneLinkChips } from './zone-links.ts';
 /** What is known of a new zone. */
 type ZoneSeed = Partial<Pick<TimeBlock, 'date' | 'start' | 'end' | 'name' | 'boardIds'>>;
 
-/** A zone as the person is changing it. */
+/** A zone as the person is changing it, but for its name. */
 interface ZoneDraft extends ZoneLinks {
-  name: string;
   hue: number;
   hours: ZoneHours[];
 }
@@ -36,10 +36,9 @@ const fromMonday: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 0];
 const usualHours = { start: '09:00', end: '17:00' };
 
 function draftOf(zone: TimeBlock | undefined, seed: ZoneSeed): ZoneDraft {
-  const { date = todayKey(), start = '09:00', end = '11:00', name = '', boardIds = [] } = seed;
+  const { date = todayKey(), start = '09:00', end = '11:00', boardIds = [] } = seed;
   const first = { days: [weekdayOf(date)], start, end };
   return {
-    name: zone?.name ?? name,
     hue: zone?.hue ?? newHue,
     hours: zone ? groupZoneWindows(zoneWindows(zone)) : [first],
     boardIds: [...(zone?.boardIds ?? boardIds)],
@@ -49,11 +48,11 @@ function draftOf(zone: TimeBlock | undefined, seed: ZoneSeed): ZoneDraft {
 }
 
 /** One set of hours: its days, its two times, and the way to be rid of it. */
-function hoursRow(hours: ZoneHours, changed: () => void, remove: () => void): HTMLElement {
-  const setDays = (days: Weekday[]) => {
-    hours.days = days;
-    changed();
+function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
+  const replace = (...next: ZoneHours[]) => {
+    draft.hours = draft.hours.flatMap((each) => (each === hours ? next : each));
   };
+  const setDays = (days: Weekday[]) => replace({ ...hours, days });
   const isEveryDay = hours.days.length === fromMonday.length;
   const everyDay = makeButton(
     isEveryDay ? 'mini-btn on' : 'mini-btn',
@@ -68,11 +67,12 @@ function hoursRow(hours: ZoneHours, changed: () => void, remove: () => void): HT
       value: hours[side],
       step: 15 * 60,
       'aria-label': label,
+      // The field shows it already.
       onInput: ({ currentTarget }) => {
         hours[side] = (currentTarget as HTMLInputElement).value;
       },
     });
-  const cross = makeButton('icon-btn', remove, '×');
+  const cross = makeButton('icon-btn', () => replace(), '×');
   cross.ariaLabel = cross.title = 'Remove these hours';
   return makeDiv(
     'zone-hours',
@@ -90,38 +90,33 @@ export function openZoneEditor(
   store: PlanStore,
   { block: zone, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
 ): void {
-  const draft = draftOf(zone, seed);
+  const draft = remembered(draftOf(zone, seed));
   const isBuiltIn = zone?.dns === true;
   const body = makeDiv('zone-editor');
   const refusal = buildElement('p', { class: 'name-error', role: 'alert' });
   const swatch = makeDiv('zone-swatch');
 
-  const changed = () => keepFocus(body, draw);
   const addHours = () => {
     const taken = new Set(draft.hours.flatMap(({ days }) => days));
     const free = fromMonday.find((day) => !taken.has(day));
     const { start, end } = draft.hours.at(-1) ?? usualHours;
-    draft.hours.push({ days: free === undefined ? [] : [free], start, end });
-    changed();
+    draft.hours = [...draft.hours, { days: free === undefined ? [] : [free], start, end }];
   };
-  const draw = () => {
+  const pickHue = (hue: number | null) => {
+    draft.hue = hue ?? draft.hue;
+  };
+  const fill = () => {
     swatch.style.setProperty('--zone', isBuiltIn ? 'var(--ink)' : hueColor(draft.hue));
-    const hours = draft.hours.map((each) =>
-      hoursRow(each, changed, () => {
-        draft.hours = draft.hours.filter((other) => other !== each);
-        changed();
-      }),
-    );
-    const pickHue = (hue: number | null) => {
-      draft.hue = hue ?? draft.hue;
-      changed();
-    };
     setChildren(
       body,
-      line('Hours', hours, makeButton('zone-add', addHours, '+ Add other hours')),
+      line(
+        'Hours',
+        draft.hours.map((hours) => hoursRow(draft, hours)),
+        makeButton('zone-add', addHours, '+ Add other hours'),
+      ),
       !isBuiltIn && [
         line('Color', huePicker({ value: draft.hue, onPick: pickHue })),
-        line('Linked to', zoneLinkChips(store.data, draft, changed)),
+        line('Linked to', zoneLinkChips(store.data, draft)),
       ],
       refusal,
       makeDiv(
@@ -146,24 +141,21 @@ export function openZoneEditor(
       refusal.textContent = 'Pick at least one day, with a start and an end';
       return;
     }
-    const saved = saveZone(store, draft, windows, first, current, seed.date);
+    const saved = saveZone(store, { ...draft, name: name.value }, windows, first, current, seed.date);
     close();
     undoToast(store, `Saved ${saved}`);
   };
 
-  const name = textInput('Name, like Work or Fitness', draft.name);
+  const name = textInput('Name, like Work or Fitness', zone?.name ?? seed.name);
   name.classList.add('zone-name');
   name.ariaLabel = 'Name';
-  name.addEventListener('input', () => {
-    draft.name = name.value;
-  });
   name.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     save();
   });
 
-  draw();
+  keepFilled(body, fill);
   const close = openSheet({
     kind: 'zone-editor-back',
     head: isBuiltIn
@@ -177,7 +169,7 @@ export function openZoneEditor(
 /** Saves a zone and gives its name. */
 function saveZone(
   store: PlanStore,
-  { name, hue, boardIds, pillarIds, habitIds }: ZoneDraft,
+  { name, hue, boardIds, pillarIds, habitIds }: ZoneDraft & { name: string },
   windows: ZoneWindow[],
   { start, end }: ZoneWindow,
   zone: TimeBlock | undefined,

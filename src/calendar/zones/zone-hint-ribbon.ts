@@ -17,13 +17,7 @@ export function zoneHintRibbon(store: PlanStore, day: DayKey): HTMLElement | und
     const [start, end] = [hour, Math.min(23, hour + 2)].map((each) => padClock(each * 60));
     openZoneEditor(store, { seed: { date: day, ...(start && { start }), ...(end && { end }) } });
   };
-  const dismiss = makeButton(
-    'icon-btn',
-    () => {
-      store.updateSettings({ timeBlockHintOff: true });
-    },
-    '×',
-  );
+  const dismiss = makeButton('icon-btn', () => store.updateSettings({ timeBlockHintOff: true }), '×');
   dismiss.ariaLabel = 'Don’t offer dedicated zones';
   return makeDiv('zone-hint', makeButton('zone-hint-add', open, '+ Dedicated zone'), dismiss);
 }

@@ -60,7 +60,7 @@ export function zoneLinkNames(plan: PlanDocument, zone: Partial<ZoneLinks>): str
 }
 
 /** The chips that link a zone to lists, pillars and habits. */
-export function zoneLinkChips(plan: PlanDocument, links: ZoneLinks, changed: () => void): HTMLElement {
+export function zoneLinkChips(plan: PlanDocument, links: ZoneLinks): HTMLElement {
   const kinds = linkKinds.map(({ kind, field, offered, nameOf }) => {
     const targets = offered(plan).map(({ id, label }) => ({ id, key: `${field}:${id}`, label }));
     const linked = links[field].map((id) => {
@@ -80,12 +80,10 @@ export function zoneLinkChips(plan: PlanDocument, links: ZoneLinks, changed: () 
     add(key) {
       const { field, id } = fieldAndId(key);
       links[field] = [...links[field], id];
-      changed();
     },
     remove(key) {
       const { field, id } = fieldAndId(key);
       links[field] = links[field].filter((other) => other !== id);
-      changed();
     },
   });
 }

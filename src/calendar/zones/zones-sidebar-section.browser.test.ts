@@ -26,7 +26,7 @@ test('the sidebar hides zones one by one or all, and remembers that it was unfol
   const store = makeStore();
   store.addTimeBlock({ name: 'Do not schedule', dns: true, ...zone });
   store.addTimeBlock({ name: 'Work', ...zone });
-  const show = () => showInParts(document.body, (_rerender) => zonesSidebarSection(store));
+  const show = () => showInParts(document.body, () => zonesSidebarSection(store));
   show();
   expect(buttonsNamed('Work Settings')).toEqual([]);
   press('Show the zones');

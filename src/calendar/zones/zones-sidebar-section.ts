@@ -3,7 +3,6 @@ import { calendarRow } from '#calendar/sources/source-row.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { zonesOf } from '#plan/calendar/zones.ts';
@@ -14,8 +13,6 @@ import { zonesHelpButton } from './zones-help-button.ts';
 import { zonesShown } from './zones-shown.ts';
 
 const openKey = 'orvane.zonesOpen';
-// What is kept on the device is no part of the plan, by whose changes drawings go.
-const folding = new Changes();
 
 function zoneRow(store: PlanStore, zone: TimeBlock): HTMLElement {
   const { id, name, hue, dns } = zone;
@@ -38,17 +35,11 @@ function zoneRow(store: PlanStore, zone: TimeBlock): HTMLElement {
 
 /** The dedicated zones in the calendar's sidebar: whether they are shown, and the way to each and to a new one. */
 export function zonesSidebarSection(store: PlanStore): HTMLElement {
-  noteRead(folding);
   const isShown = zonesShown(store);
   const isOpen = readStoredText(openKey) === '1';
   const box = smallCheckbox(isShown, 'Show Dedicated zones');
-  box.addEventListener('change', () => {
-    store.updateSettings({ timeBlocksHidden: isShown });
-  });
-  const fold = () => {
-    writeStoredText(openKey, isOpen ? '0' : '1');
-    folding.note();
-  };
+  box.addEventListener('change', () => store.updateSettings({ timeBlocksHidden: isShown }));
+  const fold = () => writeStoredText(openKey, isOpen ? '0' : '1');
   const caret = makeButton('side-act is-steady', fold, isOpen ? '▾' : '▸');
   caret.ariaLabel = isOpen ? 'Hide the zones' : 'Show the zones';
   caret.ariaExpanded = String(isOpen);
