@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -42,7 +41,6 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
   const { data } = store;
   const { id, title } = goal;
   const { day, taskRow } = options;
-  const redraw = follow;
 
   const name = makeButton(
     'active-goal-name',
@@ -79,10 +77,9 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
       makeDiv(
         'active-goal-fact',
         makeSpan('', `Next milestone: ${milestone.title}`),
-        priorityPinToggle(milestone.pinned, () => {
-          store.setMilestonePinned(id, milestone.id, !milestone.pinned);
-          redraw();
-        }),
+        priorityPinToggle(milestone.pinned, () =>
+          store.setMilestonePinned(id, milestone.id, !milestone.pinned),
+        ),
       ),
     next &&
       makeDiv(

@@ -1,11 +1,10 @@
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { follow } from '#foundation/ui/following.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPagePieces, registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 
 // Goals, pillars and visions as the rest of the application knows them. Their screens load ahead of their use.
 
@@ -15,12 +14,12 @@ registerOpeners({
 });
 
 // The first page goes without these until they are there.
-whenShellStarts((_shell) => {
+whenShellStarts(() => {
   aheadOfUse(async () => {
     const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
     registerBoardPieces(goalBoardPieces);
     registerPagePieces(goalPagePieces);
-    drawBetweenFields(follow)();
+    surroundings.note();
   });
 });
 

@@ -2,7 +2,7 @@ import './coming-up.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
-import { Changes, noteRead, Remembered } from '#foundation/reads.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -55,23 +55,17 @@ function outlookOf(tab: PlannerTab, comingDays: number): Outlook {
 const isOpenOnPhone = new Remembered(false);
 
 const foldKey = 'orvane.planner.coming.v1';
-const foldChanges = new Changes();
 
 /** On a phone it is opened for as long as the application runs; a wide screen remembers that it was folded. */
 function isFolded(): boolean {
   if (isPhoneWidth()) return !isOpenOnPhone.value;
-  noteRead(foldChanges);
   return readStoredText(foldKey) === 'hide';
 }
 
 function setFolded(fold: boolean): void {
-  if (isPhoneWidth()) {
-    isOpenOnPhone.value = !fold;
-    return;
-  }
-  if (fold) writeStoredText(foldKey, 'hide');
+  if (isPhoneWidth()) isOpenOnPhone.value = !fold;
+  else if (fold) writeStoredText(foldKey, 'hide');
   else removeStoredKey(foldKey);
-  foldChanges.note();
 }
 
 function foldButton(): HTMLElement {

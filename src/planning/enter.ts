@@ -1,13 +1,11 @@
 import { aheadOfUse, soonAfterStart } from '#foundation/ahead-of-use.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isCoachPopupOpen, openCoachPopup } from './coach-state.ts';
 
@@ -64,8 +62,6 @@ whenShellStarts((shell) => {
       hasSuggestions: (store) => currentCoachCards(store).length > 0,
     };
     followFocusLinks(shell);
-    // Before the plan may be seen there is nothing to follow.
-    if (shell.sidebar.isConnected) drawBetweenFields(follow)();
   });
 });
 

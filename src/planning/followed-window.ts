@@ -20,13 +20,10 @@ export interface FollowedWindow {
 }
 
 function show(
-  { backdrop: backdropClass, card, label, close: closeSoon, draw }: FollowedWindow,
+  { backdrop: backdropClass, card, label, close, draw }: FollowedWindow,
   context: PlanningContext,
 ): (isPageLeft: boolean) => void {
   const opener = noteOpener();
-  const close = () => {
-    closeSoon();
-  };
   const dialog = buildElement('div', {
     class: card,
     role: 'dialog',

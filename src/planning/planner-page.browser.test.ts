@@ -38,7 +38,7 @@ test('on a wide screen a day is finished and that taken back; today also tells h
   const main = document.createElement('main');
   document.body.append(main);
   onTestFinished(() => document.body.replaceChildren());
-  showInParts(main, (_rerender) => renderPlannerPage(store, { go, goRaw() {}, toast() {} }));
+  showInParts(main, () => renderPlannerPage(store, { go, goRaw() {}, toast() {} }));
   press('Tomorrow');
   expect(textsOf('.planning-ribbon-what')).toEqual(['You’re planning Thursday Mar 5th']);
   press('Finish');

@@ -12,7 +12,7 @@ import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 
 const mostTasks = 25;
 
-/** What is done about something that the audit lists; the page is drawn anew after it. */
+/** What is done about something that the audit lists. */
 interface AuditChoices {
   pillarId?: string | null | undefined;
   setPillar: (pillarId: string) => void;

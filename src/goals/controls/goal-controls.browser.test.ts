@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -26,14 +27,13 @@ const quantity = (fields: object = {}): GoalMeasure => ({
 
 type Draw = (store: PlanStore, goal: Goal) => HTMLElement;
 
-/** Shows one control of a goal, drawn anew after each change. */
+/** Shows one control of a goal. */
 function show(draw: Draw, fields: Partial<Goal>) {
   const store = makeStore({ goals: [makeGoal('Goal', fields)] });
   const goal = () => recordById(store.data.goals, 'g-goal') as Goal;
   const place = document.createElement('main');
   document.body.append(place);
-  const redraw = () => place.replaceChildren(draw(store, goal()));
-  redraw();
+  keepFilled(place, () => place.replaceChildren(draw(store, goal())));
   return { store, goal, text: () => place.textContent };
 }
 

@@ -13,8 +13,8 @@ export function celebrate({ data }: PlanStore): void {
 }
 
 /**
- * Notes progress of a goal, as one step that the person can take back, and shows it. When the goal is reached by it, the
- * day is kept and they are told.
+ * Notes progress of a goal, as one step that the person can take back. When the goal is reached by it, the day is kept and
+ * they are told.
  */
 export function noteProgress(store: PlanStore, goalId: string, says: string, change: () => void): void {
   const isAchieved = () => {

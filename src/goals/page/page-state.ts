@@ -1,4 +1,5 @@
 import { Remembered } from '#foundation/reads.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
 
 /** The goal whose details stand beside the others. */
@@ -29,6 +30,7 @@ export function selectGoal(id: string): void {
 export function clearSelection(): void {
   const id = selectedGoalId.value;
   selectedGoalId.value = undefined;
+  drawNow();
   const row = id && document.querySelector(`.goal-line[data-record="${CSS.escape(`vision:${id}`)}"]`);
   if (row) row.querySelector<HTMLElement>('.goal-line-name')?.focus();
 }

@@ -2,6 +2,7 @@ import './all-pillars.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
@@ -31,9 +32,7 @@ const groupings: readonly SelectChoice<PillarsGrouping>[] = [
 
 function viewControls(store: PlanStore): HTMLElement {
   const { pillarsLayout = 'stacked', pillarsGroup = 'none' } = store.data.settings;
-  const set = (changes: Partial<PlanSettings>) => {
-    store.updateSettings(changes);
-  };
+  const set = (changes: Partial<PlanSettings>) => store.updateSettings(changes);
   const control = (name: string, select: HTMLSelectElement) =>
     makeDiv('pillars-control', buildElement('span', { 'aria-hidden': 'true' }, name), select);
   return makeDiv(
@@ -56,6 +55,7 @@ const renderComposer = kept(
   (store: PlanStore): HTMLElement => {
     const close = () => {
       isComposing.value = false;
+      drawNow();
       // It comes back in place of what had the focus.
       document.querySelector<HTMLElement>('.pillar-compose')?.focus();
     };

@@ -4,6 +4,7 @@ import { type MoveDirection, sortMoveIndex } from '#foundation/ui/drop-targets.t
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { recordRow } from '#foundation/ui/setting-rows.ts';
 import { closeSideWindow, openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -16,9 +17,6 @@ import { pillarLook } from './pillar-card.ts';
 
 /** The key under which the settings of a pillar are open. */
 export const pillarSettingsKey = (id: string): string => `pillar:${id}`;
-
-/** Draws the settings and the page anew after a change. */
-type Changed = () => void;
 
 function nameRow(store: PlanStore, { id, name }: Pillar): HTMLElement {
   const field = textInput('Name', name);
@@ -88,7 +86,7 @@ function deleteRows(store: PlanStore, { id, name }: Pillar, onDeleted: () => voi
         closeSideWindow();
         store.deletePillar(id);
         onDeleted();
-        undoToast(store, 'Deleted', onDeleted);
+        undoToast(store, 'Deleted');
       },
     }),
   );
@@ -96,20 +94,20 @@ function deleteRows(store: PlanStore, { id, name }: Pillar, onDeleted: () => voi
   return [row, makeDiv('pillar-fate', fate)];
 }
 
-/** Opens the settings of a pillar beside the page, which `redraw` draws anew. */
+/** Opens the settings of a pillar beside the page. */
 export function openPillarSettings(store: PlanStore, id: string, onDeleted: () => void): void {
-  let isIconOpen = false;
   openSideWindow({
     key: pillarSettingsKey(id),
     draw() {
       const pillar = pillarById(store.data, id);
       if (!pillar) return undefined;
+      const isIconOpen = ownState('icon', false);
       const icon = iconFold({
         ...pillarLook(store, pillar),
         label: 'Pick an icon and color',
-        isOpen: isIconOpen,
+        isOpen: isIconOpen.value,
         onToggle() {
-          isIconOpen = !isIconOpen;
+          isIconOpen.value = !isIconOpen.value;
         },
       });
       const panes: SidePane[] = [

@@ -31,12 +31,7 @@ function pillarChip({ data }: PlanStore, { pillarId }: Goal, go: (page: string, 
 }
 
 /** What a goal is linked to: its pillar, and the lists that work towards it. */
-export function renderGoalLinksField(
-  store: PlanStore,
-  goal: Goal,
-  redraw: () => void,
-  leave: () => void,
-): HTMLElement {
+export function renderGoalLinksField(store: PlanStore, goal: Goal, leave: () => void): HTMLElement {
   const { data } = store;
   const go = (page: string, query?: string) => {
     leave();
@@ -81,12 +76,7 @@ export function renderGoalLinksField(
       const id = key.slice(key.indexOf(':') + 1);
       if (key.startsWith('list:')) linkList(id, true);
       else store.batch('Changed the pillar', () => store.updateGoal(goal.id, { pillarId: id }));
-      redraw();
     },
-    remove(id) {
-      linkList(id, false);
-      redraw();
-    },
-    done: redraw,
+    remove: (id) => linkList(id, false),
   });
 }

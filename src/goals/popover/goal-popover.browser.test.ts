@@ -1,5 +1,5 @@
 import '#foundation/theme.css';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
 import { showLayers } from '#kit/layers.ts';
@@ -18,7 +18,6 @@ function openGoal(fields: Partial<Goal> = {}) {
     goals: [makeGoal('Sail', fields), makeGoal('Sing')],
   });
   showLayers(store);
-  const _afterChange = vi.fn();
   const card = document.createElement('button');
   document.body.append(card);
   const open = (id = 'g-sail') => openGoalPopover(store, id, card);

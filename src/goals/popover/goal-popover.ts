@@ -2,23 +2,21 @@ import './goal-popover.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { openFloating, takeEscape } from '#foundation/ui/floating.ts';
-import { keepFocus, leaveFieldFor } from '#foundation/ui/focus.ts';
+import { leaveFieldFor } from '#foundation/ui/focus.ts';
 import { moveToHash, pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { routeText } from '#shell/hooks.ts';
-import { registerLayer } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts';
 
 interface OpenGoal {
   goalId: string;
-  /** Takes it off the page; the page below is drawn anew only when it is told so. */
-  close: (redraws: boolean) => void;
-  /** Draws it again when the plan has changed behind it. */
-  follow: () => void;
+  /** Takes it off the page. */
+  close: () => void;
 }
 
 let opened: OpenGoal | undefined;
@@ -27,7 +25,7 @@ let justClosed: string | undefined;
 
 /** Closes the goal that is open beside the page; what was typed in it is kept. */
 export function closeGoalPopover(): void {
-  opened?.close(false);
+  opened?.close();
 }
 
 const sheetQuery = '(width <= 38.75em)';
@@ -42,14 +40,14 @@ function placeInMiddle({ style, offsetWidth, offsetHeight }: HTMLElement): void 
 }
 
 /** What stands below the rows: what ends the goal on the left, the ways on from here on the right. */
-function foot({ store, goal, leave, close }: GoalView): HTMLElement {
+function foot({ store, goal, close }: GoalView): HTMLElement {
   const remove = () => {
     store.deleteGoal(goal.id);
     close();
     undoToast(store, 'Deleted');
   };
   const openPage = () => {
-    leave();
+    close();
     moveToHash(`#${routeText('goal', goal.id)}`);
   };
   const save = makeButton('mini-btn is-main', close, 'Save');
@@ -63,10 +61,7 @@ function foot({ store, goal, leave, close }: GoalView): HTMLElement {
   );
 }
 
-/**
- * Opens everything about a goal beside what was pressed, or closes it when it is open. `afterChange` draws the page
- * below.
- */
+/** Opens everything about a goal beside what was pressed, or closes it when it is open. */
 export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLElement): void {
   const isToClose = opened?.goalId === goalId || justClosed === goalId;
   closeGoalPopover();
@@ -79,58 +74,27 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
   if (scrim) document.body.append(scrim);
   const { activeElement, body } = document;
   const focused = activeElement instanceof HTMLElement ? activeElement : body;
-  let _redrawsPage = true;
-  let isOpen = true;
   const place = isSheet ? () => {} : anchor?.isConnected ? undefined : () => placeInMiddle(popover);
 
-  let shownRevision = store.revision;
-  const draw = () => {
+  keepFilled(popover, () => {
     const goal = current();
-    if (!isOpen) return;
     if (!goal) {
-      closeFloating();
+      close();
       return;
     }
-    shownRevision = store.revision;
     popover.ariaLabel = goal.title;
-    const view: GoalView = {
-      store,
-      goal,
-      changed: refresh,
-      leave: () => mine.close(false),
-      close: () => mine.close(true),
-    };
+    const view: GoalView = { store, goal, close: () => close() };
     const scrolledTo = popover.querySelector('.goal-pop-body')?.scrollTop ?? 0;
     const rows = makeDiv('goal-pop-body', goalPopoverRows(view));
     setChildren(popover, goalPopoverHead(view), rows, foot(view));
     rows.scrollTop = scrolledTo;
-  };
-  const redraw = () => keepFocus(popover, draw);
-  const refresh = () => {
-    redraw();
-  };
-
-  const mine: OpenGoal = {
-    goalId,
-    close(redraws) {
-      _redrawsPage = redraws;
-      closeFloating();
-    },
-    follow: () =>
-      setTimeout(() =>
-        afterPointerUp(() => {
-          if (isOpen && store.revision !== shownRevision) redraw();
-        }),
-      ),
-  };
-  draw();
-  const closeFloating = openFloating({
+  });
+  const close = openFloating({
     element: popover,
     anchor: anchor ?? focused,
     margin,
     place,
     onClosing() {
-      isOpen = false;
       const field = document.activeElement;
       // Leaving a field saves it.
       if (field instanceof HTMLElement && popover.contains(field)) field.blur();
@@ -145,7 +109,8 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
       });
     },
   });
-  const releaseBack = pushOverlayHistory(closeFloating);
+  const releaseBack = pushOverlayHistory(close);
+  const mine: OpenGoal = { goalId, close };
   opened = mine;
   takeEscape(popover, () => {
     const field = document.activeElement;
@@ -159,5 +124,4 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
 
 // From now on it opens at once, within the press that asks for it.
 registerOpeners({ openGoalPopover });
-registerLayer(() => opened?.follow());
 onLeavePage(closeGoalPopover);

@@ -1,7 +1,6 @@
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { renderMeasureEditor } from '#goals/controls/measure-editor.ts';
 import {
@@ -30,15 +29,10 @@ import { renderHorizonField, renderTargetDateField } from './goal-date-fields.ts
 import { renderGoalLinksField } from './goal-links.ts';
 import { renderProseField } from './prose-field.ts';
 
-/** A goal that is open beside the page, and how its parts reach out of it. */
+/** A goal that is open beside the page. */
 export interface GoalView {
   store: PlanStore;
   goal: Goal;
-  /** Draws the goal and the page below it anew. */
-  changed: () => void;
-  /** Closes the goal for something else to open. */
-  leave: () => void;
-  /** Closes the goal and draws the page. */
   close: () => void;
 }
 
@@ -66,7 +60,7 @@ export function changeGoal(store: PlanStore, id: string, says: string, changes: 
   store.batch(says, () => store.updateGoal(id, changes));
 }
 
-function measureRows({ store, goal, changed }: GoalView): Child {
+function measureRows({ store, goal }: GoalView): Child {
   const fields = measureFields(store, goal, words);
   if (fields.length > 0) {
     return makeDiv(
@@ -78,11 +72,8 @@ function measureRows({ store, goal, changed }: GoalView): Child {
 }
 
 /** The title of a goal, which is pressed to be changed, and the way out. */
-export function goalPopoverHead({ store, goal, changed, close }: GoalView): HTMLElement {
-  const rename = (title: string) => {
-    changeGoal(store, goal.id, 'Renamed the goal', { title });
-    changed();
-  };
+export function goalPopoverHead({ store, goal, close }: GoalView): HTMLElement {
+  const rename = (title: string) => changeGoal(store, goal.id, 'Renamed the goal', { title });
   const cross = makeButton('icon-btn goal-pop-x', close, '×');
   cross.ariaLabel = 'Close';
   return makeDiv(
@@ -94,12 +85,9 @@ export function goalPopoverHead({ store, goal, changed, close }: GoalView): HTML
 
 /** Everything about a goal that can be changed, row by row. */
 export function goalPopoverRows(view: GoalView): Child {
-  const { store, goal, changed, leave } = view;
+  const { store, goal, close } = view;
   const { id, photo } = goal;
-  const change = (says: string, changes: Changes<Goal>) => {
-    changeGoal(store, id, says, changes);
-    changed();
-  };
+  const change = (says: string, changes: Changes<Goal>) => changeGoal(store, id, says, changes);
   const isOnBoard = goal.showOnBoard !== false;
   return [
     hasPhoto(photo) && photoView('goal-pop-photo', photo, goal.title),
@@ -125,10 +113,7 @@ export function goalPopoverRows(view: GoalView): Child {
     ),
     row(
       'Why',
-      renderProseField('Why', goal.why ?? '', 'Why it matters', (why) => {
-        changeGoal(store, id, 'Changed why', { why });
-        follow;
-      }),
+      renderProseField('Why', goal.why ?? '', 'Why it matters', (why) => change('Changed why', { why })),
     ),
     row(
       'Target date',
@@ -147,6 +132,6 @@ export function goalPopoverRows(view: GoalView): Child {
     measureRows(view),
     row('Milestones', renderMilestoneEditor(store, id), true),
     row('Photo', goalPhotoButtons(store, goal)),
-    row('Linked to', renderGoalLinksField(store, goal, changed, leave)),
+    row('Linked to', renderGoalLinksField(store, goal, close)),
   ];
 }

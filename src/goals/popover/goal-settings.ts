@@ -2,7 +2,6 @@ import './goal-settings.css';
 import type { GoalSetting } from '#boards/board-pieces.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { measureHint, renderMeasureEditor } from '#goals/controls/measure-editor.ts';
@@ -173,7 +172,7 @@ export function goalSettingsSections(store: PlanStore, goal: Goal): readonly Goa
 }
 
 /** Makes a goal a someday goal, an active or an achieved one, or deletes it. */
-export function renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete?: () => void): HTMLElement {
+export function renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete: () => void): HTMLElement {
   const { id, status } = goal;
   const verb = (label: string, title: string, run: () => void) => {
     const button = makeButton('mini-btn', run, label);
@@ -185,7 +184,7 @@ export function renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete?: () =
   };
   const remove = () => {
     store.deleteGoal(id);
-    (afterDelete ?? follow)();
+    afterDelete();
     undoToast(store, 'Deleted');
   };
   const kind = goalKindLabel(goal).toLowerCase();

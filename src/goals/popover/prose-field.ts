@@ -1,5 +1,6 @@
 import '#goals/controls/goal-fields.css';
 import { buildElement } from '#foundation/ui/element.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 
 /** A field for a few sentences, which are told trimmed as soon as it is left. */
 export function renderProseField(
@@ -9,6 +10,7 @@ export function renderProseField(
   onSave: (text: string) => void,
 ): HTMLTextAreaElement {
   let known = value.trim();
+  const save = storingShown(onSave);
   const field = buildElement('textarea', {
     class: 'cmp-input goal-prose',
     rows: 3,
@@ -20,7 +22,7 @@ export function renderProseField(
       const typed = field.value.trim();
       if (typed === known) return;
       known = typed;
-      onSave(typed);
+      save(typed);
     },
   });
   return field;

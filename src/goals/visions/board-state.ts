@@ -1,4 +1,5 @@
 import { Remembered } from '#foundation/reads.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 
 /** A field on the Vision board in which something is named that is to be added. */
 export interface BoardField {
@@ -17,7 +18,8 @@ export function opensBoardField<Button extends HTMLElement>(button: Button, plac
   return button;
 }
 
-/** Goes on at the button that opens the field of a place, which has come back in place of the field. */
+/** Goes on at the button that opens the field of a place, which comes back in place of the field. */
 export function focusFieldOpener(place: string): void {
+  drawNow();
   document.querySelector<HTMLElement>(`[data-opens="${CSS.escape(place)}"]`)?.focus();
 }

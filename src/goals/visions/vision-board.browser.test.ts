@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makePillar, makeVision } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
@@ -121,6 +122,7 @@ test('in own columns everything is placed by dragging or by keys, and stays on t
   press('A new vision in This year');
   write('Title', 'Sail');
   closeVisionEditor();
+  drawNow();
   expect(columns()[0]).toContain('Sail');
 
   press('Vision board Settings');

@@ -1,8 +1,9 @@
 import '#foundation/theme.css';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { makePillar, makeVision } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -26,9 +27,8 @@ const [red, green, blue] = ['red', 'green', 'blue'].map((colour) => ({ url: pict
 
 function openVision(fields: Partial<PillarVision> = {}) {
   const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
-  const onClose = vi.fn();
   openVisionEditor(store, 'pv-table');
-  return { store, onClose, vision: () => recordById(store.pillarVisions, 'pv-table') };
+  return { store, vision: () => recordById(store.pillarVisions, 'pv-table') };
 }
 
 const isOpen = () => document.querySelector('[role="dialog"]') !== null;
@@ -63,13 +63,13 @@ test.each([
 });
 
 test('what was typed is stored before anything else changes, and when the window closes', () => {
-  const { vision, onClose } = openVision();
+  const { vision } = openVision();
   write('Title', ' Long dinners ');
   choose('Show title', 'No');
   expect(vision()).toMatchObject({ title: 'Long dinners', showTitle: false });
   write('Description', 'Nobody in a hurry');
   press('Save');
-  expect([vision()?.description, onClose.mock.calls.length]).toEqual(['Nobody in a hurry', 1]);
+  expect(vision()?.description).toBe('Nobody in a hurry');
 });
 
 test('a deleted vision goes to the trash, and comes back from its toast', async () => {
@@ -158,11 +158,13 @@ test('who thinks better of a new vision goes on at the button that it was asked 
   const store = makeStore({ pillars: [makePillar('Home')] });
   const main = document.createElement('main');
   document.body.append(main);
-  const draw = () => {
-    const add = makeButton('', () => addVisionAndEdit(store, 'p-home'), '+ Vision');
-    main.replaceChildren(add);
-  };
-  draw();
+  keepFilled(main, () => {
+    const { length } = store.pillarVisions;
+    main.replaceChildren(
+      makeButton('', () => addVisionAndEdit(store, 'p-home'), '+ Vision'),
+      `${length}`,
+    );
+  });
   button('+ Vision').focus();
   press('+ Vision');
   pressKey('Escape');

@@ -1,11 +1,11 @@
 import './vision-editor.css';
 import { releaseImage } from '#cloud/image-store.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { noteOpener } from '#foundation/ui/focus.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { type ControlIdentity, successorsOf } from '#foundation/ui/standing-for.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
@@ -91,15 +91,13 @@ function fieldRows({ store, change }: VisionView, vision: PillarVision): HTMLEle
 interface VisionOpening {
   isNew?: boolean;
   focusTitle?: boolean;
-  /** What a new vision was asked for with; it has the focus again when the vision is not kept. */
-  opener?: ControlIdentity | undefined;
 }
 
-/** Opens everything about a vision over the page; `onClose` draws that. One that is new is kept only if wanted. */
+/** Opens everything about a vision over the page. One that is new is kept only if wanted. */
 export function openVisionEditor(
   store: PlanStore,
   visionId: string,
-  { isNew = false, focusTitle = false, opener }: VisionOpening = {},
+  { isNew = false, focusTitle = false }: VisionOpening = {},
 ): void {
   closeVisionEditor();
   const current = () => recordById(store.pillarVisions, visionId);
@@ -137,7 +135,7 @@ export function openVisionEditor(
   const view: VisionView = {
     store,
     current,
-    shownPhoto: 0,
+    shownPhoto: new Remembered(0),
     change(changes: Changes<PillarVision>) {
       flush();
       store.updatePillarVision(visionId, changes);
@@ -155,7 +153,12 @@ export function openVisionEditor(
         makeDiv('tw-head-acts', cross),
         makeDiv(
           'tw-side-in',
-          makeDiv('tw-fields', isPhone && photos, textFields(vision, flush), fieldRows(view, vision)),
+          makeDiv(
+            'tw-fields',
+            isPhone && photos,
+            textFields(vision, storingShown(flush)),
+            fieldRows(view, vision),
+          ),
         ),
         makeDiv(
           'tw-foot',
@@ -177,18 +180,15 @@ export function openVisionEditor(
     cancel: () => close('dismiss'),
     leave: () => close('keep'),
     onGone: () => close('keep'),
-    home: () =>
-      document.querySelector<HTMLElement>(`[data-pvision="${CSS.escape(visionId)}"] > button`) ??
-      (opener ? ([...successorsOf(opener)][0] ?? null) : null),
+    home: () => document.querySelector<HTMLElement>(`[data-pvision="${CSS.escape(visionId)}"] > button`),
   });
   if (focusTitle) window.element.querySelector<HTMLElement>(titleSelector)?.focus();
 }
 
 /** Adds a vision to a pillar and opens it to be filled in. */
 export function addVisionAndEdit(store: PlanStore, pillarId: string): void {
-  const opener = noteOpener();
   const { id } = store.addPillarVision(pillarId);
-  openVisionEditor(store, id, { isNew: true, focusTitle: true, opener });
+  openVisionEditor(store, id, { isNew: true, focusTitle: true });
 }
 
 onLeavePage(closeVisionEditor);

@@ -1,6 +1,7 @@
 import './vision-photos.css';
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import type { Photo } from '#foundation/basic-types.ts';
+import type { Remembered } from '#foundation/reads.ts';
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
@@ -17,19 +18,15 @@ export interface VisionView {
   store: PlanStore;
   /** The vision as it is now; nothing once it is gone. */
   current: () => PillarVision | undefined;
-  /** Which of its photos is shown large. */
-  shownPhoto: number;
-  /** Stores changes, after what was typed, and draws the vision anew. */
+  /** Which of its photos is shown large; there may be fewer by now. */
+  shownPhoto: Remembered<number>;
+  /** Stores changes, after what was typed. */
   change: (changes: Changes<PillarVision>) => void;
-}
-
-function showPhoto(view: VisionView, at: number): void {
-  view.shownPhoto = at;
 }
 
 /** The first photo is the main one: the card shows it. */
 function setPhotos(view: VisionView, photos: readonly Photo[], shown: number): void {
-  view.shownPhoto = shown;
+  view.shownPhoto.value = shown;
   view.change({ photos: [...photos], photo: photos[0] ?? null });
 }
 
@@ -58,38 +55,50 @@ function removePhoto(view: VisionView, photos: readonly Photo[], at: number): vo
   releaseImage(photos[at]?.imageId);
 }
 
+interface ShownPhotos {
+  photos: readonly Photo[];
+  /** Which of them is shown large. */
+  shown: number;
+}
+
 function thumbnail(
   view: VisionView,
   vision: PillarVision,
-  photos: readonly Photo[],
+  { photos, shown }: ShownPhotos,
   at: number,
 ): HTMLElement {
   const isMain = at === 0;
+  const isShown = at === shown;
   const button = makeButton(
-    at === view.shownPhoto ? 'vision-thumb on' : 'vision-thumb',
-    () => showPhoto(view, at),
+    isShown ? 'vision-thumb on' : 'vision-thumb',
+    () => {
+      view.shownPhoto.value = at;
+    },
     renderVisionFace(view.store, { ...vision, photo: photos[at] ?? null }, 'card'),
     isMain && makeSpan('vision-main', 'Main'),
   );
   button.ariaLabel = `Photo ${at + 1}${isMain ? ', main photo' : ''}. Drag to reorder.`;
   button.title = isMain ? 'Main photo. Drag to reorder.' : 'Drag to reorder. First is the main photo.';
-  button.ariaPressed = String(at === view.shownPhoto);
+  button.ariaPressed = String(isShown);
   return button;
 }
 
 /** All photos in a row, to choose from and to put in order. */
-function carousel(view: VisionView, vision: PillarVision, photos: readonly Photo[]): HTMLElement {
+function carousel(view: VisionView, vision: PillarVision, all: ShownPhotos): HTMLElement {
+  const { photos, shown } = all;
   const { length } = photos;
   const step = (label: string, sign: string, by: number) => {
     const button = makeButton(
       'icon-btn vision-step',
-      () => showPhoto(view, (view.shownPhoto + by + length) % length),
+      () => {
+        view.shownPhoto.value = (shown + by + length) % length;
+      },
       sign,
     );
     button.ariaLabel = label;
     return button;
   };
-  const thumbnails = photos.map((_photo, at) => thumbnail(view, vision, photos, at));
+  const thumbnails = photos.map((_photo, at) => thumbnail(view, vision, all, at));
   thumbnails.forEach((element, from) => {
     bindSidewaysDrag(element, {
       elements: () => thumbnails,
@@ -130,14 +139,13 @@ function iconButtons(view: VisionView, { glyph }: PillarVision): Child {
 /** What a vision looks like, large, with all that can be done about it. */
 export function renderVisionPhotos(view: VisionView, vision: PillarVision): HTMLElement {
   const photos = visionPhotos(vision);
-  view.shownPhoto = Math.max(0, Math.min(view.shownPhoto, photos.length - 1));
-  const at = view.shownPhoto;
+  const at = Math.max(0, Math.min(view.shownPhoto.value, photos.length - 1));
   const shown = photos[at];
   const face = renderVisionFace(view.store, { ...vision, photo: shown ?? null }, 'big');
   return makeDiv(
     'vision-photos',
     face ?? makeDiv('vision-face is-big is-none', 'No picture'),
-    photos.length > 1 && carousel(view, vision, photos),
+    photos.length > 1 && carousel(view, vision, { photos, shown: at }),
     makeDiv(
       'vision-acts',
       makeButton(shown ? 'mini-btn' : 'mini-btn is-main', () => addPhoto(view), 'Add a photo'),

@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, setChildren } from '#foundation/ui/element.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -11,7 +12,7 @@ import { beltState } from './belt-state.ts';
 const mostTitles = 8;
 const restMs = 120;
 
-/** The card on the page, and what fills it. */
+/** The card on the page, and what fills it anew: what is pointed at changes too often to have the page looked through. */
 let shown: { card: HTMLElement; fill: () => void } | undefined;
 let hovered: readonly Task[] = [];
 let leaving: ReturnType<typeof setTimeout> | undefined;
@@ -74,7 +75,6 @@ function editor(store: PlanStore, task: Task): Child {
 /** The card beside the belt: the task that is pointed at, else the one that was chosen, which can be changed there. */
 export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElement {
   const card = buildElement('section', { class: 'planner-card pb-detail', 'aria-label': 'Task' });
-  // Asked also while nothing is chosen: the card is drawn anew with whatever becomes of the tasks.
   const taskOf = (id: string | undefined) => recordById(store.data.tasks, id);
   const content = (): Child => {
     const tasks = hovered.flatMap(({ id }) => taskOf(id) ?? []);
@@ -84,9 +84,7 @@ export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElemen
     if (first) return [taskPeekCard(store, first), quiet('Click the block to edit it here.')];
     return selected ? editor(store, selected) : help(basis);
   };
-  const fill = () => setChildren(card, content());
-  shown = { card, fill };
-  fill();
+  shown = { card, fill: keepFilled(card, () => setChildren(card, content())) };
   return card;
 }
 

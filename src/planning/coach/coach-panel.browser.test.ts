@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { surroundings } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
@@ -79,13 +80,15 @@ test('keys belong to focus mode while it lies over the panel', () => {
   expect(names()).toEqual(['Assistant']);
 });
 
-test('what is suggested changes with the hour', async () => {
-  const _layers = showLayers(makeStore(zones));
+test('what is suggested changes with the hour', () => {
+  showLayers(makeStore(zones));
   press('Assistant, 1 suggestion');
   const said: (string | null | undefined)[] = [];
   for (const hour of ['13', '14', '17']) {
     vi.setSystemTime(`${today}T${hour}:00:00Z`);
-    await Promise.resolve();
+    // Whatever is drawn next goes by the new hour.
+    surroundings.note();
+    drawNow();
     said.push(shown());
   }
   expect(said).toEqual(['Plan your day', undefined, 'Plan tomorrow']);

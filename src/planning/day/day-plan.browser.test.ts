@@ -20,7 +20,7 @@ function show(store: PlanStore, day = today): void {
   const page = document.createElement('main');
   document.body.append(page);
   onTestFinished(() => document.body.replaceChildren());
-  showInParts(page, (_rerender) => renderDayPlan(store, day, { go() {}, goRaw() {}, toast() {} }));
+  showInParts(page, () => renderDayPlan(store, day, { go() {}, goRaw() {}, toast() {} }));
 }
 
 const taskOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id);

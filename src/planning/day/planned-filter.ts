@@ -1,5 +1,4 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import type { PlannerTab } from '#shell/planner-tab.ts';
 
@@ -8,13 +7,10 @@ export type PlannedFilter = 'all' | 'pinned';
 
 const storageKey = 'orvane.planner.planned.v1';
 
-const changes = new Changes();
-
 const stored = () => readStoredJson<Partial<Record<PlannerTab, unknown>>>(storageKey) ?? {};
 
 /** What the person chose for a planner on this device; of a week or a month only what is pinned unless they did. */
 export function plannedFilter(view: PlannerTab): PlannedFilter {
-  noteRead(changes);
   const choice = stored()[view];
   if (choice === 'all' || choice === 'pinned') return choice;
   return view === 'week' || view === 'month' ? 'pinned' : 'all';
@@ -27,8 +23,7 @@ const choices: readonly { readonly id: PlannedFilter; readonly label: string }[]
 
 /** Chooses which planned tasks a planner lists. */
 export function plannedFilterToggle(view: PlannerTab): HTMLElement {
-  return buildSegments('Planned tasks', choices, plannedFilter(view), (choice) => {
-    writeStoredJson(storageKey, { ...stored(), [view]: choice });
-    changes.note();
-  });
+  return buildSegments('Planned tasks', choices, plannedFilter(view), (choice) =>
+    writeStoredJson(storageKey, { ...stored(), [view]: choice }),
+  );
 }

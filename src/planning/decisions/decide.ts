@@ -86,9 +86,7 @@ export function doWithUndo(
     showPlainToast(text);
     return;
   }
-  undoToast(store, text, () => {
-    undone?.();
-  });
+  undoToast(store, text, undone);
 }
 
 /** Does with a task what was decided, and says so in a toast that can take it back. */

@@ -1,6 +1,5 @@
 import './focus-overlay.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { focusSession } from '#plan/planning/focus-session.ts';
 import { registerFollowedWindow } from '#planning/followed-window.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
@@ -43,7 +42,5 @@ registerFollowedWindow({
 });
 
 onFocusTick((session) => {
-  // What says the time may be about to come.
-  drawNow();
   if (session) showClock(session);
 });

@@ -1,5 +1,4 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
 import type { MonthFilter } from '#plan/planning/month-items.ts';
 
 const storageKey = 'orvane.planner.month.v2';
@@ -13,15 +12,12 @@ const allowed: { readonly [Name in Exclude<keyof MonthFilter, 'deadlines'>]: rea
     habits: ['none', 'pinned', 'all'],
   };
 
-const changes = new Changes();
-
 function oneOf<Value>(values: readonly Value[], stored: unknown): Value {
   return values.find((value) => value === stored) ?? (values[0] as Value);
 }
 
 /** What the month planner shows of its days on this device. */
 export function readMonthPlannerPrefs(): MonthFilter {
-  noteRead(changes);
   const read = readStoredJson<unknown>(storageKey);
   const stored = (typeof read === 'object' ? read : {}) as Readonly<Record<string, unknown>>;
   return {
@@ -35,5 +31,4 @@ export function readMonthPlannerPrefs(): MonthFilter {
 
 export function saveMonthPlannerPrefs(prefs: MonthFilter): void {
   writeStoredJson(storageKey, prefs);
-  changes.note();
 }

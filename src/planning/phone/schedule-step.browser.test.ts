@@ -21,9 +21,7 @@ test('what is picked is taken off the calendar alone, else all tasks are', () =>
   document.body.append(page);
   onTestFinished(() => document.body.replaceChildren());
   const hooks = { go() {}, goRaw() {}, toast() {} };
-  showInParts(page, (_rerender) =>
-    renderScheduleStep(store, { ...hooks }, today, planViewConfig(store.data, 'today')),
-  );
+  showInParts(page, () => renderScheduleStep(store, hooks, today, planViewConfig(store.data, 'today')));
   const timed = () =>
     [...page.querySelectorAll('.day-slots .placeable')].map(({ textContent }) => textContent);
 

@@ -2,7 +2,9 @@ import { todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts';
 import { recapSteps, stillToReview } from '#plan/planning/recap-run.ts';
@@ -47,13 +49,14 @@ function renderStep(context: PlanningContext, run: RecapRun, { step, ids }: Open
 
 function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: number): HTMLElement {
   const { store } = context;
+  const keepNote = storingShown((text: string) => store.noteOnRecapRun(run.id, text));
   const note = buildElement('textarea', {
     class: 'cmp-input',
     rows: 3,
     placeholder: 'Anything to remember?',
     'aria-label': 'Note',
     value: run.note,
-    onChange: () => store.noteOnRecapRun(run.id, note.value),
+    onChange: () => keepNote(note.value),
   });
   const finish = () => {
     store.batch(`Finished ${recap.name}`, () => store.finishRecapRun(run.id, note.value.trim()));
@@ -95,6 +98,7 @@ function renderWay(steps: readonly OpenStep[], shownId: string, goTo: (stepId: s
 
 /** One reads on where the section begins, wherever the last one was left. */
 function goToSection(): void {
+  drawNow();
   document.querySelector<HTMLElement>('.recap-card')?.focus({ preventScroll: true });
   document.querySelector('.recap-head')?.scrollIntoView({ block: 'nearest' });
 }

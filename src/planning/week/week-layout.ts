@@ -1,5 +1,4 @@
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 
 /** How the planned week is drawn: as boxes, as a row for each day, or as columns of hours. */
@@ -13,18 +12,12 @@ const layouts: readonly { readonly id: WeekLayout; readonly label: string }[] = 
   { id: 'column', label: 'Column' },
 ];
 
-const changes = new Changes();
-
 /** The layout that was chosen on this device. */
 export function weekLayout(): WeekLayout {
-  noteRead(changes);
   const stored = readStoredText(storageKey);
   return layouts.find(({ id }) => id === stored)?.id ?? 'grid';
 }
 
 export function renderWeekLayoutToggle(): HTMLElement {
-  return buildSegments('Week layout', layouts, weekLayout(), (layout) => {
-    writeStoredText(storageKey, layout);
-    changes.note();
-  });
+  return buildSegments('Week layout', layouts, weekLayout(), (layout) => writeStoredText(storageKey, layout));
 }

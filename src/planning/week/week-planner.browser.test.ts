@@ -26,7 +26,7 @@ function show(store: PlanStore, draw: (store: PlanStore, hooks: ShellHooks) => H
   const page = document.createElement('main');
   document.body.append(page);
   onTestFinished(() => document.body.replaceChildren());
-  showInParts(page, (_rerender) => draw(store, { go() {}, goRaw() {}, toast() {} }));
+  showInParts(page, () => draw(store, { go() {}, goRaw() {}, toast() {} }));
 }
 
 const taskOf = ({ data }: PlanStore, id = 't-call') => data.tasks.find((task) => task.id === id);
