@@ -80,7 +80,7 @@ registerBoardPieces({
 });
 
 const boardEvents = aheadOfUse(() => import('#boards/features/board-events.ts'));
-registerBoardPieces({ renderBoardEvents: (_store, _id) => placeFor(boardEvents) });
+registerBoardPieces({ renderBoardEvents: () => placeFor(boardEvents) });
 
 const followUps = aheadOfUse(async () => {
   const { renderFollowUpControl } = await import('#assistant/check-ins/follow-up-control.ts');
@@ -92,8 +92,8 @@ if (buildConfig.googleClientId && !isDemoHost()) {
   const googleTasks = aheadOfUse(() => import('#boards/google/link-control.ts'));
   const control = () => placeFor(googleTasks);
   registerBoardPieces({
-    gtasksLinkControl: (_store, _kind, _id) => control(),
-    gtasksListPicker: (_store, _picked, _onPick, _redraw) => control(),
+    gtasksLinkControl: control,
+    gtasksListPicker: control,
   });
 }
 

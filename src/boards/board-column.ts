@@ -5,7 +5,7 @@ import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
-import { boardState, editLaneName } from './board-state.ts';
+import { boardDrafts, editLaneName, laneSettingsToOpen } from './board-state.ts';
 import { type ColumnAdd, renderColumnAdders } from './column-adders.ts';
 
 /** What the head of a column that the person made offers. */
@@ -89,7 +89,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   };
   field.addEventListener('dblclick', edit);
   field.addEventListener('input', () => {
-    boardState.laneNameText = field.value;
+    boardDrafts.laneNameText = field.value;
   });
   // It looks like a field once it was pressed: what is written there then is a new name and no shortcut.
   let wasPressed = false;
@@ -118,8 +118,8 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     return true;
   });
   onFocusGone(field, commit);
-  if (boardState.laneNameOpen !== id) return field;
-  const { laneNameText: typed } = boardState;
+  if (boardDrafts.laneNameOpen !== id) return field;
+  const { laneNameText: typed } = boardDrafts;
   field.readOnly = false;
   field.value = typed ?? label;
   queueMicrotask(() => {
@@ -162,10 +162,10 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
     const title = `${label} Column Settings`;
     const gear = headButton('bcol-gear', title, () => settings(gear), buildIcon(iconPaths.gear, 14));
     acts.append(gear);
-    if (boardState.openLaneSettingsOnNextDraw === id) {
+    if (laneSettingsToOpen.asked === id) {
       bringIntoSight(head, () => {
-        if (boardState.openLaneSettingsOnNextDraw !== id) return;
-        boardState.openLaneSettingsOnNextDraw = undefined;
+        if (laneSettingsToOpen.asked !== id) return;
+        laneSettingsToOpen.take();
         settings(head);
       });
     }

@@ -45,7 +45,6 @@ export interface BoardPieces {
     store: PlanStore,
     picked: string | undefined,
     onPick: (googleListId: string | undefined) => void,
-    redraw: () => void,
   ): HTMLElement;
   /** Brings a board and its list in Google Tasks up to date at once. */
   syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void;

@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { Changes, noteRead, RememberedMap, RememberedSet, remembered } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
 /** What is typed in the form for a new event of a board. */
@@ -13,75 +14,97 @@ export interface BoardEventDraft {
 }
 
 /**
- * What the screens of boards remember from one drawing to the next, for as long as the application runs. What should
- * outlast a reload is in the plan or on the device.
+ * What the screens of boards remember for as long as the application runs, and are drawn from. What should outlast a reload
+ * is in the plan or on the device.
  */
 export interface BoardState {
-  // Columns
-  /** The column that a phone shows of each strip, by strip. */
-  phoneColumnPick: Map<string, string>;
-  /** The button for a new column whose name field is open, and what is typed there. */
+  /** The button for a new column whose name field is open. */
   laneAdderOpen: string | undefined;
-  laneAddText: string;
-  /** The button for a new item whose field is open, and what is typed there. */
+  /** The button for a new item whose field is open. */
   columnAdderOpen: string | undefined;
+  /** The board whose form for a new event is open. */
+  boardEventFormFor: string | undefined;
+  boardEventSaving: boolean;
+  boardEventError: string;
+  /** The layout whose filter panel is open. */
+  filterPanelFor: string | undefined;
+}
+
+/** The one set of these. */
+export const boardState = remembered<BoardState>({
+  laneAdderOpen: undefined,
+  columnAdderOpen: undefined,
+  boardEventFormFor: undefined,
+  boardEventSaving: false,
+  boardEventError: '',
+  filterPanelFor: undefined,
+});
+
+/** The column that a phone shows of each strip, by strip. */
+export const phoneColumnPick = new RememberedMap<string, string>();
+
+/** The columns of list pages that show their done tasks. */
+export const listDoneOpen = new RememberedSet<string>();
+
+/**
+ * What the person is at in a field or with the pointer. The element that they do it in shows it by itself: nothing is drawn
+ * for it, but what is drawn meanwhile begins with it.
+ */
+export interface BoardDrafts {
+  /** What is typed for a new column, and for a new item. */
+  laneAddText: string;
   columnAdderText: string;
   columnAdderTitle: string;
   /** The column whose name is edited, and what is typed there once the person has begun. */
   laneNameOpen: string | undefined;
   laneNameText: string | undefined;
-  /** The column whose settings open once it is drawn. */
-  openLaneSettingsOnNextDraw: string | undefined;
+  boardEvent: BoardEventDraft | undefined;
   /** The column that is being dragged by its head. */
   draggedLaneId: string | undefined;
-  /** The columns of list pages that show their done tasks. */
-  listDoneOpen: Set<string>;
-
-  // Events
-  /** The board whose form for a new event is open. */
-  boardEventFormFor: string | undefined;
-  boardEventDraft: BoardEventDraft | undefined;
-  boardEventSaving: boolean;
-  boardEventError: string;
-
-  // Page header and settings
-  /** The layout whose filter panel is open. */
-  filterPanelFor: string | undefined;
-  /** The board whose settings open at a section after the next drawing. */
-  settingsToOpen: { id: string; section: string } | undefined;
 }
 
 /** The one set of these. */
-export const boardState: BoardState = {
-  phoneColumnPick: new Map(),
-  laneAdderOpen: undefined,
+export const boardDrafts: BoardDrafts = {
   laneAddText: '',
-  columnAdderOpen: undefined,
   columnAdderText: '',
   columnAdderTitle: '',
   laneNameOpen: undefined,
   laneNameText: undefined,
-  openLaneSettingsOnNextDraw: undefined,
+  boardEvent: undefined,
   draggedLaneId: undefined,
-  listDoneOpen: new Set(),
-  boardEventFormFor: undefined,
-  boardEventDraft: undefined,
-  boardEventSaving: false,
-  boardEventError: '',
-  filterPanelFor: undefined,
-  settingsToOpen: undefined,
 };
 
 /** Has the name of a column be a field, through all redraws until it is left; or, without a column, that of none. */
 export function editLaneName(id: string | undefined): void {
-  boardState.laneNameOpen = id;
-  boardState.laneNameText = undefined;
+  boardDrafts.laneNameOpen = id;
+  boardDrafts.laneNameText = undefined;
 }
 
-/** Opens the settings of a board at a section after the next drawing. */
-export function openSettingsAfterDraw(id: string, section: string): void {
-  boardState.settingsToOpen = { id, section };
+/** Something that is to open once what it belongs to is drawn. That takes it, and is not drawn again for it. */
+class ToOpen<Asked> {
+  readonly #asking = new Changes();
+  #asked: Asked | undefined;
+
+  ask(asked: Asked): void {
+    this.#asked = asked;
+    this.#asking.note();
+  }
+
+  get asked(): Asked | undefined {
+    noteRead(this.#asking);
+    return this.#asked;
+  }
+
+  take(): void {
+    this.#asked = undefined;
+  }
 }
+
+/** The column whose settings are to open. */
+export const laneSettingsToOpen = new ToOpen<string>();
+
+/** The board whose settings are to open, and the section of them. */
+export const boardSettingsToOpen = new ToOpen<{ readonly id: string; readonly section: string }>();
 
 const phoneColumnsKey = 'orvane.phoneColumns';
 
@@ -100,7 +123,7 @@ onLeavePage(() => {
   Object.assign(boardState, {
     filterPanelFor: undefined,
     boardEventFormFor: undefined,
-    boardEventDraft: undefined,
     boardEventError: '',
   });
+  boardDrafts.boardEvent = undefined;
 });

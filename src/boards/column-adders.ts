@@ -1,11 +1,12 @@
 import './column-adders.css';
+import { answer } from '#foundation/reads.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import type { QuickAddRequest } from '#tasks/capture/quick-add-dialog.ts';
 import { focusDrawnField, renderAddField } from './add-field.ts';
-import { boardState } from './board-state.ts';
+import { boardDrafts, boardState } from './board-state.ts';
 
 /** A way to make something in a column. */
 export interface ColumnAdd {
@@ -33,8 +34,8 @@ const tallest = 320;
 
 function closeAdder(): void {
   boardState.columnAdderOpen = undefined;
-  boardState.columnAdderText = '';
-  boardState.columnAdderTitle = '';
+  boardDrafts.columnAdderText = '';
+  boardDrafts.columnAdderTitle = '';
 }
 
 function addButton(label: string, title: string, onClick: () => void): HTMLButtonElement {
@@ -55,7 +56,7 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd): HTML
   }
 
   const key = `${prefix}:${columnId}:${label}`;
-  if (boardState.columnAdderOpen !== key) {
+  if (!answer(() => boardState.columnAdderOpen === key)) {
     return addButton(label, `Add ${word} to this list`, () => {
       closeAdder();
       boardState.columnAdderOpen = key;
@@ -64,9 +65,9 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd): HTML
   if (add.compose) return renderNoteComposer(add);
   return renderAddField({
     placeholder,
-    text: boardState.columnAdderText,
+    text: boardDrafts.columnAdderText,
     onType: (text) => {
-      boardState.columnAdderText = text;
+      boardDrafts.columnAdderText = text;
     },
     onFinish: (title) => {
       closeAdder();
@@ -97,9 +98,9 @@ export function renderNoteComposer({
     placeholder: 'Title (optional)',
     'aria-label': 'Title (optional)',
     autocomplete: 'off',
-    value: boardState.columnAdderTitle,
+    value: boardDrafts.columnAdderTitle,
     onInput: () => {
-      boardState.columnAdderTitle = title.value;
+      boardDrafts.columnAdderTitle = title.value;
     },
   });
   const text = buildElement('textarea', {
@@ -108,7 +109,7 @@ export function renderNoteComposer({
     spellcheck: true,
     placeholder,
     'aria-label': placeholder,
-    value: boardState.columnAdderText,
+    value: boardDrafts.columnAdderText,
   });
   const grow = () => {
     title.hidden = !text.value.trim();
@@ -136,7 +137,7 @@ export function renderNoteComposer({
     ),
   );
   text.addEventListener('input', () => {
-    boardState.columnAdderText = text.value;
+    boardDrafts.columnAdderText = text.value;
     grow();
   });
   composer.addEventListener('keydown', (event) => {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { makeGoal, makePillar, makePlan } from '#kit/plans.ts';
@@ -20,7 +20,6 @@ afterEach(() => {
 /** Opens the settings of a column and keeps what they change. */
 function open(changes: Partial<ColumnSettingsSpec> = {}) {
   const kept: { name?: string; rule?: string | null; filter?: RuleGroup } = {};
-  const rerender = vi.fn();
   const spec: ColumnSettingsSpec = {
     name: 'Next',
     rule: null,
@@ -31,7 +30,7 @@ function open(changes: Partial<ColumnSettingsSpec> = {}) {
     ...changes,
   };
   openColumnSettings(anchor, spec);
-  return { kept, rerender };
+  return kept;
 }
 /** Writes a name and goes on. */
 const rename = (name: string) => write('Name', name).dispatchEvent(new Event('change'));
@@ -39,8 +38,8 @@ const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
 const says = () => dialog()?.querySelector('.rules-say')?.textContent;
 const isOn = (name: string) => button(name).getAttribute('aria-pressed') === 'true';
 
-test('a column gets another name and rule, and the page shows each at once', () => {
-  const { kept, rerender } = open();
+test('a column gets another name and rule, and its settings show each at once', () => {
+  const kept = open();
   expect(isOn('Tasks you put here')).toBe(true);
   rename(' Soon ');
   expect(kept.name).toBe('Soon');
@@ -49,7 +48,6 @@ test('a column gets another name and rule, and the page shows each at once', () 
   press('Due today');
   expect(kept.rule).toBe('today');
   expect(isOn('Due today')).toBe(true);
-  expect(rerender).toHaveBeenCalledTimes(2);
   rename('  ');
   expect([kept.name, field('Name').value], 'a column has a name').toEqual(['Soon', 'Soon']);
 
@@ -63,7 +61,7 @@ test('a column gets another name and rule, and the page shows each at once', () 
 });
 
 test('rules are put together with a press each, and their sentence says what they mean', () => {
-  const { kept } = open();
+  const kept = open();
   press('Advanced');
   expect(says()).toBe('No rules yet: this column takes nothing.');
   press('+ Add a rule');
@@ -88,7 +86,7 @@ test('rules are put together with a press each, and their sentence says what the
 });
 
 test('rules that the short editor cannot show open in the one for trees of rules', () => {
-  const { kept } = open({
+  const kept = open({
     rule: 'filter',
     filter: {
       id: 'a',

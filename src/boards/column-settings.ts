@@ -1,9 +1,9 @@
 import './column-settings.css';
+import { remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { renderNestedRulesEditor } from '#pages/rules/nested-rules-editor.ts';
 import { renderSimpleRulesEditor } from '#pages/rules/simple-rules-editor.ts';
@@ -40,19 +40,14 @@ const byHand = '';
 /** Opens the settings of a column beside a control, or as a sheet on a phone: its name, what it collects, and its removal. */
 export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec): void {
   const { word = 'Column', data, setFilter, smartOnly, remove } = spec;
-  let { name, rule, filter } = spec;
+  const shown = remembered({ name: spec.name, rule: spec.rule, filter: spec.filter });
   const box = makeDiv('column-settings');
   const onPhone = isPhoneWidth();
 
-  const widthNow = () => (rule === filterRule ? widthWithRules : usualWidth);
-  const changed = () =>
-    // The field that is left for a button saves first, and must not take the button away with its redraw.
-    afterPointerUp(() => {
-      if (!onPhone) box.style.width = `${Math.min(widthNow(), window.innerWidth - 16)}px`;
-      keepFocus(box, draw);
-    });
+  const widthNow = () => (shown.rule === filterRule ? widthWithRules : usualWidth);
 
   const nameInput = () => {
+    const { name } = shown;
     const input = textInput('', name);
     input.ariaLabel = 'Name';
     input.addEventListener('change', () => {
@@ -61,9 +56,8 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
         input.value = name;
         return;
       }
-      name = typed;
+      shown.name = typed;
       spec.rename(typed);
-      changed();
     });
     input.addEventListener('keydown', (event) => {
       if (event.key === 'Enter' && !event.isComposing) input.blur();
@@ -78,10 +72,10 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
 
   const filterEditor = (store: (filter: RuleGroup) => void, plan: PlanDocument) => {
     const keep = (next: RuleGroup) => {
-      filter = next;
+      shown.filter = next;
       store(next);
-      changed();
     };
+    const { filter } = shown;
     const simple = groupToSimpleRules(filter);
     if (simple) return renderSimpleRulesEditor(simple, (rules) => keep(simpleRulesToGroup(rules)), plan);
     return [
@@ -97,16 +91,17 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
     ];
   };
 
-  const draw = () => {
+  keepFilled(box, () => {
+    const { name, rule } = shown;
+    if (!onPhone) box.style.width = `${Math.min(widthNow(), window.innerWidth - 16)}px`;
     const choices = [
       ...(smartOnly ? [] : [{ id: byHand, label: 'Tasks you put here' }]),
       ...columnRules.map(({ id, label }) => ({ id, label })),
       ...(setFilter && data ? [{ id: filterRule, label: columnRuleLabel(filterRule) }] : []),
     ];
     const pick = (id: string) => {
-      rule = id || null;
-      spec.setRule(rule);
-      changed();
+      shown.rule = id || null;
+      spec.setRule(shown.rule);
     };
     setChildren(
       box,
@@ -132,9 +127,8 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
           onPhone && makeButton('mini-btn is-main', closeAnchoredPop, 'Close'),
         ),
     );
-  };
-  draw();
+  });
   if (onPhone) openPopSheet(box);
   else openAnchoredPop(anchor, box, widthNow());
-  box.ariaLabel = `${name} ${word} Settings`;
+  box.ariaLabel = `${spec.name} ${word} Settings`;
 }

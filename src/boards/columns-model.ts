@@ -4,7 +4,7 @@ import { columnRuleLabel, columnRules, filterRule, laneRuleOf } from '#plan/boar
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardState, editLaneName } from './board-state.ts';
+import { editLaneName, laneSettingsToOpen } from './board-state.ts';
 import type { ColumnRow, ColumnsSectionModel, GroupSortChoice } from './group-sort-model.ts';
 
 const ownColumns = 'column';
@@ -58,10 +58,9 @@ export function boardColumnsModel(
     habitsOk: true,
     addRule: (rule) => void addRuleLane(rule, columnRules.find(({ id }) => id === rule)?.name),
     addFilter: () => {
-      boardState.openLaneSettingsOnNextDraw = addRuleLane(filterRule, newName) ?? undefined;
+      const laneId = addRuleLane(filterRule, newName);
+      if (laneId) laneSettingsToOpen.ask(laneId);
     },
-    settings: (laneId) => {
-      boardState.openLaneSettingsOnNextDraw = laneId;
-    },
+    settings: (laneId) => laneSettingsToOpen.ask(laneId),
   };
 }

@@ -11,7 +11,7 @@ export interface ColumnsSectionActions {
   /** Whether the person has come for a column of their own. */
   wantsCustom: boolean;
   toggleAdding: () => void;
-  /** Does something and shows what it has changed. */
+  /** Does something, which ends the choice of new columns. */
   run: (action: () => void) => void;
   /** The same, after closing the editor: what follows happens on the page. */
   closeAndRun: (action: () => void) => void;

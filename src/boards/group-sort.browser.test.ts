@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
@@ -41,18 +42,16 @@ const box = () => document.querySelector('.group-sort')?.getBoundingClientRect()
 
 test('it shows what the view can do, beside its button, until a press elsewhere', async () => {
   const done = vi.fn();
-  let sort = 'manual';
+  const sort = new Remembered('manual');
   const setSort = (id: string) => {
-    sort = id;
+    sort.value = id;
   };
-  const onChange = vi.fn();
-  openGroupSort(anchor, () => plainModel({ sort, setSort }), done);
+  openGroupSort(anchor, () => plainModel({ sort: sort.value, setSort }), done);
   expect(headings()).toEqual(['Group by', 'Sort by']);
   expect([box().width, box().right]).toEqual([420, anchor.getBoundingClientRect().right]);
   expect(buttonsNamed('Reset order')).toEqual([]);
   await userEvent.click(button('By name'));
   expect(button('By name').getAttribute('aria-pressed')).toBe('true');
-  expect(onChange).toHaveBeenCalledOnce();
   expect(done).not.toHaveBeenCalled();
   for (const type of ['pointerdown', 'pointerup']) {
     document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
@@ -82,7 +81,7 @@ test('columns are added from it, and go on being edited on the page', async () =
   const store = makeStore({ lists: [makeList('Home', { lanes: [{ id: 'a', name: 'Ideas', order: 0 }] })] });
   store.setMainBlockView('list', 'l-home', { shape: 'kanban' });
   const view = () => store.mainBlockView('list', 'l-home');
-  const draw = showInParts(main, (_rerender) =>
+  const draw = showInParts(main, () =>
     renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, config: view() }),
   );
   const set = (group: string) => store.setMainBlockView('list', 'l-home', { group });

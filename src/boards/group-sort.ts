@@ -1,7 +1,9 @@
 import './group-sort.css';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { bindTabKeys, keepFocus } from '#foundation/ui/focus.ts';
+import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
 import { renderColumnsSection } from './columns-section.ts';
@@ -94,32 +96,22 @@ const headOf = ({ id }: Section, { columns }: GroupSortModel): string =>
   id === groupBy && columns ? `${columns.word}s` : id;
 
 // What was open last is open again the next time.
-let groupSortTab = 'Show as';
-let groupSortAddOpen: 'custom' | 'smart' | undefined;
+const groupSortTab = new Remembered('Show as');
+const groupSortAddOpen = new Remembered<'custom' | 'smart' | undefined>(undefined);
 
-/** The editor while it is open. */
-interface Editor {
-  model: GroupSortModel;
-  /** Builds it anew from what is stored. */
-  redraw: () => void;
-  /** Draws the page that it belongs to anew, then itself. */
-  refresh: () => void;
-}
-
-function groupSortOptions(section: Section, { model, redraw, refresh }: Editor): HTMLElement {
+function groupSortOptions(section: Section, model: GroupSortModel): HTMLElement {
   const { columns } = model;
   if (section.id === groupBy && columns) {
     const run = (action: () => void) => {
-      groupSortAddOpen = undefined;
+      groupSortAddOpen.value = undefined;
       action();
-      refresh();
     };
+    const isAdding = groupSortAddOpen.value === 'smart';
     return renderColumnsSection(columns, {
-      isAdding: groupSortAddOpen === 'smart',
-      wantsCustom: groupSortAddOpen === 'custom',
+      isAdding,
+      wantsCustom: groupSortAddOpen.value === 'custom',
       toggleAdding: () => {
-        groupSortAddOpen = groupSortAddOpen === 'smart' ? undefined : 'smart';
-        redraw();
+        groupSortAddOpen.value = isAdding ? undefined : 'smart';
       },
       run,
       closeAndRun: (action) => {
@@ -133,29 +125,16 @@ function groupSortOptions(section: Section, { model, redraw, refresh }: Editor):
     const icon = isShape ? shapeIcons[id] : undefined;
     return { id, label, icon: icon && buildIcon(iconPaths[icon], 14) };
   });
-  return optionButtons(choices, section.current(model), (id) => {
-    section.choose(model, id);
-    refresh();
-  });
+  return optionButtons(choices, section.current(model), (id) => section.choose(model, id));
 }
 
-function groupSortFoot({ model, refresh }: Editor, close?: () => void): HTMLElement {
-  const { ordered, resetOrder, reset } = model;
-  const button = (label: string, action: () => void) =>
-    makeButton(
-      'mini-btn',
-      () => {
-        action();
-        refresh();
-      },
-      label,
-    );
-  const order = ordered && resetOrder && button('Reset order', resetOrder);
+function groupSortFoot({ ordered, resetOrder, reset }: GroupSortModel, close?: () => void): HTMLElement {
+  const order = ordered && resetOrder && makeButton('mini-btn', resetOrder, 'Reset order');
   if (order) order.title = 'Put the groups and swimlanes back in their natural order';
   return makeDiv(
     'pop-foot',
     order,
-    button('Reset', reset),
+    makeButton('mini-btn', reset, 'Reset'),
     close && makeButton('mini-btn is-main', close, 'Close'),
   );
 }
@@ -163,8 +142,7 @@ function groupSortFoot({ model, refresh }: Editor, close?: () => void): HTMLElem
 const shownSections = (model: GroupSortModel, onPhone: boolean) =>
   groupSortSections.filter((section) => section.isShown(model, onPhone));
 
-function renderGroupSortPopover(box: HTMLElement, editor: Editor): void {
-  const { model } = editor;
+function renderGroupSortPopover(box: HTMLElement, model: GroupSortModel): void {
   const sections = shownSections(model, false);
   const grid = makeDiv(
     'group-sort-grid',
@@ -178,20 +156,19 @@ function renderGroupSortPopover(box: HTMLElement, editor: Editor): void {
           icon && buildIcon(iconPaths[icon], 13),
           headOf(section, model),
         ),
-        groupSortOptions(section, editor),
+        groupSortOptions(section, model),
       );
     }),
   );
   grid.style.gridTemplateColumns = sections
     .map(({ id }) => `minmax(0, ${id === groupBy && model.columns ? 1.7 : 1}fr)`)
     .join(' ');
-  setChildren(box, grid, groupSortFoot(editor));
+  setChildren(box, grid, groupSortFoot(model));
 }
 
-function renderGroupSortSheet(box: HTMLElement, editor: Editor): void {
-  const { model, redraw } = editor;
+function renderGroupSortSheet(box: HTMLElement, model: GroupSortModel): void {
   const sections = shownSections(model, true);
-  const open = sections.find(({ id }) => id === groupSortTab) ?? sections[0];
+  const open = sections.find(({ id }) => id === groupSortTab.value) ?? sections[0];
   const tabs = sections.map((section) =>
     buildElement(
       'button',
@@ -201,8 +178,7 @@ function renderGroupSortSheet(box: HTMLElement, editor: Editor): void {
         role: 'tab',
         'aria-selected': String(section === open),
         onClick: () => {
-          groupSortTab = section.id;
-          redraw();
+          groupSortTab.value = section.id;
         },
       },
       section.tab ?? headOf(section, model),
@@ -216,9 +192,9 @@ function renderGroupSortSheet(box: HTMLElement, editor: Editor): void {
       buildElement(
         'div',
         { class: 'group-sort-panel', role: 'tabpanel', 'aria-label': headOf(open, model) },
-        groupSortOptions(open, editor),
+        groupSortOptions(open, model),
       ),
-    groupSortFoot(editor, closeAnchoredPop),
+    groupSortFoot(model, closeAnchoredPop),
   );
 }
 
@@ -229,7 +205,7 @@ function forPhone(model: GroupSortModel): GroupSortModel {
 
 /**
  * Opens the editor for how a set of items is laid out: beside its button, or as a sheet on a phone. `getModel` is
- * asked anew after every change, which `onChange` shows on the page.
+ * asked anew after every change.
  */
 export function openGroupSort(
   anchor: HTMLElement | undefined,
@@ -237,21 +213,14 @@ export function openGroupSort(
   done?: () => void,
   options: { add?: 'custom' | 'smart' } = {},
 ): void {
-  groupSortAddOpen = options.add;
-  if (options.add) groupSortTab = groupBy;
+  groupSortAddOpen.value = options.add;
+  if (options.add) groupSortTab.value = groupBy;
   const box = makeDiv('group-sort');
   const asSheet = isPhoneWidth() || !anchor;
-  const redraw = () =>
-    keepFocus(box, () => {
-      const model = getModel();
-      const editor: Editor = { model, redraw, refresh };
-      if (asSheet) renderGroupSortSheet(box, { ...editor, model: forPhone(model) });
-      else renderGroupSortPopover(box, editor);
-    });
-  const refresh = () => {
-    if (box.isConnected) redraw();
-  };
-  redraw();
+  keepFilled(box, () => {
+    if (asSheet) renderGroupSortSheet(box, forPhone(getModel()));
+    else renderGroupSortPopover(box, getModel());
+  });
   if (asSheet || !anchor) openPopSheet(box, done);
   else {
     const model = getModel();

@@ -10,7 +10,6 @@ import { deadlinePanel } from './features/feature-panels.ts';
 
 const run = makeGoal('Run');
 const home = makeList('Home');
-const _redraw = () => {};
 
 beforeEach(() => page.viewport(1100, 900));
 afterEach(() => document.body.replaceChildren());

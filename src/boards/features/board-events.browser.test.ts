@@ -29,7 +29,7 @@ function openEvents(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
   document.body.append(main);
   showInParts(
     main,
-    (_rerender) => renderBoardFeatureBlock(store, 'list', home.id, 'events') ?? document.createElement('p'),
+    () => renderBoardFeatureBlock(store, 'list', home.id, 'events') ?? document.createElement('p'),
   );
   return store;
 }

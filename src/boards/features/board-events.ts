@@ -1,7 +1,7 @@
 import './board-events.css';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { boardCalendarOf } from '#boards/board-queries.ts';
-import { type BoardEventDraft, boardState } from '#boards/board-state.ts';
+import { type BoardEventDraft, boardDrafts, boardState } from '#boards/board-state.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { addDays, clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
@@ -34,8 +34,12 @@ let focusedNext: string | undefined;
 
 function takeFocusAfterDrawing(boardId: string, control: HTMLElement): void {
   if (focusedNext !== boardId) return;
-  focusedNext = undefined;
-  queueMicrotask(() => control.focus({ preventScroll: true }));
+  queueMicrotask(() => {
+    // It may have been drawn once more before the drawing was whole.
+    if (!control.isConnected) return;
+    focusedNext = undefined;
+    control.focus({ preventScroll: true });
+  });
 }
 
 /** What is coming up for a board: events that are linked to it, and all of its own calendar. */
@@ -99,30 +103,28 @@ function setForm(boardId: string, isOpen: boolean): void {
   focusedNext = boardId;
   Object.assign(boardState, {
     boardEventFormFor: isOpen ? boardId : undefined,
-    boardEventDraft: undefined,
     boardEventError: '',
   });
+  boardDrafts.boardEvent = undefined;
 }
 
 function eventForm(store: PlanStore, boardId: string): HTMLElement {
   const { boardEventSaving: isSaving } = boardState;
-  boardState.boardEventDraft ??= {
+  boardDrafts.boardEvent ??= {
     title: '',
     day: todayKey(),
     time: '09:00',
     minutes: 60,
     newId: newGoogleEventId(),
   };
-  const draft = boardState.boardEventDraft;
+  const draft = boardDrafts.boardEvent;
   const title = textInput('Add title', draft.title);
   title.ariaLabel = 'Title';
   title.addEventListener('input', () => {
     draft.title = title.value;
   });
   takeFocusAfterDrawing(boardId, title);
-  const cancel = () => {
-    setForm(boardId, false);
-  };
+  const cancel = () => setForm(boardId, false);
   const add = makeButton('mini-btn is-main', null, isSaving ? 'Adding…' : 'Add to calendar');
   add.type = 'submit';
   add.disabled = isSaving;
@@ -156,9 +158,7 @@ function eventForm(store: PlanStore, boardId: string): HTMLElement {
 
 /** What is coming up for a board on the calendar, with the way to add more. */
 function renderBoardEvents(store: PlanStore, boardId: string): HTMLElement {
-  const openForm = () => {
-    setForm(boardId, true);
-  };
+  const openForm = () => setForm(boardId, true);
   const adder = () => {
     const button = makeButton('column-add', openForm, '+ Event');
     takeFocusAfterDrawing(boardId, button);

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { boardPieces, registerBoardPieces } from '#boards/board-pieces.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makeNote, makeProject, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -17,12 +19,10 @@ beforeEach(() => setClock('2026-03-10T09:00:00Z'));
 
 /** What a part of a board says; nothing when it has nothing to show. */
 function textOf(store: PlanStore, { kind, id }: BoardRef, feature: string): string | undefined {
-  const draw = (): HTMLElement | undefined => {
-    const part = renderBoardFeatureBlock(store, kind, id, feature);
-    document.body.replaceChildren(...(part ? [part] : []));
-    return part;
-  };
-  return draw()?.textContent ?? undefined;
+  const main = document.createElement('main');
+  document.body.replaceChildren(main);
+  showInParts(main, () => makeDiv('', renderBoardFeatureBlock(store, kind, id, feature)));
+  return main.textContent || undefined;
 }
 
 test('progress counts what was not set aside', () => {

@@ -173,9 +173,7 @@ function bindLooseNotes({ store }: FeatureContext, column: HTMLElement): void {
   column.title = 'Notes with no column. Drag one out of a column to put it back here.';
   bindDropTarget(column, {
     kind: 'note',
-    drop: ({ id }) => {
-      store.batch('Moved', () => store.setNoteLane(id, null));
-    },
+    drop: ({ id }) => store.batch('Moved', () => store.setNoteLane(id, null)),
   });
 }
 

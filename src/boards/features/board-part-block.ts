@@ -47,9 +47,7 @@ function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
     value: (record && 'targetDate' in record && record.targetDate) || '',
     'aria-label': 'The date',
   });
-  field.addEventListener('change', () => {
-    store.setBoardDeadline(board.kind, board.id, field.value || null);
-  });
+  field.addEventListener('change', () => store.setBoardDeadline(board.kind, board.id, field.value || null));
   return settingsRow('The date', field);
 }
 

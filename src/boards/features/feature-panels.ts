@@ -36,9 +36,7 @@ function saveAsTemplate({ store }: FeatureContext, { id, title }: Project): HTML
   return actionButton(
     'Save as template',
     `Keeps these ${tasks.length} tasks as a shape you can run again. Days are stored relative to the first one, so it never arrives overdue.`,
-    () => {
-      store.saveTemplate(title, tasks);
-    },
+    () => store.saveTemplate(title, tasks),
   );
 }
 
@@ -49,7 +47,7 @@ export const actionsPanel: FeaturePanel = (context) => {
   if (kind !== 'list' && !goal && !project) return undefined;
   return makeDiv(
     'obj-actions',
-    goal && goalObjectActions(store, goal, {}),
+    goal && goalObjectActions(store, goal),
     project && [projectActions(store, project), saveAsTemplate(context, project)],
     renderSidebarPinAction(store, kind, id),
   );
@@ -104,9 +102,9 @@ export const deadlinePanel: FeaturePanel = (context) => {
     );
   }
   const field = buildElement('input', { class: 'cmp-input', type: 'date', 'aria-label': 'Deadline' });
-  field.addEventListener('change', () => {
-    store.setBoardDeadline(context.kind, context.id, field.value || null);
-  });
+  field.addEventListener('change', () =>
+    store.setBoardDeadline(context.kind, context.id, field.value || null),
+  );
   return makeDiv('feature-deadline', 'No date yet', field);
 };
 

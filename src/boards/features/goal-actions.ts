@@ -1,9 +1,8 @@
 import { boardPieces } from '#boards/board-pieces.ts';
-import { openSettingsAfterDraw } from '#boards/board-state.ts';
+import { boardSettingsToOpen } from '#boards/board-state.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
-import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** One thing that can be done with a board. */
@@ -26,20 +25,8 @@ export function projectActions(store: PlanStore, { title }: Project): HTMLElemen
   return talkAction(store, 'project', title);
 }
 
-/** What can be done with a goal. Without `go` it stays where it is shown. */
-export function goalObjectActions(
-  store: PlanStore,
-  { id, title }: Goal,
-  { go }: { go?: ShellHooks['go'] | undefined },
-): HTMLElement[] {
-  const edit = () => {
-    openSettingsAfterDraw(id, 'goal');
-    if (go) go('goal', id);
-  };
-  const actions = [
-    actionButton('Edit', 'Why, measure, target, plan', edit),
-    ...talkAction(store, 'goal', title),
-  ];
-  if (go) actions.push(actionButton('Open →', 'Open this goal on its own page', () => go('goal', id)));
-  return actions;
+/** What can be done with a goal. */
+export function goalObjectActions(store: PlanStore, { id, title }: Goal): HTMLElement[] {
+  const edit = () => boardSettingsToOpen.ask({ id, section: 'goal' });
+  return [actionButton('Edit', 'Why, measure, target, plan', edit), ...talkAction(store, 'goal', title)];
 }

@@ -32,7 +32,7 @@ import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { applyFeedDrop } from './feed-drops.ts';
-import { feedNotices } from './feed-notices.ts';
+import { sayInFeed } from './feed-notices.ts';
 
 /** The column that something is added in, and the section of it: what they are grouped by, and their value. */
 export type FeedPlace = readonly { group: string; key: string }[];
@@ -163,14 +163,13 @@ export function feedPlaceName(plan: PlanDocument, item: FeedItem): string {
   return board ? boardTitleOf(plan, board) : homes[item.kind];
 }
 
-/** Notes where something new went that the box does not show, and tells whether there was anything to note. */
-function noteWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): boolean {
+/** Has the box say where something new went that it does not show. */
+function sayWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): void {
   const item = itemNow(store.data, kind, id);
-  if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return false;
+  if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return;
   const day = item.kind === 'task' && item.task.scheduledFor;
   const where = feedPlaceName(store.data, item) + (day ? ` for ${longDateLabel(day)}` : '');
-  feedNotices.set(blockId, `“${feedItemTitle(item)}” was added to ${where}. It isn’t shown here.`);
-  return true;
+  sayInFeed(blockId, `“${feedItemTitle(item)}” was added to ${where}. It isn’t shown here.`);
 }
 
 const addLabels = { task: 'Task', note: 'Note', habit: 'Habit' };
@@ -197,9 +196,7 @@ function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd
       );
       if (!id) return;
       // The sheet that asked for it lays its own choices over it first.
-      setTimeout(() => {
-        noteWhenNotShown(feed, kind, id);
-      });
+      setTimeout(() => sayWhenNotShown(feed, kind, id));
     },
   };
 }

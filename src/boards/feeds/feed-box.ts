@@ -29,7 +29,7 @@ import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts'
 import { editFeed } from './feed-editing.ts';
 import { canHaveOwnColumns, feedGroupSortModel, ownColumnsOf } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
-import { takeFeedNotice } from './feed-notices.ts';
+import { feedNotice } from './feed-notices.ts';
 import { feedSettingsRows } from './feed-settings.ts';
 import { renderFeedStrip } from './feed-strip.ts';
 
@@ -129,7 +129,7 @@ function partsOfFeed(
     config.showRule === true && ruleLine(feed, result, openSettings),
     gone.length > 0 && makeDiv('feed-note is-warning', goneText(gone)),
     ...(result.total > 0 || hasStandingColumns ? contents(feed, result) : nothing()),
-    note(takeFeedNotice(id)),
+    note(feedNotice(id)),
   ];
 }
 

@@ -1,3 +1,4 @@
+import { Remembered } from '#foundation/reads.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
@@ -11,8 +12,8 @@ type SpecChanges = Changes<FeedSpec>;
 export interface FeedEditing {
   blockId: string;
   /** As it is after the last change made here. */
-  spec: FeedSpec;
-  /** Stores changes and draws nothing anew. A function is given the settings as they are stored by now. */
+  readonly spec: FeedSpec;
+  /** Stores changes. A function is given the settings as they are stored by now. */
   change: (changes: SpecChanges | ((stored: FeedSpec) => SpecChanges)) => void;
 }
 
@@ -22,19 +23,21 @@ export function editFeed(
   { id, config }: Block,
   saveConfig?: BlockActions['saveConfig'],
 ): FeedEditing {
-  const editing: FeedEditing = {
+  const latest = new Remembered(normalizeFeedSpec(config));
+  return {
     blockId: id,
-    spec: normalizeFeedSpec(config),
+    get spec() {
+      return latest.value;
+    },
     change(changes) {
       const changed = (stored: BlockConfig): BlockConfig => {
         const spec = normalizeFeedSpec(stored);
         assignChanges(spec, typeof changes === 'function' ? changes(spec) : changes);
-        editing.spec = repairFeedSpec(spec).spec;
-        return { feed: editing.spec };
+        latest.value = repairFeedSpec(spec).spec;
+        return { feed: latest.value };
       };
       if (saveConfig) saveConfig(changed);
-      else store.setBlockConfig(id, changed({ feed: editing.spec }));
+      else store.setBlockConfig(id, changed({ feed: latest.value }));
     },
   };
-  return editing;
 }

@@ -1,4 +1,4 @@
-import { boardState } from '#boards/board-state.ts';
+import { laneSettingsToOpen } from '#boards/board-state.ts';
 import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '#boards/group-sort-model.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
@@ -115,11 +115,9 @@ export function feedColumnsModel(
     addFilter: () => {
       const id = newId();
       useOwn([{ id, name: 'New column', rule: filterRule, filter: newRuleGroup() }]);
-      boardState.openLaneSettingsOnNextDraw = id;
+      laneSettingsToOpen.ask(id);
     },
-    settings: (id) => {
-      boardState.openLaneSettingsOnNextDraw = ownColumnMark(editing, id);
-    },
+    settings: (id) => laneSettingsToOpen.ask(ownColumnMark(editing, id)),
   };
 }
 

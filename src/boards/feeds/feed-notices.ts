@@ -1,9 +1,23 @@
-/** What Feed Boxes say once, at their next drawing, by the id of their block. */
-export const feedNotices = new Map<string, string>();
+import { Changes, noteRead } from '#foundation/reads.ts';
+import { afterTwoFrames } from '#foundation/ui/frames.ts';
 
-/** Gives the notice of a Feed Box, which is then said. */
-export function takeFeedNotice(blockId: string): string | undefined {
-  const notice = feedNotices.get(blockId);
-  feedNotices.delete(blockId);
+const notices = new Map<string, string>();
+const added = new Changes();
+
+/** Has a Feed Box say something once, by the id of its block. */
+export function sayInFeed(blockId: string, notice: string): void {
+  notices.set(blockId, notice);
+  added.note();
+}
+
+/** What a Feed Box that is being drawn has to say. Once the person has seen that, it is not drawn again. */
+export function feedNotice(blockId: string): string | undefined {
+  noteRead(added);
+  const notice = notices.get(blockId);
+  if (notice !== undefined) {
+    afterTwoFrames(() => {
+      if (notices.get(blockId) === notice) notices.delete(blockId);
+    });
+  }
   return notice;
 }

@@ -5,9 +5,7 @@ import { inBands, likelyInSight, placeOfColumn, renderStripBox } from '#boards/s
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/boards/column-rules.ts';
@@ -57,27 +55,18 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
   const set = (changes: Partial<FeedOwnColumn>) =>
     rewrite((columns) => columns.map((each) => (each.id === id ? { ...each, ...changes } : each)));
   const remove = () => rewrite((columns) => columns.filter((each) => each.id !== id));
-  const andDraw =
-    <Given extends unknown[]>(action: (...given: Given) => void) =>
-    (...given: Given) => {
-      action(...given);
-    };
+  const rename = (to: string) => set({ name: to });
   const canDelete = own.length > 1;
   return {
     id: ownColumnMark(feed, id),
-    rename(to) {
-      set({ name: to });
-      // Whoever leaves the name by a press is to have that as well.
-      afterPointerUp(follow);
-    },
-    move: andDraw((step) =>
+    rename,
+    move: (step) =>
       rewrite((columns) => {
         const at = columns.findIndex((each) => each.id === id);
         const [moved, other] = [columns[at], columns[at + step]];
         return moved && other ? columns.with(at, other).with(at + step, moved) : columns;
       }),
-    ),
-    remove: andDraw(remove),
+    remove,
     canDelete,
     rule: columnRuleLabel(rule),
     settings: (anchor) =>
@@ -88,7 +77,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
         word: laneWordTitle(spec.shape),
         data: store.data,
         smartOnly: true,
-        rename: (to) => set({ name: to }),
+        rename,
         setFilter: (next) => set({ rule: filterRule, filter: next }),
         setRule: (next) =>
           set(

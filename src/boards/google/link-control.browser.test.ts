@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { makeGoogleSync } from '#cloud/google/sync-engine.ts';
 import { googleTasksClient } from '#cloud/google/tasks-client.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { GoogleList } from '#kit/google-tasks.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, press, write } from '#kit/screen.ts';
@@ -19,13 +20,14 @@ for (const request of ['changed', 'create', 'update', 'remove'] as const) {
 }
 makeGoogleSync(store);
 
-const draw = () => document.body.replaceChildren(gtasksLinkControl(store, 'list', home.id));
 const text = () => document.body.textContent;
 afterEach(() => document.body.replaceChildren());
 
 test('a list is linked to one at Google, and finds another when that one is gone', async () => {
   lists.mockRejectedValueOnce(new NeedsConsentError('Google sign-in was closed.'));
-  draw();
+  const main = document.createElement('main');
+  document.body.append(main);
+  showInParts(main, () => gtasksLinkControl(store, 'list', home.id));
   press('Pick a list…');
   await expect.poll(text).toContain('Google sign-in was closed.');
 

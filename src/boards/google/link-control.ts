@@ -8,7 +8,6 @@ import { cutText } from '#foundation/text.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -47,16 +46,16 @@ function googleAccountChip(store: PlanStore): HTMLElement | undefined {
   );
 }
 
-/** A list with its link to Google Tasks, and how its control is drawn anew. */
+/** A list with its link to Google Tasks. */
 interface Link {
   readonly store: PlanStore;
   readonly id: string;
 }
 
-/** Brings a list and its Google list up to date, and shows how that went. */
+/** Brings a list and its Google list up to date. */
 function syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void {
   const google = googleSync();
-  if (google && store.gtaskList(kind, id)) void google.syncBoard(kind, id).finally(follow);
+  if (google && store.gtaskList(kind, id)) void google.syncBoard(kind, id);
 }
 
 function link({ store, id }: Link, googleListId: string | null): void {
@@ -69,6 +68,18 @@ function link({ store, id }: Link, googleListId: string | null): void {
 
 function openNewList({ store, id }: Link): void {
   creating.value = { boardId: id, title: boardTitleOf(store.data, id) };
+}
+
+// The form whose field has had the focus: it takes that once, and not with every drawing.
+let focusedForm: NewGoogleList | undefined;
+
+function takeFocus(form: NewGoogleList, field: HTMLElement): void {
+  if (form.isMaking || form === focusedForm) return;
+  queueMicrotask(() => {
+    if (!field.isConnected) return;
+    focusedForm = form;
+    field.focus();
+  });
 }
 
 function newListForm(control: Link, form: NewGoogleList): Child {
@@ -104,7 +115,7 @@ function newListForm(control: Link, form: NewGoogleList): Child {
     form.isMaking ? 'Creating…' : 'Create list',
   );
   button.disabled = form.isMaking ?? false;
-  if (!form.isMaking) queueMicrotask(() => name.isConnected && name.focus());
+  takeFocus(form, name);
   return [
     makeDiv('gtl-line', name, button, makeButton('mini-btn', close, 'Cancel')),
     form.problem && buildElement('p', { class: 'name-error', role: 'alert' }, form.problem),
@@ -223,7 +234,6 @@ function gtasksListPicker(
   _store: PlanStore,
   picked: string | undefined,
   onPick: (googleListId: string | undefined) => void,
-  _redraw: () => void,
 ): HTMLElement {
   const lists = googleLists();
   if (!lists) {

@@ -156,7 +156,5 @@ export function shapeButtons(current: ListShape, pick: (shape: ListShape) => voi
 
 /** The buttons that choose the shape of a list of the plan. */
 export function listShapeSwitch(store: PlanStore, listId: string): HTMLElement {
-  return shapeButtons(listShapeOf(store, listId), (shape) => {
-    store.setListShape(listId, shape);
-  });
+  return shapeButtons(listShapeOf(store, listId), (shape) => store.setListShape(listId, shape));
 }

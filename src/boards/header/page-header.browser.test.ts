@@ -1,7 +1,7 @@
 import '#pages/arrange/arrange-mode.ts';
 import '#boards/settings/page-settings.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { boardState, openSettingsAfterDraw } from '#boards/board-state.ts';
+import { boardSettingsToOpen } from '#boards/board-state.ts';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';
 import { makeBlock, makeLayout, makeRow } from '#kit/pages.ts';
@@ -116,10 +116,10 @@ test('a list is shown as rows or as columns, and says when it is grouped', () =>
 
 test('what was asked for before a page is drawn happens once', async () => {
   const store = makeStore({ goals: [run], dashboards: [makeLayout([makeRow([[]])])] });
-  openSettingsAfterDraw(run.id, 'manage');
+  boardSettingsToOpen.ask({ id: run.id, section: 'manage' });
   const goal = openBar(store, 'goal', run.id);
   await expect.poll(() => document.querySelector('.sw-pane-name')?.textContent).toBe('Manage');
-  expect(boardState.settingsToOpen).toBeUndefined();
+  expect(boardSettingsToOpen.asked).toBeUndefined();
   press('Close');
   goal.rerender();
 

@@ -1,12 +1,11 @@
 import './page-header.css';
-import { boardState } from '#boards/board-state.ts';
+import { boardSettingsToOpen, boardState } from '#boards/board-state.ts';
 import { confirmDeleteList } from '#boards/delete-list.ts';
 import { openGroupSort } from '#boards/group-sort.ts';
 import { filterButton } from '#boards/settings/layout-actions.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -88,9 +87,7 @@ function backButton({ go }: HeaderBarOptions, { backTo, backLabel }: BoardIdenti
 }
 
 function arrangeButton(options: HeaderBarOptions, { word }: PageSubject): HTMLElement {
-  const arrange = () => {
-    arrangePage(options);
-  };
+  const arrange = () => arrangePage(options);
   const button = makeButton('icon-btn', arrange, buildIcon(iconPaths.arrange, 16));
   button.title = `Arrange this ${word}`;
   button.ariaLabel = button.title;
@@ -110,17 +107,17 @@ function gearButton(options: HeaderBarOptions, { name }: PageSubject): HTMLEleme
 }
 
 /** Says that a filter hides things of the page, and opens it. */
-function filterMark({}: HeaderBarOptions, { layout }: PageSubject): Child {
+function filterMark({ layout }: PageSubject): Child {
   if (!layout || isEmptyFilter(layout.lens)) return null;
   const says = 'Only what passes the filter of this page is shown. Press to see or change it.';
-  return filterButton(layout, says, () => layout.id, follow);
+  return filterButton(layout, says, () => layout.id);
 }
 
 function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
   const { store, target } = options;
   const { board } = subject;
   return [
-    !isPhoneWidth() && filterMark(options, subject),
+    !isPhoneWidth() && filterMark(subject),
     board && groupSortButton(store, board),
     subject.hasLayout && !isPlainListPage(store, board, target) && arrangeButton(options, subject),
     board?.kind === 'list' && listShapeSwitch(store, board.id),
@@ -130,19 +127,17 @@ function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
 
 /** Opens the settings that were asked for before their page was drawn. */
 function openAwaitedSettings(options: HeaderBarOptions, { board }: PageSubject): void {
-  const { settingsToOpen } = boardState;
-  if (!board || settingsToOpen?.id !== board.id) return;
-  boardState.settingsToOpen = undefined;
-  setTimeout(() => openScreen('openPageSettings', options, settingsToOpen.section));
+  const { asked } = boardSettingsToOpen;
+  if (!board || asked?.id !== board.id) return;
+  boardSettingsToOpen.take();
+  setTimeout(() => openScreen('openPageSettings', options, asked.section));
 }
 
 /** Says how a page that was just made is filled, once. */
 function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void {
   const { board, view } = subject;
   if (!takeNewPageMark(view?.id ?? board?.id) || !subject.hasLayout) return;
-  showNewPageIntro(view ? 'view' : 'list', () => {
-    arrangePage(options);
-  });
+  showNewPageIntro(view ? 'view' : 'list', () => arrangePage(options));
 }
 
 /**
@@ -170,7 +165,7 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
     { class: 'bbar' },
     ribbon || bar(),
     // A phone has no such bar.
-    !ribbon && isPhoneWidth() && filterMark(options, subject),
+    !ribbon && isPhoneWidth() && filterMark(subject),
     layout && boardState.filterPanelFor === layout.id && layoutFilterPanel(store, layout),
   );
 }

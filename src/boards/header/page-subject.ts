@@ -58,12 +58,12 @@ export function isPlainListPage(store: PlanStore, board: BoardIdentity | undefin
   );
 }
 
-/** Begins to arrange a page, and tells whether it could. The caller redraws. */
+/** Begins to arrange a page, and tells whether it could. */
 export function arrangePage(options: HeaderBarOptions): boolean {
   const subject = pageSubject(options);
   if (!subject.hasLayout) return false;
   const layout = subject.view ?? editableLayoutFor(options.store, options.target);
-  openArrange(layout.id);
+  openArrange(options.store, layout.id);
   return true;
 }
 

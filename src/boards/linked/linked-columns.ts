@@ -67,9 +67,7 @@ function listLine({ store, go }: Context, list: PlanList): HTMLElement {
 function taskLine({ store }: Context, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
   const list = recordById(store.data.lists, listId);
-  const done = () => {
-    store.toggleTaskDone(id);
-  };
+  const done = () => store.toggleTaskDone(id);
   const isLate = !!scheduledFor && scheduledFor < todayKey();
   const more = [list && listLabel(store.data, list), scheduledFor && relativeDay(scheduledFor)];
   return makeDiv(
@@ -87,9 +85,7 @@ function taskLine({ store }: Context, task: Task): HTMLElement {
 
 function habitLine({ store }: Context, habit: Habit): HTMLElement {
   const { id, label } = habit;
-  const step = () => {
-    store.batch('Marked the habit', () => store.toggleHabit(id));
-  };
+  const step = () => store.batch('Marked the habit', () => store.toggleHabit(id));
   return makeDiv(
     'linked-line',
     tick(isDoneState(habitDayState(store.data, habit, todayKey())), label, step),

@@ -98,9 +98,9 @@ export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip): HTMLEle
   const keys = items.map(keyOf);
   const buttons = items.map((item) => {
     const button = itemButton(item, isCard);
-    bindGroupOrderDrag(button, button, `linked:${ownerId}`, keyOf(item), keys, (order) => {
-      store.updateSettings({ linkedOrder: { ...store.data.settings.linkedOrder, [ownerId]: order } });
-    });
+    bindGroupOrderDrag(button, button, `linked:${ownerId}`, keyOf(item), keys, (order) =>
+      store.updateSettings({ linkedOrder: { ...store.data.settings.linkedOrder, [ownerId]: order } }),
+    );
     return button;
   });
   const add = makeButton('linked-add', onLink, '+ Link');

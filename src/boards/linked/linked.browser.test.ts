@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -10,7 +13,11 @@ import { renderGoalColumns } from './goal-columns.ts';
 import { renderLinkedColumns } from './linked-columns.ts';
 import { renderListLinkedStrip, renderNotebookLinkedStrip } from './linked-strips.ts';
 
-beforeEach(() => setClock('2026-03-10T09:00:00Z'));
+const main = document.createElement('main');
+beforeEach(() => {
+  setClock('2026-03-10T09:00:00Z');
+  document.body.append(main);
+});
 afterEach(() => document.body.replaceChildren());
 
 const life = makePillar('Life');
@@ -44,8 +51,7 @@ test('a list shows what it is linked to and what is coming up, in the person’s
     events: [event('Exam', '2026-03-24'), event('Party', '2026-03-25'), event('Lesson', '2026-03-11')],
     calendar: { connectedAs: null, sources: [calendar], lastSyncedAt: null, lastError: null },
   });
-  const draw = () => document.body.replaceChildren(renderListLinkedStrip(store, words.id) ?? '');
-  draw();
+  showInParts(main, () => makeDiv('', renderListLinkedStrip(store, words.id)));
   expect(shown()).toEqual(['Learn Dutch', 'Life', 'Club', 'Diary', 'Lesson', 'Exam', 'Verbs']);
   expect(button('GoalLearn Dutch').title).toBe('Learn Dutch — By Wed Apr 1');
 
@@ -54,13 +60,13 @@ test('a list shows what it is linked to and what is coming up, in the person’s
   expect(shown().slice(0, 2)).toEqual(['Life', 'Learn Dutch']);
   store.setPillars('list', words.id, []);
   store.setPillars('list', words.id, [life.id]);
-  draw();
+  drawNow();
   expect(shown()[0]).toBe('Life');
 
   store.setListLook(words.id, { linked: 'hidden' });
-  draw();
-  expect(document.body.childElementCount).toBe(0);
-  document.body.replaceChildren(renderNotebookLinkedStrip(store, diary.id));
+  drawNow();
+  expect(shown()).toEqual([]);
+  showInParts(main, () => renderNotebookLinkedStrip(store, diary.id));
   expect(shown()).toEqual(['Words']);
 });
 
@@ -93,9 +99,7 @@ test('what belongs to a pillar stands in columns, and can be done there', () => 
       events: isOfLife,
       goals: isOfLife,
     });
-    document.body.replaceChildren(
-      renderLinkedColumns(store, items, { go() {}, hide: ['goals'], add: { habits: add } }),
-    );
+    return renderLinkedColumns(store, items, { go() {}, hide: ['goals'], add: { habits: add } });
   };
   const columns = () =>
     Object.fromEntries(
@@ -104,7 +108,7 @@ test('what belongs to a pillar stands in columns, and can be done there', () => 
         [...column.querySelectorAll('.linked-text')].map(({ textContent }) => textContent),
       ]),
     );
-  draw();
+  showInParts(main, draw);
   expect(columns()).toMatchObject({
     Tasks: ['Pinned', 'Late', 'Some day'],
     Habits: ['Read'],
@@ -131,12 +135,11 @@ test('a goal gathers what serves it, and takes what is there already', () => {
       makeTask('Watch a film'),
     ],
   });
-  const draw = () => document.body.replaceChildren(renderGoalColumns(store, learn.id, undefined));
+  showInParts(main, () => renderGoalColumns(store, learn.id, undefined));
   const column = (name: string) =>
     [...document.querySelectorAll<HTMLElement>('.linked-col')].find(
       (each) => each.querySelector('h2')?.textContent === name,
     );
-  draw();
   expect(column('Lists')?.textContent).toContain('Words');
   expect(column('Tasks')?.textContent).toMatch(/Learn ten words.*Call Oma/);
   expect(column('Tasks')?.textContent).not.toContain('Watch a film');

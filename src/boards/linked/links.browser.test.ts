@@ -1,7 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type ListLinks, listLinksOf } from '#plan/links/record-links.ts';
@@ -42,8 +43,9 @@ const options = () => [...document.querySelectorAll('.link-option-name')].map((n
 test('several things are linked in a row, and each shows the link from its side', async () => {
   const store = makeLinkedStore();
   const home = { kind: 'list', id: 'l-home' } as const;
-  const redraw = vi.fn();
-  document.body.append(linkChips(store, home, 'Link to this list'));
+  const main = document.createElement('main');
+  document.body.append(main);
+  showInParts(main, () => linkChips(store, home, 'Link to this list'));
   await userEvent.click(button('Link to this list') ?? document.body);
   expect(options()).toEqual(['Health', 'Run', 'Swim', 'Recipes']);
   await userEvent.keyboard('ru{Enter}re{Enter}');
@@ -51,16 +53,13 @@ test('several things are linked in a row, and each shows the link from its side'
   await userEvent.keyboard('x');
   expect(document.querySelector('.link-options')?.textContent).toBe('No match');
   await userEvent.keyboard('{Backspace}');
-  expect(redraw).not.toHaveBeenCalled();
   await userEvent.keyboard('{Escape}');
-  expect(redraw).toHaveBeenCalledOnce();
-
-  expect(chips(linkChips(store, home))).toEqual(['RunGoal×', 'RecipesNotebook×']);
+  expect(chips(main)).toEqual(['RunGoal×', 'RecipesNotebook×']);
   expect(chips(linkChips(store, { kind: 'notebook', id: 'np-recipes' }))).toEqual(['HomeList×']);
   // The pillar of a goal is no link: it is chosen elsewhere.
   const goal = linkChips(store, { kind: 'goal', id: 'g-run' });
   expect(chips(goal)).toEqual(['HealthPillar', 'HomeList×']);
-  document.body.replaceChildren(goal);
+  main.replaceChildren(goal);
   await userEvent.click(button('Unlink Home') ?? document.body);
   expect(listLinksOf(store.data, 'l-home')).toMatchObject({ goals: [], notebooks: ['np-recipes'] });
 });

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { remembered } from '#foundation/reads.ts';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -15,16 +17,16 @@ const onWork = { listId: work.id, createdAt: now };
 beforeEach(() => setClock(now));
 afterEach(() => document.body.replaceChildren());
 
-/** Shows the page as the shell does: drawn anew with what the address says. */
+/** Shows the page as the shell does, which draws it from what the address says. */
 function open(store: PlanStore, query = ''): { query: string } {
-  const address = { query };
-  const draw = () => {
-    const page = renderAllTasksPage(store, address.query, (asked) => {
+  const address = remembered({ query });
+  const main = document.createElement('main');
+  document.body.append(main);
+  showInParts(main, () =>
+    renderAllTasksPage(store, address.query, (asked) => {
       address.query = asked;
-    });
-    document.body.replaceChildren(page);
-  };
-  draw();
+    }),
+  );
   return address;
 }
 

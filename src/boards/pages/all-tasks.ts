@@ -1,16 +1,11 @@
 import './all-tasks.css';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import {
-  buildElement,
-  type Child,
-  makeButton,
-  makeDiv,
-  makeSpan,
-  setChildren,
-} from '#foundation/ui/element.ts';
+import { Changes, noteRead, Remembered, remembered } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
+import { part, storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth, isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -32,10 +27,10 @@ const hintsOutlastFocusMs = 150;
 const daysUntilAgeIsTold = 7;
 
 /** What the page remembers for as long as the application runs. */
-const memory: { showsDone: boolean; pickedFilter: string | undefined } = {
+const memory = remembered<{ showsDone: boolean; pickedFilter: string | undefined }>({
   showsDone: false,
   pickedFilter: undefined,
-};
+});
 
 /** One drawing of the page. */
 interface SearchPage {
@@ -44,8 +39,6 @@ interface SearchPage {
   readonly query: () => string;
   /** Searches for something else. */
   readonly search: (query: string) => void;
-  /** Shows what the same query finds now. */
-  readonly refresh: () => void;
 }
 
 const newestDone = derived((plan) =>
@@ -96,7 +89,7 @@ export function renderAllTasksSection(
   );
 }
 
-function savedQuestions({ store, query, search, refresh }: SearchPage): HTMLElement[] {
+function savedQuestions({ store, query, search }: SearchPage): HTMLElement[] {
   const filters = sortedBy(store.filters, ({ order }) => order, compareKeys);
   const ids = filters.map(({ id }) => id);
   return filters.map((filter) => {
@@ -113,10 +106,9 @@ function savedQuestions({ store, query, search, refresh }: SearchPage): HTMLElem
     );
     chip.title = filter.query;
     chip.ariaPressed = String(isOn);
-    bindGroupOrderDrag(chip, chip, 'saved-questions', filter.id, ids, (order) => {
-      store.reorderFilter(order, filter.id, order.indexOf(filter.id));
-      refresh();
-    });
+    bindGroupOrderDrag(chip, chip, 'saved-questions', filter.id, ids, (order) =>
+      store.reorderFilter(order, filter.id, order.indexOf(filter.id)),
+    );
     return chip;
   });
 }
@@ -131,29 +123,14 @@ function hints({ store, query, search }: SearchPage): HTMLElement[] {
 }
 
 /** What can be done with a question that is saved. */
-function keptQuestion({ store, refresh }: SearchPage, { id, name }: SavedFilter): Child {
+function keptQuestion({ store }: SearchPage, { id, name }: SavedFilter): Child {
   const isLinked = store.shortcuts.some(
     ({ targetType, targetId }) => targetType === 'filter' && targetId === id,
   );
-  const rename = (typed: string) => {
-    store.updateFilter(id, { name: typed });
-    refresh();
-  };
-  const link = makeButton(
-    'mini-btn',
-    () => {
-      store.addShortcut('filter', id);
-    },
-    'Add to the sidebar',
-  );
+  const rename = (typed: string) => store.updateFilter(id, { name: typed });
+  const link = makeButton('mini-btn', () => store.addShortcut('filter', id), 'Add to the sidebar');
   link.title = 'A link, like every shortcut. Forget the question and the link goes too.';
-  const forget = makeButton(
-    'mini-btn',
-    () => {
-      store.deleteFilter(id);
-    },
-    'forget it',
-  );
+  const forget = makeButton('mini-btn', () => store.deleteFilter(id), 'forget it');
   forget.title =
     'It owns nothing — this stops keeping the question, and any sidebar link to it goes with it.';
   return [
@@ -165,7 +142,7 @@ function keptQuestion({ store, refresh }: SearchPage, { id, name }: SavedFilter)
 
 /** What the query is understood as, and what can be done with it. */
 function filterLine(page: SearchPage, filters: SearchFilters): Child {
-  const { store, query, search, refresh } = page;
+  const { store, query, search } = page;
   const description = describeSearchFilters(filters);
   const { unknown } = filters;
   if (!description && unknown.length === 0) return null;
@@ -179,17 +156,13 @@ function filterLine(page: SearchPage, filters: SearchFilters): Child {
       () => {
         store.updateFilter(id, { query: query() });
         memory.pickedFilter = undefined;
-        refresh();
       },
       `update “${name}”`,
     );
     button.title = `Was: ${was}`;
     return button;
   };
-  const keep = () => {
-    store.saveFilter(description ?? query(), query());
-    refresh();
-  };
+  const keep = () => store.saveFilter(description ?? query(), query());
   return [
     description && makeSpan('at-description', description),
     unknown.map((token) => makeSpan('at-unknown', `no “${token}” — nothing matches`)),
@@ -224,36 +197,30 @@ function foundTasks({ store, query }: SearchPage, filters: SearchFilters): Child
 function doneDrawer(store: PlanStore): HTMLElement | undefined {
   const done = newestDone(store.data);
   if (done.length === 0) return undefined;
-  const drawer = buildElement('section', { class: 'at-done' });
-  const draw = () => {
-    const { showsDone } = memory;
-    const toggle = makeButton(
-      'at-done-toggle',
-      () => {
-        memory.showsDone = !showsDone;
-        draw();
-        drawer.querySelector('button')?.focus();
-      },
-      makeSpan('at-done-mark', showsDone ? '▾' : '▸'),
-      showsDone ? 'Hide what is done' : `${done.length} done`,
-    );
-    toggle.title = 'Everything you have finished, newest first. Not affected by the search above.';
-    toggle.ariaExpanded = String(showsDone);
-    const rows = () =>
-      done
-        .slice(0, mostDoneShown)
-        .map((task) => renderTaskRow(store, task, { showWhen: true, doneVisible: true }));
-    setChildren(
-      drawer,
-      toggle,
-      showsDone && makeDiv('task-rows', rows()),
-      showsDone &&
-        done.length > mostDoneShown &&
-        makeDiv('at-quiet', `Showing the ${mostDoneShown} most recent of ${done.length}.`),
-    );
-  };
-  draw();
-  return drawer;
+  const { showsDone } = memory;
+  const toggle = makeButton(
+    'at-done-toggle',
+    () => {
+      memory.showsDone = !showsDone;
+    },
+    makeSpan('at-done-mark', showsDone ? '▾' : '▸'),
+    showsDone ? 'Hide what is done' : `${done.length} done`,
+  );
+  toggle.title = 'Everything you have finished, newest first. Not affected by the search above.';
+  toggle.ariaExpanded = String(showsDone);
+  const rows = () =>
+    done
+      .slice(0, mostDoneShown)
+      .map((task) => renderTaskRow(store, task, { showWhen: true, doneVisible: true }));
+  return buildElement(
+    'section',
+    { class: 'at-done' },
+    toggle,
+    showsDone && makeDiv('task-rows', rows()),
+    showsDone &&
+      done.length > mostDoneShown &&
+      makeDiv('at-quiet', `Showing the ${mostDoneShown} most recent of ${done.length}.`),
+  );
 }
 
 /** The search through every open task. `setQuery` is told what is searched for, so that the address can say it. */
@@ -270,58 +237,54 @@ export function renderAllTasksPage(
     autocomplete: 'off',
     value: query,
   });
-  const chips = makeDiv('at-chips');
-  const hintChips = makeDiv('at-chips');
-  const asking = makeDiv('at-asking', box, chips, hintChips);
-  const line = makeDiv('at-line');
-  const results = makeDiv('at-results');
-  let isAsking = false;
-
-  const drawHints = () => setChildren(hintChips, isAsking && hints(page));
-  const refresh = () => {
-    const filters = parseSearchFilters(store.data, page.query());
-    setChildren(chips, savedQuestions(page));
-    setQuery(page.query());
-    drawHints();
-    setChildren(line, filterLine(page, filters));
-    setChildren(results, foundTasks(page, filters));
+  // The box stays while what it asks for is looked up: only what stands around it is drawn for that.
+  const typing = new Changes();
+  const sayInAddress = storingShown(setQuery);
+  const lookUp = () => {
+    typing.note();
+    sayInAddress(box.value.trim());
   };
+  const isAsking = new Remembered(false);
   const page: SearchPage = {
     store,
-    refresh,
-    query: () => box.value.trim(),
+    query() {
+      noteRead(typing);
+      return box.value.trim();
+    },
     search(text) {
       box.value = text;
       // On a phone, the keyboard would cover what was found.
-      if (isAsking || !isPhoneWidth()) box.focus();
-      refresh();
+      if (isAsking.value || !isPhoneWidth()) box.focus();
+      lookUp();
     },
   };
+  const filters = () => parseSearchFilters(store.data, page.query());
 
-  box.addEventListener('input', refresh);
+  box.addEventListener('input', lookUp);
   box.addEventListener('focus', () => {
-    if (isAsking) return;
-    isAsking = true;
-    drawHints();
+    isAsking.value = true;
   });
+  const asking = makeDiv(
+    'at-asking',
+    box,
+    part('questions', () => makeDiv('at-chips', savedQuestions(page))),
+    part('hints', () => makeDiv('at-chips', isAsking.value && hints(page))),
+  );
   // The hints can be reached by key, so they stay while the focus is on one of them. What is being pressed below them
   // must not move away.
   const hideHints = () => {
-    if (asking.contains(document.activeElement)) return;
-    isAsking = false;
-    drawHints();
+    if (!asking.contains(document.activeElement)) isAsking.value = false;
   };
   asking.addEventListener('focusout', () => {
     setTimeout(() => afterPointerUp(hideHints), hintsOutlastFocusMs);
   });
-  refresh();
   return makeDiv(
     'view all-tasks',
     buildElement('h1', { class: 'page-title' }, 'All tasks'),
     asking,
-    line,
-    results,
-    doneDrawer(store),
+    part('line', () => makeDiv('at-line', filterLine(page, filters()))),
+    part('results', () => makeDiv('at-results', foundTasks(page, filters()))),
+    part('done', () => doneDrawer(store)),
   );
 }
 

@@ -1,5 +1,6 @@
 import { hueTone } from '#foundation/hue-colours.ts';
 import './folder-page.css';
+import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -20,9 +21,9 @@ const mostTasks = 6;
 const mostNotes = 3;
 const plainHue = 215;
 
-let areHuesOpen = false;
+const areHuesOpen = new Remembered(false);
 onLeavePage(() => {
-  areHuesOpen = false;
+  areHuesOpen.value = false;
 });
 
 const dot = (colour: string) =>
@@ -55,10 +56,10 @@ function folderCard({ store, go }: PageContext, board: BoardEntry): HTMLElement 
 
 function folderActions({ store, go }: PageContext, { id, hue = plainHue }: BoardFolder): HTMLElement {
   const flipHues = () => {
-    areHuesOpen = !areHuesOpen;
+    areHuesOpen.value = !areHuesOpen.value;
   };
   const colour = makeButton('mini-btn', flipHues, dot(hueTone(hue, '62% 55%')), 'Color');
-  colour.ariaExpanded = String(areHuesOpen);
+  colour.ariaExpanded = String(areHuesOpen.value);
   const addInside = () => {
     const { id: inner } = store.addBoardFolder('New folder', id);
     store.updateBoardFolder(id, { open: true });
@@ -95,13 +96,11 @@ function renderFolderPage(context: PageContext): HTMLElement {
     );
   }
   const { id, name, hue = plainHue } = folder;
-  const rename = (typed: string) => {
-    store.updateBoardFolder(id, { name: typed });
-  };
+  const rename = (typed: string) => store.updateBoardFolder(id, { name: typed });
   const paint = (picked: number | null) => {
     if (picked === null) return;
     store.updateBoardFolder(id, { hue: picked });
-    areHuesOpen = false;
+    areHuesOpen.value = false;
   };
   const inner = store.boardFolders.filter(({ parentId }) => parentId === id);
   const boards = boardsInFolder(store.data, id);
@@ -114,7 +113,7 @@ function renderFolderPage(context: PageContext): HTMLElement {
       buildElement('h1', { class: 'page-title' }, renameableLabel(name, '', rename)),
     ),
     folderActions(context, folder),
-    areHuesOpen && makeDiv('folder-hues', huePicker({ value: hue, onPick: paint })),
+    areHuesOpen.value && makeDiv('folder-hues', huePicker({ value: hue, onPick: paint })),
     inner.length > 0 &&
       makeDiv(
         'folder-subs',

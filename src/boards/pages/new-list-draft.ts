@@ -1,5 +1,6 @@
 import type { ListShape } from '#boards/list-look.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { Reads } from '#foundation/reads.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { ListLinks } from '#plan/links/record-links.ts';
 import { onLeavePage } from '#shell/cells.ts';
@@ -55,11 +56,14 @@ function emptyDraft(): NewListDraft {
 
 /** The list that is being made: one that was begun and left is there again. */
 export function newListDraft(): NewListDraft {
-  if (!draft || owner !== draftOwner()) {
-    owner = draftOwner();
-    draft = { ...emptyDraft(), ...readStoredJson<Partial<NewListDraft>>(key) };
-  }
-  return draft;
+  // What is written down of it at every letter is shown already: its page does not depend on that.
+  return Reads.of(() => {
+    if (!draft || owner !== draftOwner()) {
+      owner = draftOwner();
+      draft = { ...emptyDraft(), ...readStoredJson<Partial<NewListDraft>>(key) };
+    }
+    return draft;
+  }).result;
 }
 
 /** Writes down what is chosen so far, after a change of it. */

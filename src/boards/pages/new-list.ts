@@ -5,6 +5,7 @@ import { listLinksEditor, saveListLinks } from '#boards/linked/list-links.ts';
 import type { ListShape } from '#boards/list-look.ts';
 import { folderPaths } from '#boards/settings/board-folder-select.ts';
 import { taskDefaultsPicker } from '#boards/settings/task-defaults.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
 import {
   buildElement,
   type Child,
@@ -14,7 +15,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/lanes.ts';
@@ -65,13 +66,12 @@ function shapeButton(shape: (typeof shapes)[number], isOn: boolean, onPick: () =
 }
 
 /** What is chosen about the new list beside its name. */
-function fields(store: PlanStore, draft: NewListDraft, redraw: () => void): Child[] {
+function fields(
+  store: PlanStore,
+  draft: NewListDraft,
+  change: (changes: Partial<NewListDraft>) => void,
+): Child[] {
   const { data } = store;
-  const change = (changes: Partial<NewListDraft>) => {
-    Object.assign(draft, changes);
-    keepNewListDraft();
-    redraw();
-  };
   const folders = folderPaths(data);
   return [
     settingsRow(
@@ -91,7 +91,7 @@ function fields(store: PlanStore, draft: NewListDraft, redraw: () => void): Chil
     boardPieces.gtasksListPicker &&
       settingsRow(
         'Sync with Google Tasks list',
-        boardPieces.gtasksListPicker(store, draft.gtasksList, (gtasksList) => change({ gtasksList }), redraw),
+        boardPieces.gtasksListPicker(store, draft.gtasksList, (gtasksList) => change({ gtasksList })),
       ),
     folders.length > 0 &&
       selectRow('Folder', draft.folderId ?? '', [{ id: '', label: 'No folder' }, ...folders], (id) =>
@@ -173,8 +173,16 @@ function renderNewListPage({ store, go }: PageContext): HTMLElement {
   };
 
   const rows = makeDiv('nl-rows');
-  const redraw = () => keepFocus(rows, () => setChildren(rows, fields(store, draft, redraw)));
-  redraw();
+  const choosing = new Changes();
+  const change = (changes: Partial<NewListDraft>) => {
+    Object.assign(draft, changes);
+    keepNewListDraft();
+    choosing.note();
+  };
+  keepFilled(rows, () => {
+    noteRead(choosing);
+    setChildren(rows, fields(store, draft, change));
+  });
   if (!draft.isOpened) {
     draft.isOpened = true;
     queueMicrotask(() => name.select());

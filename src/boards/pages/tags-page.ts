@@ -1,4 +1,5 @@
 import './tags-page.css';
+import { remembered } from '#foundation/reads.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -21,11 +22,11 @@ const kinds: readonly { id: GridObject; label: string }[] = [
 const itemsPerTag = 25;
 
 /** What the page remembers; what is being edited ends when the person leaves it. */
-const memory: { kind: GridObject; isEditing: boolean; renaming: string | undefined } = {
+const memory = remembered<{ kind: GridObject; isEditing: boolean; renaming: string | undefined }>({
   kind: 'task',
   isEditing: false,
   renaming: undefined,
-};
+});
 onLeavePage(() => {
   memory.isEditing = false;
   memory.renaming = undefined;
@@ -90,9 +91,7 @@ function plainRow({ store, go }: PageContext, tag: string): Child[] {
   const rename = () => {
     memory.renaming = tag;
   };
-  const remove = () => {
-    store.deleteTag(tag);
-  };
+  const remove = () => store.deleteTag(tag);
   return [
     name,
     makeButton('mini-btn', rename, 'Rename'),

@@ -14,13 +14,7 @@ export const takenText = (word: string, name: string): string => `“${word}” 
 export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HTMLElement {
   const own = store.smartKeywords.filter((keyword) => keyword.kind === kind && keyword.id === id);
   const chips = own.map(({ word }) => {
-    const remove = makeButton(
-      'pillar-chip-x',
-      () => {
-        store.removeSmartKeyword(word);
-      },
-      '×',
-    );
+    const remove = makeButton('pillar-chip-x', () => store.removeSmartKeyword(word), '×');
     remove.title = 'Remove';
     remove.ariaLabel = `Remove ${word}`;
     return makeSpan('pillar-chip', makeSpan('pillar-chip-name', word), remove);
@@ -28,7 +22,7 @@ export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HT
 
   const field = textInput('Add a word, then Enter');
   field.ariaLabel = 'Add a keyword';
-  const refusal = ownState('refusal', '');
+  const refusal = ownState(`keyword refused for ${id}`, '');
   const refusals = makeDiv('keyword-taken', refusal.value);
   refusals.role = 'alert';
   field.addEventListener('keydown', (event) => {
@@ -40,14 +34,11 @@ export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HT
       .filter(Boolean);
     if (words.length === 0) return;
     const taken = words.flatMap((word) => {
-      const refusal = store.addSmartKeyword(word, kind, id);
-      return refusal ? takenText(word, refusal.takenBy) : [];
+      const refused = store.addSmartKeyword(word, kind, id);
+      return refused ? takenText(word, refused.takenBy) : [];
     });
     field.value = '';
     refusal.value = taken.join(' ');
-    if (taken.length > 0) return;
-    // For the next word.
-    document.querySelector<HTMLElement>('.board-keywords input')?.focus();
   });
   return makeDiv(
     'board-keywords',

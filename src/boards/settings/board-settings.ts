@@ -4,6 +4,7 @@ import { confirmDeleteList } from '#boards/delete-list.ts';
 import { listShapeChoices } from '#boards/header/board-group-sort.ts';
 import { iconFold } from '#boards/icon-fold.ts';
 import { linkedLookOf, listShapeOf, listWidthOf } from '#boards/list-look.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -45,23 +46,24 @@ interface BoardSettings extends PageSettings {
   readonly goal: Goal | undefined;
 }
 
-// The board whose icons are open. Every pick draws the settings anew.
-let iconsOpenFor: string | undefined;
+/** The board whose icons are open. */
+const iconsOpenFor = new Remembered<string | undefined>(undefined);
 onLeavePage(() => {
-  iconsOpenFor = undefined;
+  iconsOpenFor.value = undefined;
 });
 
 type Rows = SidePane['body'];
 
 function iconRow({ store, board, record }: BoardSettings): HTMLElement {
   const { kind, id } = board;
+  const isOpen = iconsOpenFor.value === id;
   const fold = iconFold({
     label: 'Pick an icon and color',
     value: record.glyph,
     hue: record.hue,
-    isOpen: iconsOpenFor === id,
+    isOpen,
     onToggle() {
-      iconsOpenFor = iconsOpenFor === id ? undefined : id;
+      iconsOpenFor.value = isOpen ? undefined : id;
     },
     onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
     onHue: (picked) => store.setBoardHue(kind, id, picked),
@@ -71,9 +73,7 @@ function iconRow({ store, board, record }: BoardSettings): HTMLElement {
 
 function descriptionRow({ store, list }: BoardSettings): HTMLElement | undefined {
   if (!list) return undefined;
-  const describe = (text: string) => {
-    store.describeList(list.id, text);
-  };
+  const describe = (text: string) => store.describeList(list.id, text);
   return settingsRow(
     'Description',
     renameableLabel(list.description ?? '', 'set-text', describe, 'Add a description'),
@@ -129,9 +129,9 @@ function listPlaceRows(settings: BoardSettings): Rows {
             flip: flip((off) => store.setListOffBalance(id, off), offBalance),
           }),
           !takesNewTasks(settings) &&
-            selectRow('Status', someday ? 'someday' : 'active', statuses, (picked) => {
-              store.setListSomeday(id, picked === 'someday');
-            }),
+            selectRow('Status', someday ? 'someday' : 'active', statuses, (picked) =>
+              store.setListSomeday(id, picked === 'someday'),
+            ),
         ]
       : []),
   ];
@@ -140,9 +140,7 @@ function listPlaceRows(settings: BoardSettings): Rows {
 function boardRows(settings: BoardSettings): Rows {
   const { store, board, list } = settings;
   const { kind, id, name } = board;
-  const rename = (typed: string) => {
-    store.renameBoard(board.kind, board.id, typed);
-  };
+  const rename = (typed: string) => store.renameBoard(board.kind, board.id, typed);
   const hasFolders = isPhoneWidth() && store.boardFolders.length > 0;
   return [
     settingsRow('Name', nameField(name, rename)),
@@ -150,9 +148,9 @@ function boardRows(settings: BoardSettings): Rows {
     hasFolders && settingsRow('Folder', boardFolderSelect(store, board)),
     descriptionRow(settings),
     list && settingsRow('Linked to', linkChips(store, { kind: 'list', id }, 'Link to this list')),
-    selectRow('In the sidebar', boardShowMode(store.data, board), showModes, (mode) => {
-      store.setBoardShow(id, kind, mode);
-    }),
+    selectRow('In the sidebar', boardShowMode(store.data, board), showModes, (mode) =>
+      store.setBoardShow(id, kind, mode),
+    ),
     settingsRow('Pin in Links', renderPinSelect(store, kind, id)),
     ...listPlaceRows(settings),
   ];
@@ -174,9 +172,9 @@ function layoutRows({ store, list, arrangeButton, layoutActions }: BoardSettings
     if (list) store.setListLook(list.id, changes);
   };
   const menus = list && [
-    selectRow('View', listShapeOf(store, list.id), listShapeChoices, (shape) => {
-      store.setListShape(list.id, shape);
-    }),
+    selectRow('View', listShapeOf(store, list.id), listShapeChoices, (shape) =>
+      store.setListShape(list.id, shape),
+    ),
     selectRow('Linked row', linkedLookOf(store, list.id), linkedLooks, (linked) => look({ linked })),
     selectRow('Column width', listWidthOf(store, list.id), columnWidths, (width) => look({ width })),
   ];
@@ -235,9 +233,8 @@ function assistantRows({ store, board, goal }: BoardSettings): Rows {
     button.title = 'Talk this goal through with Assistant';
     return button;
   };
-  const note = (context: string) => {
+  const note = (context: string) =>
     store.batch('Changed the note', () => store.updateGoal(goal.id, { context }));
-  };
   return [
     checkIn,
     settingsRow(

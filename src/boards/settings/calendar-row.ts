@@ -33,9 +33,9 @@ export function calendarRow(store: PlanStore, board: BoardIdentity, record: Boar
   const sharers = listBoards(store.data, { includeHidden: true })
     .filter(({ id, calendarId }) => linked && id !== board.id && calendarId === linked)
     .map(({ name }) => name);
-  const select = selectControl(label, linked ?? '', choices, (picked) => {
-    store.setBoardCalendar(board.kind, board.id, picked || null);
-  });
+  const select = selectControl(label, linked ?? '', choices, (picked) =>
+    store.setBoardCalendar(board.kind, board.id, picked || null),
+  );
   const control = [
     select,
     sharers.length > 0 && makeDiv('feature-note', `Also linked: ${sharers.join(', ')}.`),

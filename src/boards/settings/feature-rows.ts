@@ -1,5 +1,6 @@
 import './feature-rows.css';
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
+import { RememberedMap } from '#foundation/reads.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -15,7 +16,7 @@ import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // By board, the feature that the person is asked about before it is taken off.
-const removalAsked = new Map<string, string>();
+const removalAsked = new RememberedMap<string, string>();
 onLeavePage(() => removalAsked.clear());
 
 const assistantFeatures: ReadonlySet<string> = new Set(['coach', 'checkin']);

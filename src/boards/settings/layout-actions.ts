@@ -14,7 +14,7 @@ export function filterButton(
   layout: Dashboard | null | undefined,
   title: string,
   layoutId: () => string,
-  leave: () => void,
+  leave: () => void = () => {},
 ): HTMLButtonElement {
   const isOn = !isEmptyFilter(layout?.lens);
   const button = makeButton(

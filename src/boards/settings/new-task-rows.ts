@@ -18,9 +18,9 @@ function notifyRow(store: PlanStore, board: BoardIdentity): HTMLElement {
   ];
   const own = ownNotify(store.data, board);
   const current = own === undefined ? '' : own ? 'yes' : 'no';
-  return selectRow('Notify tasks with a time', current, choices, (picked) => {
-    store.setBoardNotify(board.kind, board.id, picked === '' ? null : picked === 'yes');
-  });
+  return selectRow('Notify tasks with a time', current, choices, (picked) =>
+    store.setBoardNotify(board.kind, board.id, picked === '' ? null : picked === 'yes'),
+  );
 }
 
 /** What new tasks of a board start with, and what files them there. */
@@ -36,9 +36,9 @@ export function newTaskRows(store: PlanStore, board: BoardIdentity): Rows {
     list &&
       settingsRow(
         'New tasks start as',
-        taskDefaultsPicker(store.data, list.taskDefaults ?? {}, (changes) => {
-          store.setTaskDefaults(id, changes);
-        }),
+        taskDefaultsPicker(store.data, list.taskDefaults ?? {}, (changes) =>
+          store.setTaskDefaults(id, changes),
+        ),
         { wide: true },
       ),
   ];

@@ -13,10 +13,10 @@ import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/p
 import { filterButton } from './layout-actions.ts';
 import { makeCopyRow, nameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
 
-/** How the settings of a page are drawn, and what brings the page and them up to date. */
+/** What the settings of a page are drawn from. */
 export interface PageSettings extends HeaderBarOptions {
   readonly subject: PageSubject;
-  /** Closes the settings and draws the page anew. */
+  /** Closes the settings. */
   readonly leave: () => void;
   /** Leads to arranging the page, where it can be arranged. */
   readonly arrangeButton: HTMLElement | undefined;
@@ -87,18 +87,16 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
   const { store, target, subject, arrangeButton, layoutActions } = settings;
   const isDated = datedPages.has(target);
   const scope = pageDates(store.data.settings, target);
-  const rename = (name: string) => {
-    store.setViewName(target, name);
-  };
+  const rename = (name: string) => store.setViewName(target, name);
   const general: SidePane = {
     id: 'general',
     label: 'General',
     body: [
       settingsRow('Name', nameField(subject.name, rename)),
       isDated &&
-        viewDatesRow(scope, (picked) => {
-          store.updateSettings({ viewDates: { ...store.data.settings.viewDates, [target]: picked } });
-        }),
+        viewDatesRow(scope, (picked) =>
+          store.updateSettings({ viewDates: { ...store.data.settings.viewDates, [target]: picked } }),
+        ),
       titleDateRow(store, titleDateKey(target)),
       pagesOfLists.has(target) && settingsRow('Lists', renderPlaceListsPick(store, target), wide),
       pagesOfNotebooks.has(target) && settingsRow('Notebooks', renderPlaceNotebooksPick(store, target), wide),
@@ -122,9 +120,7 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
   const { id, name } = view;
   const place = `view:${id}`;
   const scope = pageDateScope(store.data.settings, view);
-  const change = (changes: Parameters<typeof store.updateDashboard>[1]) => {
-    store.updateDashboard(id, changes);
-  };
+  const change = (changes: Parameters<typeof store.updateDashboard>[1]) => store.updateDashboard(id, changes);
   const remove = () => {
     store.deleteDashboard(id);
     go('today');

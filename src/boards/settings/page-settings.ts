@@ -24,15 +24,12 @@ function drawPageSettings(options: HeaderBarOptions, close: () => void): SideWin
   const subject = pageSubject(options);
   const { board, view, name } = subject;
   if (target === 'views' && page.query && !view) return undefined;
-  const leave = () => {
-    close();
-  };
   const settings: PageSettings = {
     ...options,
     subject,
-    leave,
-    arrangeButton: subject.hasLayout ? arrangeButton(options, subject, leave) : undefined,
-    layoutActions: target === 'views' ? undefined : layoutActions(store, target, leave),
+    leave: close,
+    arrangeButton: subject.hasLayout ? arrangeButton(options, subject, close) : undefined,
+    layoutActions: target === 'views' ? undefined : layoutActions(store, target, close),
   };
   if (board) {
     return {

@@ -42,9 +42,7 @@ function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string): HTML
 }
 
 function outsideZonesRow(store: PlanStore, board: BoardIdentity, on: boolean): HTMLElement {
-  const flip = () => {
-    store.setOutsideZones(board.kind, board.id, !on);
-  };
+  const flip = () => store.setOutsideZones(board.kind, board.id, !on);
   return switchRow({
     label: 'Where its tasks go',
     on,

@@ -39,9 +39,7 @@ export function viewDatesRow(scope: ViewScope | null, onPick: (scope: ViewScope 
 export function titleDateRow(store: PlanStore, key: string): HTMLElement {
   const label = "Today's date in the title";
   const on = showsTitleDate(store.data.settings, key);
-  const flip = () => {
-    store.updateSettings({ titleDate: { ...store.data.settings.titleDate, [key]: !on } });
-  };
+  const flip = () => store.updateSettings({ titleDate: { ...store.data.settings.titleDate, [key]: !on } });
   return settingsRow(label, buildSwitchSelect({ label, on, flip }), {
     blurb: 'Shows the date beside the name, like "Today - Thursday Nov 12th".',
   });

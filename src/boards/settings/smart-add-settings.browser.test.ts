@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
 import { choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -8,8 +9,9 @@ import { renderSmartAddSettings } from './smart-add-settings.ts';
 afterEach(() => document.body.replaceChildren());
 
 function open(store: PlanStore): void {
-  const draw = () => document.body.replaceChildren(renderSmartAddSettings(store));
-  draw();
+  const main = document.createElement('main');
+  document.body.append(main);
+  showInParts(main, () => renderSmartAddSettings(store));
 }
 
 const refusals = () => [...document.querySelectorAll('.keyword-taken')].map(({ textContent }) => textContent);

@@ -63,13 +63,7 @@ function lettersRow({ store, change }: Settings): HTMLElement {
 
 function keywordRow({ store }: Settings, keyword: SmartKeyword): HTMLElement {
   const destination = resolveKeywordDestination(store.data, keyword);
-  const remove = makeButton(
-    'mini-btn',
-    () => {
-      store.removeSmartKeyword(keyword.word);
-    },
-    'Remove',
-  );
+  const remove = makeButton('mini-btn', () => store.removeSmartKeyword(keyword.word), 'Remove');
   remove.ariaLabel = `Remove ${keyword.word}`;
   return makeDiv(
     'smart-word',
@@ -103,9 +97,8 @@ function newKeywordRow({ store }: Settings): HTMLElement {
 
 /** What is read from a typed line: letters for kinds, dates, and words that file a task on a list. */
 export function renderSmartAddSettings(store: PlanStore): HTMLElement {
-  const change: Settings['change'] = (changes) => {
+  const change: Settings['change'] = (changes) =>
     store.updateSettings({ smartAdd: { ...store.data.settings.smartAdd, ...changes } });
-  };
   const settings: Settings = { store, change };
   const letters = readTypeLetters(store.data);
   const prefs = readSmartAddPrefs(store.data);

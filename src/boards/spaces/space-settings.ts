@@ -34,9 +34,9 @@ export function spaceSelect(store: PlanStore, { kind, id, name, spaceId }: Space
     ...sortedSpaces(store.data).map((space) => ({ id: space.id, label: space.name })),
   ];
   const current = recordById(store.spaces, spaceId)?.id ?? '';
-  return selectControl(`Space for ${name}`, current, choices, (picked) => {
-    store.setSpace(kind, id, picked || undefined);
-  });
+  return selectControl(`Space for ${name}`, current, choices, (picked) =>
+    store.setSpace(kind, id, picked || undefined),
+  );
 }
 
 function nameInput(placeholder: string, label: string, value = ''): HTMLInputElement {
@@ -64,9 +64,7 @@ function newSpaceRow(store: PlanStore): HTMLElement {
 
 function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
   const input = nameInput('Name', 'Space name', name);
-  input.addEventListener('change', () => {
-    store.updateSpace(id, { name: input.value });
-  });
+  input.addEventListener('change', () => store.updateSpace(id, { name: input.value }));
   const remove = () => {
     const count = store.deleteSpace(id);
     const things = count === 1 ? '1 thing' : `${count} things`;

@@ -42,9 +42,7 @@ export function renderSpaceSwitcher(
     label: spaceLabel(data, space),
     hint,
     on: space === current,
-    run: () => {
-      chooseSpace(store, space);
-    },
+    run: () => chooseSpace(store, space),
   });
   const open = () => {
     openRowMenu({

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makePlan } from '#kit/plans.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -17,20 +19,19 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
+const main = document.createElement('main');
+
 /** Shows something as the shell does, which looks up the chosen space before every drawing. */
-function show(store: PlanStore, draw: (redraw: () => void) => HTMLElement | null): void {
-  const redraw = () => {
-    restoreCurrentSpace(store);
-    const drawn = draw(redraw);
-    document.body.replaceChildren(...(drawn ? [drawn] : []));
-  };
-  redraw();
+function show(store: PlanStore, draw: (store: PlanStore) => HTMLElement | null): void {
+  document.body.replaceChildren(main);
+  restoreCurrentSpace(store);
+  showInParts(main, () => makeDiv('', draw(store)));
 }
 
-const switcher = (store: PlanStore) => (_rerender: () => void) => renderSpaceSwitcher(store, { manage() {} });
+const switcher = (store: PlanStore) => renderSpaceSwitcher(store, { manage() {} });
 
 test('spaces are offered once there are some, or a page to make them on', () => {
-  const drawn = (store: PlanStore) => switcher(store)(() => {}) !== null;
+  const drawn = (store: PlanStore) => switcher(store) !== null;
   expect([drawn(makeStore()), drawn(makeStore({ spaces: [studio] }))]).toEqual([false, true]);
   registerPages({ settings: () => document.createElement('div') });
   expect(drawn(makeStore())).toBe(true);
@@ -38,21 +39,21 @@ test('spaces are offered once there are some, or a page to make them on', () => 
 
 test('the chosen space is remembered on the device for as long as there is one', () => {
   const store = makeStore({ spaces: [studio] });
-  show(store, switcher(store));
+  show(store, switcher);
   press('Space: All');
   press('Studio');
   expect([currentSpace(), localStorage.getItem('orvane.space')]).toEqual([studio.id, studio.id]);
   expect(button('Space: Studio').title).toBe('Showing only Studio. Every page follows this.');
 
   store.updateSettings({ experimental: false });
-  show(store, switcher(store));
-  expect([document.body.childElementCount, currentSpace()]).toEqual([0, 'all']);
+  show(store, switcher);
+  expect([main.textContent, currentSpace()]).toEqual(['', 'all']);
   store.updateSettings({ experimental: true });
-  show(store, switcher(store));
+  show(store, switcher);
   expect(currentSpace()).toBe(studio.id);
 
   store.deleteSpace(studio.id);
-  show(store, switcher(store));
+  show(store, switcher);
   press('Space: All');
   press('PersonalWhat is in no space');
   press('Space: Personal');
@@ -62,7 +63,7 @@ test('the chosen space is remembered on the device for as long as there is one',
 
 test('spaces are made, named and deleted, and things filed in them', () => {
   const store = makeStore({ lists: [makeList('Invoices')], goals: [makeGoal('Grow')] });
-  show(store, (_redraw) => renderSpacesSettings(store));
+  show(store, renderSpacesSettings);
   expect(document.body.textContent).toContain('No spaces yet. Everything is Personal.');
   write('New space name', 'Studio');
   pressKey('Enter');

@@ -21,9 +21,7 @@ export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) 
     return boardCreators(store, board).note(pictureTitle, undefined, lane.id, inBand);
   };
   return {
-    fromLink: (url: string) => {
-      setNotePictureLink(store, makeNote(), url);
-    },
+    fromLink: (url: string) => setNotePictureLink(store, makeNote(), url),
     fromFile: async (file: File) => {
       await setNotePictureFile(store, makeNote(), file);
     },

@@ -1,4 +1,4 @@
-import { boardState } from '#boards/board-state.ts';
+import { phoneColumnPick } from '#boards/board-state.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart } from '#foundation/ui/parts.ts';
@@ -49,9 +49,8 @@ function bindGroupOrder(
     `grp:${board.kind}:${board.id}:${slot}:${view.group}:${band}`,
     id,
     order,
-    (ids) => {
-      setView({ groupSeqs: { ...(config.groupSeqs as object), [view.group]: ids }, columns: 'custom' });
-    },
+    (ids) =>
+      setView({ groupSeqs: { ...(config.groupSeqs as object), [view.group]: ids }, columns: 'custom' }),
     shape.split === 'down' ? 'y' : 'x',
   );
 }
@@ -73,7 +72,7 @@ export function renderStripColumns(
   // The board's own columns beside the groups have an order of their own.
   const groupIds = columns.flatMap(({ id, lane }) => (lane ? [] : id));
   const key = `${board.kind}:${board.id}:${slot}:${bandKey}`;
-  const picked = columns.find(({ id }) => id === boardState.phoneColumnPick.get(key)) ?? columns[0];
+  const picked = columns.find(({ id }) => id === phoneColumnPick.get(key)) ?? columns[0];
   const isSwitched = !isListPage && isPhoneWidth() && shape.split !== 'down' && columns.length > 1;
 
   const drawColumn = (column: BoardColumn) =>
@@ -96,8 +95,6 @@ export function renderStripColumns(
     strip.tasks.length,
   );
   if (!isSwitched || !picked) return box;
-  const pick = (id: string) => {
-    boardState.phoneColumnPick.set(key, id);
-  };
+  const pick = (id: string) => phoneColumnPick.set(key, id);
   return makeDiv('strip-switched', columnSwitcher(columns, picked, pick), box);
 }

@@ -41,9 +41,9 @@ function shapeRow(context: BlockSettingsContext): HTMLElement {
   const { store, block, write } = context;
   const board = boardOfBox(context);
   if (board?.kind === 'list' && slotOf(block.config) === mainSlot) {
-    return selectRow('Shape', listShapeOf(store, board.id), listShapeChoices, (shape) => {
-      store.setListShape(board.id, shape);
-    });
+    return selectRow('Shape', listShapeOf(store, board.id), listShapeChoices, (shape) =>
+      store.setListShape(board.id, shape),
+    );
   }
   return selectRow('Shape', itemBoxShapeOf(block.config).id, offeredItemBoxShapes, (shape) =>
     write({ shape }),
@@ -85,9 +85,9 @@ function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
     { id: '', label: 'Stay where they are' },
     ...lanes.map(({ id, name }) => ({ id, label: name })),
   ];
-  return selectRow('Move to column', lanes.find(({ done }) => done)?.id ?? '', choices, (id) => {
-    store.setDoneLane(board.kind, board.id, id || null);
-  });
+  return selectRow('Move to column', lanes.find(({ done }) => done)?.id ?? '', choices, (id) =>
+    store.setDoneLane(board.kind, board.id, id || null),
+  );
 }
 
 /** What can be set about an Item Box. */

@@ -44,9 +44,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
     return boardPieces.renderGoalColumns(store, id, host, lens);
   }
 
-  const setBand = (state: 'open' | 'folded') => {
-    store.setBoardBandState(kind, id, slot, state);
-  };
+  const setBand = (state: 'open' | 'folded') => store.setBoardBandState(kind, id, slot, state);
   if (!isMain && store.data.settings.boardFolded?.[`${id}:${slot}`]) {
     const name = block.title || (slot === notesSlot ? 'Notes' : 'Header items');
     const bar = makeButton('band-folded', () => setBand('open'), `▸ ${name}`);

@@ -1,6 +1,7 @@
 import { renderAddField } from '#boards/add-field.ts';
-import { boardState } from '#boards/board-state.ts';
+import { boardDrafts, boardState } from '#boards/board-state.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
+import { answer } from '#foundation/reads.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -17,24 +18,18 @@ export function renderLaneAdder(
   const key = `lane-new:${kind}:${boardId}:${slot}:${word}`;
   const show = (open: string | undefined) => {
     boardState.laneAdderOpen = open;
-    boardState.laneAddText = '';
+    boardDrafts.laneAddText = '';
   };
-  if (boardState.laneAdderOpen !== key) {
-    const button = makeButton(
-      'lane-adder',
-      () => {
-        show(key);
-      },
-      `+ ${label}`,
-    );
+  if (!answer(() => boardState.laneAdderOpen === key)) {
+    const button = makeButton('lane-adder', () => show(key), `+ ${label}`);
     button.title = `Add a ${word.toLowerCase()} to this list`;
     return button;
   }
   const field = renderAddField({
     placeholder: `${word} name`,
-    text: boardState.laneAddText,
+    text: boardDrafts.laneAddText,
     onType: (text) => {
-      boardState.laneAddText = text;
+      boardDrafts.laneAddText = text;
     },
     onFinish: (name) => {
       show(undefined);

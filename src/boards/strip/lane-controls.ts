@@ -1,8 +1,6 @@
 import type { ColumnLaneControls } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
-import { follow } from '#foundation/ui/following.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -24,15 +22,9 @@ function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): voi
     count: others.length ? store.laneTasks(id).length : 0,
     others,
     pick: others[0]?.id,
-    move: (target) => {
-      store.deleteLaneWith(board.kind, board.id, id, { move: target });
-    },
-    remove: () => {
-      store.deleteLaneWith(board.kind, board.id, id, { remove: true });
-    },
-    empty: () => {
-      store.deleteLane(board.kind, board.id, id);
-    },
+    move: (target) => store.deleteLaneWith(board.kind, board.id, id, { move: target }),
+    remove: () => store.deleteLaneWith(board.kind, board.id, id, { remove: true }),
+    empty: () => store.deleteLane(board.kind, board.id, id),
   });
 }
 
@@ -46,14 +38,8 @@ export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
   const rename = (to: string) => store.renameLane(kind, boardId, id, to);
   const controls: ColumnLaneControls = {
     id,
-    rename: (to) => {
-      rename(to);
-      // Whoever leaves the name by a press is to have that as well.
-      afterPointerUp(follow);
-    },
-    move: (step) => {
-      store.moveLane(kind, boardId, id, step);
-    },
+    rename,
+    move: (step) => store.moveLane(kind, boardId, id, step),
     remove,
     canDelete: slotLanes.length > 1 || slot !== mainSlot,
   };

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Remembered } from '#foundation/reads.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
@@ -45,15 +46,15 @@ function show(
     shape = 'kanban',
   }: { kind?: 'list' | 'goal'; id?: string; config?: BlockConfig; shape?: string } = {},
 ) {
-  let view = config;
-  showInParts(main, (_rerender) =>
+  const view = new Remembered(config);
+  showInParts(main, () =>
     renderLaneStrip({
       store,
       board: { kind, id },
       shape: itemBoxShapeOf({ shape }),
-      config: view,
+      config: view.value,
       setView: (changes) => {
-        view = { ...view, ...changes };
+        view.value = { ...view.value, ...changes };
       },
     }),
   );

@@ -1,7 +1,8 @@
 import './list-columns.css';
 import { headAddButton } from '#boards/board-column.ts';
 import {
-  boardState,
+  boardDrafts,
+  listDoneOpen,
   type PhoneColumnsMode,
   phoneColumnsMode,
   setPhoneColumnsMode,
@@ -62,13 +63,10 @@ export function listColumnTaskRows(
   );
   if (!done.length) return rows;
 
-  const { listDoneOpen } = boardState;
   const isOpen = listDoneOpen.has(key);
   const toggle = makeButton(
     'done-switch',
-    () => {
-      if (!listDoneOpen.delete(key)) listDoneOpen.add(key);
-    },
+    () => listDoneOpen.set(key, !isOpen),
     isOpen ? 'Hide done' : `Show ${done.length} done`,
   );
   toggle.ariaExpanded = String(isOpen);
@@ -118,19 +116,19 @@ function bindListColumnDrag(
 
   head.addEventListener('dragstart', (event) => {
     event.stopPropagation();
-    boardState.draggedLaneId = laneId;
+    boardDrafts.draggedLaneId = laneId;
     event.dataTransfer?.setData('text/plain', laneId);
     if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move';
     // Once the browser has taken its picture of the head.
-    requestAnimationFrame(() => column.classList.toggle('is-moving', boardState.draggedLaneId === laneId));
+    requestAnimationFrame(() => column.classList.toggle('is-moving', boardDrafts.draggedLaneId === laneId));
   });
   head.addEventListener('dragend', () => {
-    boardState.draggedLaneId = undefined;
+    boardDrafts.draggedLaneId = undefined;
     column.classList.remove('is-moving');
     clearDropMarks();
   });
 
-  const dragged = () => (boardState.draggedLaneId === laneId ? undefined : boardState.draggedLaneId);
+  const dragged = () => (boardDrafts.draggedLaneId === laneId ? undefined : boardDrafts.draggedLaneId);
   const isPastMiddle = (event: DragEvent) => {
     const { left, top, width, height } = column.getBoundingClientRect();
     return vertical ? event.clientY > top + height / 2 : event.clientX > left + width / 2;
@@ -147,7 +145,7 @@ function bindListColumnDrag(
     if (other === undefined) return;
     event.preventDefault();
     event.stopPropagation();
-    boardState.draggedLaneId = undefined;
+    boardDrafts.draggedLaneId = undefined;
     clearDropMarks();
     store.placeLane('list', listId, other, laneId, isPastMiddle(event));
   });
@@ -185,9 +183,7 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
     const says = folded ? 'Open' : 'Fold';
     const fold = makeButton(
       'icon-btn bcol-fold',
-      () => {
-        store.setLaneFolded(lane.id, !folded);
-      },
+      () => store.setLaneFolded(lane.id, !folded),
       folded ? '▸' : '▾',
     );
     fold.title = says;

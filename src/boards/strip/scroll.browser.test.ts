@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
-
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -60,11 +60,7 @@ test('a column stays scrolled to where it was when what stands around its rows i
     makeTask(`Task ${order}`, { listId: 'l-home', laneId: 'Ideas', order }),
   );
   const store = makeStore({ lists: [makeList('Home', { lanes })], tasks });
-  let follow = () => {};
-  showInParts(main, (_rerender) => {
-    follow = follow;
-    return renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' } });
-  });
+  showInParts(main, () => renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' } }));
   const body = () => main.querySelector('[data-column="Ideas"] .bcol-body') ?? main;
   await vi.waitFor(() => expect(body().scrollHeight).toBeGreaterThan(body().clientHeight + 200));
   const first = body();
@@ -72,7 +68,7 @@ test('a column stays scrolled to where it was when what stands around its rows i
   await new Promise<void>(afterTwoFrames);
   for (const name of ['Plans', 'Dreams']) {
     store.renameLane('list', 'l-home', 'Ideas', name);
-    follow();
+    drawNow();
     await Promise.resolve();
     expect(body().scrollTop).toBe(200);
   }

@@ -51,9 +51,7 @@ function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
         `lane:${board.kind}:${board.id}:${slot}:${grouping}`,
         group.id,
         order,
-        (ids) => {
-          setView({ laneSeqs: { ...(config.laneSeqs as object), [grouping]: ids } });
-        },
+        (ids) => setView({ laneSeqs: { ...(config.laneSeqs as object), [grouping]: ids } }),
         'y',
       );
     }
@@ -64,15 +62,8 @@ function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
 /** Rows that the person has made. */
 function ownBands(strip: Strip): HTMLElement[] {
   const { store, board, tasks, bands } = strip;
-  const change = (work: () => void) => {
-    work();
-  };
   const remove = ({ id, name }: Lane) => {
-    const button = makeButton(
-      'icon-btn',
-      () => change(() => store.deleteLane(board.kind, board.id, id)),
-      '×',
-    );
+    const button = makeButton('icon-btn', () => store.deleteLane(board.kind, board.id, id), '×');
     button.title = `Remove the ${name} band. Nothing on it is deleted — everything moves up to the first band.`;
     button.ariaLabel = button.title;
     return button;
@@ -80,7 +71,7 @@ function ownBands(strip: Strip): HTMLElement[] {
   const first = bands[0]?.id;
   return bands.map((lane) => {
     const name = renameableLabel(lane.name, 'band-name', (to) =>
-      change(() => store.renameLane(board.kind, board.id, lane.id, to)),
+      store.renameLane(board.kind, board.id, lane.id, to),
     );
     const here = tasks.filter((task) => (bandOrDefault(task.bandId, bands) || first) === lane.id);
     return makeDiv(
