@@ -43,9 +43,8 @@ export interface BlockSettingsContext {
   readonly layout: Dashboard;
   readonly block: Block;
   readonly host: ViewHost | undefined;
-  /** Draws the page and the window anew. */
   write: ConfigWriter;
-  /** Draws only the preview anew, so that the person can go on typing. */
+  /** For what the window shows already: it stays as it is, so that the person can go on typing. */
   saveConfig: ConfigWriter;
   /** The same for a text half written: no step to undo. */
   keepConfig: ConfigWriter;

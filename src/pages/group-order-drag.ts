@@ -1,5 +1,6 @@
 import './group-order-drag.css';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
 
 /** Which way the headings of a scope follow one another. */
@@ -56,7 +57,8 @@ export function bindGroupOrderDrag(
     const other = order[way ? at + 1 : at - 1];
     if (other === undefined) return;
     onOrder(moveInSequence(order, id, way ? (order[at + 2] ?? null) : other));
-    // The redraw has made another heading of it.
+    // Another heading stands for it by then.
+    drawNow();
     document.querySelector<HTMLElement>(`[data-order-stop="${CSS.escape(`${scope}|${id}`)}"]`)?.focus();
   });
 

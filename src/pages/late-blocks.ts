@@ -8,7 +8,7 @@ import { type BlockKind, registerBlockKinds } from './block-kinds.ts';
 function registerLateKinds(load: () => Promise<unknown>, kinds: readonly string[], height?: string): void {
   const loaded = aheadOfUse(load);
   const kind: BlockKind = {
-    draw({}) {
+    draw() {
       const place = placeFor(loaded);
       // What stands below it is not to move when it comes.
       if (height) place.style.minHeight = height;

@@ -1,5 +1,5 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { RememberedSet, remembered, surroundings } from '#foundation/reads.ts';
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import type { Block, BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
@@ -15,15 +15,15 @@ export interface PageState {
   /** The layout as it was when arranging began, for going back to it. */
   arrangeSnapshot: { store: PlanStore; layout: Dashboard } | undefined;
   /** Rows and blocks that the person opened although they are kept collapsed. */
-  readonly opened: Set<string>;
+  readonly opened: RememberedSet<string>;
 }
 
 /** The one state of them. */
-export const pageState: PageState = {
+export const pageState: PageState = remembered<PageState>({
   arrangingLayoutId: undefined,
   arrangeSnapshot: undefined,
-  opened: new Set(),
-};
+  opened: new RememberedSet(),
+});
 
 /** Ends arranging; what was changed so far stays. */
 export function stopArranging(): void {
@@ -53,10 +53,9 @@ export function isArrangingLayout({ id }: Pick<Dashboard, 'id'>): boolean {
   return isArranging() && pageState.arrangingLayoutId === id;
 }
 
-/** Draws something as a page shows it, even while one is being arranged; for another screen if wanted. */
-export function drawPreview<T>(draw: () => T, screen: ScreenKind | undefined = forcedScreen()): T {
+function drawAs<T>(asPreview: boolean, screen: ScreenKind | undefined, draw: () => T): T {
   const outer = { isPreview, screen: forcedScreen() };
-  isPreview = true;
+  isPreview = asPreview;
   forceScreen(screen);
   try {
     return draw();
@@ -64,6 +63,20 @@ export function drawPreview<T>(draw: () => T, screen: ScreenKind | undefined = f
     isPreview = outer.isPreview;
     forceScreen(outer.screen);
   }
+}
+
+/** Draws something as a page shows it, even while one is being arranged; for another screen if wanted. */
+export function drawPreview<T>(draw: () => T, screen: ScreenKind | undefined = forcedScreen()): T {
+  return drawAs(true, screen, draw);
+}
+
+/**
+ * Makes of what draws a part of a page what does so later, too, as it is drawn now: in a preview or not, and for the same
+ * screen.
+ */
+export function drawnAsNow<Given extends unknown[], T>(draw: (...given: Given) => T): (...given: Given) => T {
+  const [wasPreview, screen] = [isPreview, forcedScreen()];
+  return (...given) => drawAs(wasPreview, screen, () => draw(...given));
 }
 
 /** What the editor of a layout needs from the page that it arranges. */

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey, write } from '#kit/screen.ts';
@@ -24,8 +25,8 @@ function openPalette(fields: Partial<Dashboard> = {}, page = 'views') {
   const layout = makeLayout([makeRow([[]])], fields);
   const lists = [makeList('Home'), makeList('Secret', { isDefault: true, pillarId: 'p' })];
   const open = openPage(layout, { lists, dashboards: [layout] }, { view: page, query: 'l-home' });
-  openArrange(layout.id);
-  open.rerender();
+  openArrange(open.store, layout.id);
+  drawNow();
   press('+ Add a block');
   return open;
 }

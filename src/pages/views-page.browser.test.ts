@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { press, pressKey, write } from '#kit/screen.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { pagePieces } from '#shell/page-builders.ts';
 import './views-page.ts';
@@ -13,13 +15,12 @@ test('the first view is made by its name, and an empty name makes none', () => {
     embeddable: () => [],
     render: () => undefined,
   };
-  const draw = () => {
-    const drawn = pagePieces.renderNoViewsPage?.(store, host);
-    document.body.replaceChildren(...(drawn ? [drawn] : []));
-  };
-  draw();
+  const frame = document.createElement('main');
+  document.body.append(frame);
+  showInParts(frame, () => pagePieces.renderNoViewsPage?.(store, host) ?? makeDiv(''));
   for (const leave of ['Create', 'Cancel']) {
     press('+ New view');
+    expect(document.activeElement).toBe(field('Name of the view'));
     write('Name of the view', leave === 'Create' ? '  ' : 'Never mind');
     press(leave);
     expect(document.body.textContent).toContain('No views yet.');

@@ -1,28 +1,20 @@
 import './views-page.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { routeText } from '#shell/hooks.ts';
 import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// Whether the field for the name of a new view is open.
-let viewComposerOpen = false;
-
-function nameForm(store: PlanStore, host: ViewHost): HTMLElement {
+function nameForm(store: PlanStore, host: ViewHost, close: () => void): HTMLElement {
   const field = textInput('Name it — Money, Weekend, Deep work…');
   field.ariaLabel = 'Name of the view';
-  const close = () => {
-    viewComposerOpen = false;
-  };
   const create = () => {
     const name = field.value.trim();
-    if (!name) {
-      close();
-      return;
-    }
-    viewComposerOpen = false;
-    host.go(routeText('views', store.addDashboard(name).id));
+    close();
+    if (name) host.go(routeText('views', store.addDashboard(name).id));
   };
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
@@ -31,7 +23,6 @@ function nameForm(store: PlanStore, host: ViewHost): HTMLElement {
     if (event.key === 'Enter') create();
     else close();
   });
-  queueMicrotask(() => field.focus());
   return makeDiv(
     'views-new',
     field,
@@ -45,14 +36,20 @@ function nameForm(store: PlanStore, host: ViewHost): HTMLElement {
 
 /** The page of own views while there are none: here the first one is made. */
 function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
+  const isNaming = ownState('naming a view', false);
   const open = () => {
-    viewComposerOpen = true;
+    isNaming.value = true;
+    drawNow();
+    document.querySelector<HTMLElement>('.views-new input')?.focus();
+  };
+  const close = () => {
+    isNaming.value = false;
   };
   return makeDiv(
     'view views-page',
     buildElement('h1', { class: 'page-title' }, 'Views'),
-    viewComposerOpen
-      ? nameForm(store, host)
+    isNaming.value
+      ? nameForm(store, host, close)
       : makeDiv(
           'views-none',
           buildElement('p', null, 'No views yet.'),

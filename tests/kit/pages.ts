@@ -28,11 +28,12 @@ export function makeLayout(rows: DashboardRow[], fields: Partial<Dashboard> = {}
   return { id: 'view', name: 'My view', order: 0, rows, ...fields };
 }
 
-/** A page of blocks on the screen, drawn anew when it asks for it. */
+/** A page of blocks on the screen, which follows what changes. */
 export interface OpenPage {
   store: PlanStore;
   /** The page as it was drawn last. */
   readonly page: HTMLElement;
+  /** Draws all of it anew, whether anything has changed or not. */
   rerender(): void;
 }
 
@@ -54,7 +55,7 @@ export function openPage(
     render: (view) => buildElement('p', null, `The page ${view}`),
   };
   const open = { store, page: frame, rerender() {} };
-  open.rerender = showInParts(frame, (_rerender) => {
+  open.rerender = showInParts(frame, () => {
     open.page = renderDashboard(store, store.dashboards[0] ?? layout, host);
     return open.page;
   });

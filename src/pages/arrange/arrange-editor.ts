@@ -100,7 +100,7 @@ function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | u
 /** The page as a plain canvas of blocks that can be moved, sized and taken out. */
 export function renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: ArrangeHooks): HTMLElement {
   const page: ArrangedPage = { store, layout, hooks };
-  if (arrangeState.arrangeScreen === 'phone') {
+  if (arrangeState.arrangeScreen.value === 'phone') {
     return makeDiv('arr', renderPhonePane(page), renderHiddenRows(page));
   }
   const canvas = renderCanvas(page);

@@ -3,7 +3,7 @@ import type { ScreenKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { forceScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
@@ -23,13 +23,14 @@ export function isArrangeOpen(): boolean {
   return pageState.arrangingLayoutId !== undefined;
 }
 
-/** Begins to arrange a layout; its page shows that from the next drawing on. */
-export function openArrange(layoutId: string, screen: ScreenKind = 'desktop'): void {
-  stopArranging();
+/** Begins to arrange a layout. */
+export function openArrange(store: PlanStore, layoutId: string): void {
   // What was typed before belongs to what Discard goes back to.
   flushAllRichSaves();
+  const layout = recordById(store.dashboards, layoutId);
+  pageState.arrangeSnapshot = layout && { store, layout: structuredClone(layout) };
   pageState.arrangingLayoutId = layoutId;
-  setArrangeScreen(screen);
+  setArrangeScreen('desktop');
   trackEvent('arrange_opened');
 }
 
@@ -49,7 +50,6 @@ export function closeArrange(keep: boolean): void {
   if (!keep && pageState.arrangeSnapshot) restoreLayout(pageState.arrangeSnapshot);
   stopArranging();
   arrangeState.paletteQuery = '';
-  forceScreen(null);
 }
 
 const screens: readonly { id: ScreenKind; label: string }[] = [
@@ -59,12 +59,8 @@ const screens: readonly { id: ScreenKind; label: string }[] = [
 
 function screenButtons(): HTMLElement {
   const buttons = screens.map(({ id, label }) => {
-    const isOn = id === arrangeState.arrangeScreen;
-    const choose = () => {
-      if (isOn) return;
-      setArrangeScreen(id);
-    };
-    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', choose, label);
+    const isOn = id === arrangeState.arrangeScreen.value;
+    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', () => isOn || setArrangeScreen(id), label);
     button.ariaPressed = String(isOn);
     return button;
   });
@@ -75,10 +71,7 @@ function screenButtons(): HTMLElement {
 }
 
 function endButton(label: string, title: string, keep: boolean): HTMLButtonElement {
-  const end = () => {
-    closeArrange(keep);
-  };
-  const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', end, label);
+  const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', () => closeArrange(keep), label);
   button.title = title;
   return button;
 }
@@ -117,19 +110,17 @@ export function renderArrangeTopControls(store: PlanStore, layout: Dashboard): H
         { id: 'stack', label: 'One column' },
         { id: 'tabs', label: 'Tabs' },
       ],
-      (phoneCols) => {
-        store.updateDashboard(layout.id, { phoneCols });
-      },
+      (phoneCols) => store.updateDashboard(layout.id, { phoneCols }),
     );
     columns.title = 'How rows with several columns show on a phone';
     return makeDiv('arr-choices', choice('Columns', columns));
   }
-  const width = selectControl('Page width', layoutWidth(layout), layoutWidthChoices, (id) => {
-    store.setLayoutWidth(layout.id, id);
-  });
-  const height = selectControl('Page height', layout.height ?? 'page', layoutHeightChoices, (id) => {
-    store.setLayoutHeight(layout.id, id);
-  });
+  const width = selectControl('Page width', layoutWidth(layout), layoutWidthChoices, (id) =>
+    store.setLayoutWidth(layout.id, id),
+  );
+  const height = selectControl('Page height', layout.height ?? 'page', layoutHeightChoices, (id) =>
+    store.setLayoutHeight(layout.id, id),
+  );
   return makeDiv('arr-choices', choice('Page width', width), choice('Page height', height));
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
@@ -39,8 +39,8 @@ function arrange(
   layout = makeLayout([makeRow([[text('A')], [text('B')]]), makeRow([[text('C')]])]),
 ): OpenPage {
   const open = openPage(layout);
-  openArrange(layout.id);
-  open.rerender();
+  openArrange(open.store, layout.id);
+  drawNow();
   return open;
 }
 
@@ -79,11 +79,11 @@ test('what was typed just before is no part of it, and without a change there is
   const open = openPage(makeLayout([makeRow([[makeBlock('text')]])]));
   press('Write something');
   document.execCommand('insertText', false, 'Be kind');
-  openArrange(layoutOf(open).id);
-  open.rerender();
+  openArrange(open.store, layoutOf(open).id);
+  drawNow();
   const { undoLabel } = open.store;
   closeArrange(false);
-  open.rerender();
+  drawNow();
   expect(open.page.textContent).toContain('Be kind');
   expect(open.store.undoLabel).toBe(undoLabel);
 });
@@ -153,18 +153,14 @@ test('a finger drags a block by its grip', () => {
 
 test('what a block gets only later shows in the editor, too', () => {
   const weather = new Remembered('Just a moment…');
-  let tell = () => {};
   registerBlockKinds({
     weather: {
-      draw({}) {
-        tell = follow;
-        return makeDiv('', weather.value);
-      },
+      draw: () => makeDiv('', weather.value),
     },
   });
   arrange(makeLayout([makeRow([[makeBlock('weather', { id: 'Sky' })]])]));
   weather.value = 'Sunny';
-  tell();
+  drawNow();
   expect(tile('Sky').textContent).toContain('Sunny');
 });
 

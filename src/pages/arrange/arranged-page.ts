@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';
@@ -47,6 +48,7 @@ export function changeFromBlock(
   const held = document.activeElement?.getAttribute('name');
   if (!changeLayout(page, label, edit)) return false;
   if (!held) return true;
+  drawNow();
   const find = (name: string) =>
     tileOf(blockId)?.querySelector<HTMLElement>(`[name="${name}"]:not(:disabled)`);
   (find(held) ?? find('edit'))?.focus();

@@ -44,7 +44,6 @@ test('a column dragged to a width keeps it, and the drag can be taken back', () 
   expect(drag(handle('column'), 2, 0)).toBeUndefined();
   expect(spans(layout())).toEqual([1, 1]);
   expect(drag(handle('column'), width / 4, 0)).toBe('3 : 1');
-  open.rerender();
   const [a, b] = open.page.querySelectorAll('.dash-col');
   expect(a?.clientWidth).toBeGreaterThan((b?.clientWidth ?? 0) * 2.9);
   handle('column').dispatchEvent(new MouseEvent('dblclick'));

@@ -40,6 +40,8 @@ interface Resizing {
   travel(event: PointerEvent): number;
   /** Gives the row the size that the pointer asks for, and tells what that is called. */
   follow(event: PointerEvent): string;
+  /** Gives the row back the size that it had: nothing draws it anew when it comes to rest where it was. */
+  putBack(): void;
   store(): void;
 }
 
@@ -58,7 +60,7 @@ function makeHandle(
     onDblClick: reset,
     onPointerDown: (press) => {
       if (press.button !== 0) return;
-      const { travel, follow, store } = begin(press);
+      const { travel, follow, putBack, store } = begin(press);
       let hasMoved = false;
       grid.classList.add('is-resizing');
       (press.currentTarget as HTMLElement).setPointerCapture(press.pointerId);
@@ -69,7 +71,9 @@ function makeHandle(
       followPointer(press, move, () => {
         grid.classList.remove('is-resizing');
         if (tip) tip.hidden = true;
-        if (hasMoved) store();
+        if (!hasMoved) return;
+        putBack();
+        store();
       });
     },
   });
@@ -86,20 +90,23 @@ function columnHandle(sized: SizedRow, left: HTMLElement, right: HTMLElement, in
   const begin = (press: PointerEvent): Resizing => {
     const from = left.getBoundingClientRect().left;
     const width = right.getBoundingClientRect().right - from;
-    const units = [left, right].reduce(
-      (sum, { style }) => sum + Number(style.getPropertyValue('--units')),
-      0,
-    );
+    const unitsOf = ({ style }: HTMLElement) => Number(style.getPropertyValue('--units'));
+    const ofLeft = unitsOf(left);
+    const units = ofLeft + unitsOf(right);
+    const show = (leftUnits: number) => {
+      left.style.setProperty('--units', String(leftUnits));
+      right.style.setProperty('--units', String(units - leftUnits));
+    };
     let next = spans;
     return {
       travel: ({ clientX }) => clientX - press.clientX,
       follow({ clientX }) {
         const ratio = Math.min(widestShare, Math.max(1 - widestShare, (clientX - from) / width));
-        left.style.setProperty('--units', String(units * ratio));
-        right.style.setProperty('--units', String(units * (1 - ratio)));
+        show(units * ratio);
         next = resplitSpans(spans, index, ratio);
         return next.join(' : ');
       },
+      putBack: () => show(ofLeft),
       store: () => storeSpans(next),
     };
   };
@@ -114,6 +121,8 @@ function rowHandle(sized: SizedRow): HTMLElement {
     change('Resized the row', ({ id }, layout) => setLayoutRowHeight(layout, id, pixels));
   const begin = (press: PointerEvent): Resizing => {
     const from = grid.getBoundingClientRect().height;
+    const wasPinned = grid.classList.contains('is-pinned');
+    const pinnedTo = grid.style.getPropertyValue('--row-h');
     let next = 0;
     return {
       travel: ({ clientY }) => clientY - press.clientY,
@@ -123,6 +132,10 @@ function rowHandle(sized: SizedRow): HTMLElement {
         grid.style.setProperty('--row-h', `${height}px`);
         next = nearestRowStop(height);
         return heightText(next);
+      },
+      putBack() {
+        grid.classList.toggle('is-pinned', wasPinned);
+        grid.style.setProperty('--row-h', pinnedTo);
       },
       store: () => storeHeight(next),
     };

@@ -1,8 +1,8 @@
 import './countdown.css';
 import { localDateOfKey } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
@@ -35,16 +35,13 @@ const countdownForm = kept(
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
     const label = labelField();
     let date = deviceDay();
-    const start = () => {
-      saveConfig({ date, label: label.value.trim() });
-    };
     return makeDiv(
       'countdown-form',
       label,
       renderDatePicker(date, (picked) => {
         date = picked;
       }),
-      makeButton('mini-btn is-main', start, 'Start'),
+      makeButton('mini-btn is-main', () => saveConfig({ date, label: label.value.trim() }), 'Start'),
     );
   },
 );
@@ -59,7 +56,9 @@ function linesOf(days: number, date: string, label: string): { said: string; bel
 function renderCountdown(context: BlockContext): HTMLElement {
   const { block, saveConfig } = context;
   const { date, label } = block.config;
-  const days = daysUntil(date);
+  // It is drawn again once the device's day is another.
+  const left = new Remembered(daysUntil(date));
+  const days = left.value;
   if (days === undefined) {
     return saveConfig ? countdownForm(block.id, saveConfig) : quietText('No date yet');
   }
@@ -75,7 +74,9 @@ function renderCountdown(context: BlockContext): HTMLElement {
     makeDiv('countdown-said', said),
     below && makeDiv('countdown-date', below),
   );
-  whileShown(element, minuteMs, () => daysUntil(date) !== days && follow());
+  whileShown(element, minuteMs, () => {
+    left.value = daysUntil(date);
+  });
   return element;
 }
 

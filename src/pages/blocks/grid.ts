@@ -43,9 +43,7 @@ function bindGridColumnDrop(element: HTMLElement, by: string, key: string, conte
   element.title = move.label;
   bindDropTarget(element, {
     kind: 'task',
-    drop: ({ id }) => {
-      store.applyMove(id, move);
-    },
+    drop: ({ id }) => store.applyMove(id, move),
   });
 }
 
@@ -67,9 +65,7 @@ function renderGridBlock(context: BlockContext): HTMLElement {
   const columns = gridColumns(store.data, config);
   if (columns.length === 0) return quietText('Nothing to lay out.');
   const order = columns.map(({ key }) => key).filter((key) => key !== noKey);
-  const saveOrder = (columnOrder: string[]) => {
-    saveConfig?.({ columnOrder });
-  };
+  const saveOrder = (columnOrder: string[]) => saveConfig?.({ columnOrder });
   return makeDiv(
     'dash-columns',
     columns.map((column) => {

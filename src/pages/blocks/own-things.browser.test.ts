@@ -1,6 +1,7 @@
 import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
 import { saveImage } from '#cloud/image-store.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { choose, field, press, write } from '#kit/screen.ts';
@@ -88,7 +89,7 @@ test('a picture comes from the web or from this device, and what it replaces sta
   press('Use link');
   expect(stored(own)).toMatchObject({ url: 'https://example.invalid/b.png', imageId: null });
   own.store.undo();
-  own.rerender();
+  drawNow();
   await expect.poll(() => own.page.querySelector('img')?.naturalWidth).toBe(4);
 });
 

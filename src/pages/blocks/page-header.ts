@@ -17,9 +17,9 @@ export function greeting(minutes: number): string {
 
 /** What a goal or project is for, to be changed in place. */
 function boardWhy({ store }: BlockContext, board: BoardIdentity): HTMLElement {
-  return renameableLabel(board.why, 'dash-page-blurb', (text) => {
-    store.setBoardWhy(board.kind, board.id, text);
-  });
+  return renameableLabel(board.why, 'dash-page-blurb', (text) =>
+    store.setBoardWhy(board.kind, board.id, text),
+  );
 }
 
 function headerLines(context: BlockContext): Child[] {

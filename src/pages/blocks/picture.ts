@@ -71,9 +71,7 @@ const isWebAddress = (text: string) => /^https?:\/\/\S+$/i.test(text);
 
 /** The ways in which a picture gets into a block of a page. */
 function pictureTakers(saveConfig: ConfigWriter) {
-  const change = (picture: { imageId?: string; url?: string }) => {
-    changePicture(saveConfig, picture);
-  };
+  const change = (picture: { imageId?: string; url?: string }) => changePicture(saveConfig, picture);
   return {
     takeLink: (url: string) => change({ url }),
     async takeFile(file: File): Promise<void> {
@@ -171,7 +169,6 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
 
 function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
   const { url, fit, height, place, caption } = pictureSettings(block.config);
-  // What is written draws the page anew by itself.
   const { takeFile } = pictureTakers(write);
   const captionField = textInput('A line under the picture (optional)', caption);
   captionField.ariaLabel = 'Caption';

@@ -1,6 +1,7 @@
 import './quotes.css';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { kept, ownState } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
@@ -38,10 +39,7 @@ const quotesForm = kept(
     };
     // Whoever leaves without a press on the button keeps what they wrote.
     field.addEventListener('change', save);
-    const finish = () => {
-      save();
-    };
-    return makeDiv('quotes-form', field, makeButton('mini-btn is-main', finish, 'Save'));
+    return makeDiv('quotes-form', field, makeButton('mini-btn is-main', save, 'Save'));
   },
 );
 
@@ -54,21 +52,23 @@ function renderQuotes(context: BlockContext): HTMLElement {
     return saveConfig ? quotesForm(block.id, saveConfig) : quietText('No quotes yet');
   }
   const indexNow = () => quoteIndex(quotes.length, Number(changeOf(every)));
-  const text = buildElement('blockquote', { class: 'quotes-text' });
-  let due = indexNow();
-  let shown = due;
-  const show = (index: number) => {
-    shown = index % quotes.length;
-    text.textContent = quotes[shown] ?? '';
+  const due = new Remembered(indexNow());
+  // How many were skipped of which one was due.
+  const skipped = ownState(`skipped ${block.id}`, { due: due.value, count: 0 });
+  const count = skipped.value.due === due.value ? skipped.value.count : 0;
+  const text = quotes[(due.value + count) % quotes.length];
+  const skip = () => {
+    skipped.value = { due: due.value, count: count + 1 };
   };
-  show(due);
-  const next = makeButton('mini-btn quotes-next', () => show(shown + 1), 'Next');
+  const next = makeButton('mini-btn quotes-next', skip, 'Next');
   next.title = 'Show another';
-  const element = makeDiv('quotes', text, quotes.length > 1 && next);
+  const element = makeDiv(
+    'quotes',
+    buildElement('blockquote', { class: 'quotes-text' }, text),
+    quotes.length > 1 && next,
+  );
   whileShown(element, checkMs, () => {
-    const index = indexNow();
-    if (index !== due) show(index);
-    due = index;
+    due.value = indexNow();
   });
   return element;
 }

@@ -46,9 +46,7 @@ export function tabBlockPicker(
     const { label, blurb } = blockCatalog.get(kind) ?? {};
     const button = makeButton(
       'mini-btn',
-      () => {
-        saveConfig((stored) => withTabBlock(stored, id, newTabBlock(store, kind)));
-      },
+      () => saveConfig((stored) => withTabBlock(stored, id, newTabBlock(store, kind))),
       label,
     );
     if (blurb) button.title = blurb;

@@ -44,9 +44,7 @@ function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
     tabs.map((tab) => ({
       name: tab.name || 'Untitled',
       isOn: tab === shown,
-      choose() {
-        keepConfig?.({ active: tab.id });
-      },
+      choose: () => keepConfig?.({ active: tab.id }),
     })),
   );
   return makeDiv(`dash-inner-tabs is-${tabSides.find(({ id }) => id === side)?.id ?? 'top'}`, strip, panel);

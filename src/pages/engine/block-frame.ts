@@ -9,12 +9,13 @@ import {
   makeDiv,
   makeSpan,
 } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { type BlockActions, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
 import { renderBlock } from '#pages/draw-block.ts';
-import { pageState, pageTools } from '#pages/page-state.ts';
+import { drawnAsNow, pageState, pageTools } from '#pages/page-state.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { findLayoutBlock, isFoldedOn, maxPhoneName } from '#plan/pages/layout-model.ts';
 import { pageDateScope, withViewScope } from '#plan/pages/view-scope.ts';
@@ -32,6 +33,7 @@ export function openSettingsOf(page: DrawnPage, blockId: string): void {
   const { store, host } = page;
   const target = editableBlockTarget(page, blockId);
   if (target.layout !== page.layout) {
+    drawNow();
     // The block is known by another id from now on; its settings give the focus back to what they were opened from.
     const stored = document.querySelector(`.dash [data-block-id="${CSS.escape(target.blockId)}"]`);
     stored?.querySelector<HTMLElement>('.dash-gear')?.focus({ preventScroll: true });
@@ -161,14 +163,12 @@ function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
   head.addEventListener('dblclick', ({ target }) => {
     if (target instanceof Element && target.closest('button')) return;
     renameInHead(head, title, (name) => {
-      if (name !== undefined) {
-        const target = editableBlockTarget(page, block.id);
-        // The name that was read is the one that was changed.
-        const changes = shownPhoneName(block)
-          ? { phoneName: cutText(name, maxPhoneName) || undefined }
-          : { title: name };
-        page.store.updateBlock(target.layout.id, target.blockId, changes);
-      }
+      const target = editableBlockTarget(page, block.id);
+      // The name that was read is the one that was changed.
+      const changes = shownPhoneName(block)
+        ? { phoneName: cutText(name, maxPhoneName) || undefined }
+        : { title: name };
+      page.store.updateBlock(target.layout.id, target.blockId, changes);
     });
   });
   return head;
@@ -184,7 +184,11 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
   if (isFolded && !isOpened) return collapsedFrame(page, block);
 
   const ifEmpty = kind.holdsCards ? whenEmpty(block, screen) : 'show';
-  const body = part(block.id, () => bodyOrFailure(page, block), outlineOf);
+  const body = part(
+    block.id,
+    drawnAsNow(() => bodyOrFailure(page, block)),
+    drawnAsNow(outlineOf),
+  );
   if (!body) return undefined;
   const looks = looksOf(body);
   if (ifEmpty !== 'show' && looks.isEmpty) {

@@ -1,10 +1,11 @@
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 
 /**
- * Turns the head of a block into a field for its name. Only a changed name is handed over: leaving the field as it
- * was must not fix a name that follows something else.
+ * Turns the head of a block into a field for its name, until that is left. Only a changed name is handed over: leaving the
+ * field as it was must not fix a name that follows something else.
  */
-export function renameInHead(head: HTMLElement, shown: string, done: (name?: string) => void): void {
+export function renameInHead(head: HTMLElement, shown: string, rename: (name: string) => void): void {
+  const before = [...head.childNodes];
   const field = buildElement('input', {
     class: 'cmp-input dash-block-rename',
     value: shown,
@@ -19,7 +20,8 @@ export function renameInHead(head: HTMLElement, shown: string, done: (name?: str
     if (isOver) return;
     isOver = true;
     const name = field.value.trim();
-    done(save && name !== shown.trim() ? name : undefined);
+    setChildren(head, before);
+    if (save && name !== shown.trim()) rename(name);
   };
   field.addEventListener('dblclick', (event) => event.stopPropagation());
   field.addEventListener('blur', () => finish(true));

@@ -9,5 +9,6 @@ export interface DrawnPage extends BlockPlace {
 
 /** Opens or closes a row or block that is kept collapsed, until the application is loaded anew. */
 export function toggleOpened(id: string): void {
-  if (!pageState.opened.delete(id)) pageState.opened.add(id);
+  const { opened } = pageState;
+  opened.set(id, !opened.has(id));
 }

@@ -22,9 +22,7 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
     element.title = `Drop a task here to ${move.label}.`;
     bindDropTarget(element, {
       kind: 'task',
-      drop: ({ id }) => {
-        store.applyMove(id, move);
-      },
+      drop: ({ id }) => store.applyMove(id, move),
     });
     return;
   }

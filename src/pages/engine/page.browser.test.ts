@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { forceScreen } from '#foundation/ui/screen-mode.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -119,7 +120,7 @@ test('what is kept collapsed stays open once it was opened, through redraws', ()
   open.store.editDashboard('view', ({ rows }) =>
     rows[1]?.columns[0]?.blocks.splice(0, 1, makeBlock('assigned')),
   );
-  open.rerender();
+  drawNow();
   press('Row 2');
   expect(open.page.textContent).toContain('Row 2');
 });
@@ -140,7 +141,7 @@ test('on a phone the columns of a row are tabs, each remembered by its own name'
   expect(open.page.textContent).not.toContain('One');
 
   open.store.updateSettings({ rowsStacked: ['view'] });
-  open.rerender();
+  drawNow();
   expect(tabsIn(open.page)).toEqual([]);
 });
 

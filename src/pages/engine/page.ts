@@ -2,7 +2,7 @@ import './page.css';
 import '#pages/all-blocks.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { drawPreview, isArrangingLayout, type PageTools, pageState, pageTools } from '#pages/page-state.ts';
+import { drawPreview, isArrangingLayout, type PageTools, pageTools } from '#pages/page-state.ts';
 import type { Dashboard, RowPart } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
 import { isItemLayoutKey, layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
@@ -79,9 +79,6 @@ function setRowsAsTabs({ store, layout }: DrawnPage, on: boolean): void {
 /** The editor in place of the page that is being arranged. */
 function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArrangeEditor']): HTMLElement {
   const { store, layout, host } = page;
-  if (pageState.arrangeSnapshot?.layout.id !== layout.id) {
-    pageState.arrangeSnapshot = { store, layout: structuredClone(layout) };
-  }
   const stored = (): DrawnPage => ({ ...page, layout: recordById(store.dashboards, layout.id) ?? layout });
   return renderEditor(store, layout, {
     top: pageTools.renderArrangeTopControls?.(store, layout),

@@ -1,4 +1,5 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
@@ -11,10 +12,10 @@ import type { DrawnPage } from './drawn-page.ts';
 const picksKey = 'orvane.rowPick';
 
 // The tab last chosen of each row, by "<layout>:<row>". Read once: another tab of the browser may choose another.
-let picks: Record<string, string> | undefined;
+let picks: Remembered<Readonly<Record<string, string>>> | undefined;
 
-function rowPicks(): Record<string, string> {
-  picks ??= { ...readStoredJson<Record<string, string>>(picksKey) };
+function rowPicks(): Remembered<Readonly<Record<string, string>>> {
+  picks ??= new Remembered({ ...readStoredJson<Record<string, string>>(picksKey) });
   return picks;
 }
 
@@ -89,7 +90,7 @@ export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement |
   const tabs = rowTabs(page, row);
   const keys = tabKeys(tabs);
   const rowKey = `${page.layout.id}:${row.id}`;
-  const at = Math.max(0, keys.indexOf(rowPicks()[rowKey] ?? ''));
+  const at = Math.max(0, keys.indexOf(rowPicks().value[rowKey] ?? ''));
   const chosen = tabs[at];
   if (!chosen) return undefined;
   const { column, parts, part } = chosen;
@@ -106,8 +107,9 @@ export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement |
       name,
       isOn: index === at,
       choose() {
-        rowPicks()[rowKey] = keys[index] ?? name;
-        writeStoredJson(picksKey, picks);
+        const all = { ...rowPicks().value, [rowKey]: keys[index] ?? name };
+        rowPicks().value = all;
+        writeStoredJson(picksKey, all);
       },
     })),
   );

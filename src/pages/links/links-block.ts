@@ -1,8 +1,7 @@
 import './links.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
@@ -59,18 +58,14 @@ function renderTile(store: PlanStore, link: PageLink): HTMLElement {
   );
 }
 
-/** Moves the focus to a control that the redraw before has brought into a block. */
+/** Moves the focus to a control that a change has just brought into a block. */
 function focusWithin(blockId: string, control: string): void {
-  const place = `[data-block-id="${CSS.escape(blockId)}"] ${control}`;
-  queueMicrotask(() => document.querySelector<HTMLElement>(place)?.focus());
+  drawNow();
+  document.querySelector<HTMLElement>(`[data-block-id="${CSS.escape(blockId)}"] ${control}`)?.focus();
 }
 
 function writerOf(saveConfig: ConfigWriter): LinksWriter {
-  return (change) => {
-    saveConfig((stored) => ({ links: change(linksOfBlock(stored)) }));
-    // What is pressed to leave a field is still pressed.
-    afterPointerUp(follow);
-  };
+  return (change) => saveConfig((stored) => ({ links: change(linksOfBlock(stored)) }));
 }
 
 function editableTile({ store, block }: BlockContext, link: PageLink, write: LinksWriter): HTMLElement[] {

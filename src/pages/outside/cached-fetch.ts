@@ -1,7 +1,4 @@
 import { Changes, noteRead, type Source } from '#foundation/reads.ts';
-import { follow } from '#foundation/ui/following.ts';
-
-import { drawBetweenFields } from '#shell/typing.ts';
 
 /** What is known so far of something that comes from outside. */
 export interface Fetched<Data> {
@@ -17,7 +14,6 @@ class Entry<Data> implements Fetched<Data>, Source {
   error: string | undefined;
   isPending = false;
   readonly #changes = new Changes();
-  readonly #redraws = new Set<() => void>();
   #settledAt = Number.NEGATIVE_INFINITY;
   #maxAgeMs = 0;
 
@@ -25,7 +21,6 @@ class Entry<Data> implements Fetched<Data>, Source {
   use(maxAgeMs: number, fetcher: () => Promise<Data>): void {
     this.#maxAgeMs = maxAgeMs;
     if (this.#isOld) void this.#ask(fetcher);
-    if (this.isPending) this.#redraws.add(follow);
     noteRead(this);
   }
 
@@ -49,9 +44,6 @@ class Entry<Data> implements Fetched<Data>, Source {
     this.isPending = false;
     this.#settledAt = Date.now();
     this.#changes.note();
-    const redraws = [...this.#redraws];
-    this.#redraws.clear();
-    for (const redraw of redraws) drawBetweenFields(redraw)();
   }
 }
 

@@ -32,13 +32,7 @@ function starters({ saveConfig }: BlockContext): HTMLElement {
     'news-starters',
     quietText('Pick a feed to start'),
     newsStarterFeeds.map(({ label, address }) =>
-      makeButton(
-        'mini-btn',
-        () => {
-          saveConfig({ feeds: address });
-        },
-        label,
-      ),
+      makeButton('mini-btn', () => saveConfig({ feeds: address }), label),
     ),
   );
 }

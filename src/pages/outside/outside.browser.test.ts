@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { press } from '#kit/screen.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
@@ -83,7 +84,7 @@ test('old weather is asked for anew with the next change of the plan, and stays 
   answers = {};
   vi.setSystemTime(Date.now() + 31 * 60_000);
   block.store.addTask('Anything');
-  block.rerender();
+  drawNow();
   await expect.poll(() => asked.length).toBe(2);
   expect(block.text()).toContain('12°');
 });

@@ -1,21 +1,21 @@
 import { buildConfig } from '#foundation/build-settings.ts';
-import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { followedDiv, ownState } from '#foundation/ui/parts.ts';
 import { foundPlaces, type WeatherPlace } from '#plan/media/weather.ts';
 import { askForJson } from './ask-outside.ts';
 
+/** A search for a place; it outlasts redraws of what is around it. */
 interface Search {
   typed: string;
   /** What was looked for last. */
   asked: string;
   /** What it has found, or what there is to say in place of that. */
-  found: readonly WeatherPlace[] | string;
-  /** Shows what it has found where it was drawn last. */
-  show: () => void;
+  readonly found: Remembered<readonly WeatherPlace[] | string>;
 }
 
-// A search outlasts a redraw of the page around it.
-const searches = new Map<string, Search>();
+const newSearch = (): Search => ({ typed: '', asked: '', found: new Remembered('') });
 
 async function findPlaces(asked: string): Promise<readonly WeatherPlace[] | string> {
   const address = `${buildConfig.services.geocoding}/v1/search?count=5&language=en&name=${encodeURIComponent(asked)}`;
@@ -26,9 +26,8 @@ async function findPlaces(asked: string): Promise<readonly WeatherPlace[] | stri
 
 /** A field in which a place is looked for, and the places that were found. */
 export function renderPlaceSearch(blockId: string, pick: (place: WeatherPlace) => void): HTMLElement {
-  const search = searches.get(blockId) ?? { typed: '', asked: '', found: '', show() {} };
-  searches.set(blockId, search);
-  const results = buildElement('div', { class: 'weather-found', role: 'status' });
+  const latest = ownState(`place ${blockId}`, newSearch());
+  const search = latest.value;
   const field = textInput('City or town', search.typed);
   field.ariaLabel = 'City or town';
   field.addEventListener('input', () => {
@@ -39,35 +38,33 @@ export function renderPlaceSearch(blockId: string, pick: (place: WeatherPlace) =
     makeButton(
       'mini-btn',
       () => {
-        searches.delete(blockId);
+        latest.value = newSearch();
         pick(place);
       },
       place.place,
     );
-  search.show = () => {
-    const { found } = search;
-    setChildren(results, typeof found === 'string' ? found : found.map(choice));
-  };
+  const results = followedDiv('weather-found', () => {
+    const found = search.found.value;
+    return typeof found === 'string' ? [new Text(found)] : found.map(choice);
+  });
+  results.role = 'status';
   const find = async () => {
     const asked = field.value.trim();
     if (!asked) {
       field.focus();
       return;
     }
-    Object.assign(search, { asked, found: 'Searching…' });
-    search.show();
+    search.asked = asked;
+    search.found.value = 'Searching…';
     const found = await findPlaces(asked);
     // Another one may have been looked for meanwhile.
-    if (search.asked !== asked) return;
-    search.found = found;
-    search.show();
+    if (search.asked === asked) search.found.value = found;
   };
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     void find();
   });
-  search.show();
   return makeDiv(
     'weather-search',
     makeDiv(

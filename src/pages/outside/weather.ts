@@ -107,9 +107,7 @@ function renderWeatherBlock({ block, saveConfig }: BlockContext): HTMLElement {
   const { id, config } = block;
   if (weatherNeedsPlace(block)) {
     if (!saveConfig) return quietText('No place yet');
-    return renderPlaceSearch(id, (place) => {
-      saveConfig({ ...place });
-    });
+    return renderPlaceSearch(id, (place) => saveConfig({ ...place }));
   }
   const address = forecastAddress(config);
   const { data, error } = cachedFetch(address, maxAgeMs, () => fetchForecast(address));

@@ -1,10 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
-import { drawLayers } from '#shell/layers.ts';
-import type { ShellCore } from '#shell/shell-core.ts';
 import './mountain/mountain.ts';
 import { playStates } from './play-states.ts';
 import { closePlayPopOut } from './pop-out.ts';
@@ -46,10 +45,9 @@ test('Escape goes to a window that was opened from the scene first', () => {
 });
 
 test('the large scene follows what happens behind it', () => {
-  const { page, store, rerender } = openTwoMountains();
+  const { page, store } = openTwoMountains();
   press('Open large', page);
   store.updateGoal('g-run', { title: 'Swim' });
-  rerender();
-  drawLayers({} as ShellCore);
+  drawNow();
   expect(dialogs()[0]?.textContent).toContain('Swim');
 });

@@ -1,12 +1,12 @@
 import './pop-out.css';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { giveFocusBack, holdTab, keepFocus, noteOpener } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
-import { afterPointerUp, onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
+import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import { registerLayer } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { playTheme } from './palette.ts';
 import { playScene } from './play-scenes.ts';
@@ -15,17 +15,14 @@ import { playStates } from './play-states.ts';
 /** What may lie over the scene, and then takes the keys. */
 const inFront = '.tw-scrim, .sw-scrim, .key-sheet-back, .floating';
 
-/** The scene that is shown large. */
-let opened: { close(): void; follow(): void } | undefined;
+let closeOpened: (() => void) | undefined;
 
 /** Closes the scene that is shown large, if there is one. */
 export function closePlayPopOut(): void {
-  opened?.close();
+  closeOpened?.();
 }
 
 onLeavePage(closePlayPopOut);
-// The page is drawn anew also for what happened behind the scene: a step taken back, a change from elsewhere.
-registerLayer(() => opened?.follow());
 
 /** Shows the scene of a play block large, over the page. */
 export function openPlayPopOut(store: PlanStore, block: Block): void {
@@ -44,9 +41,7 @@ export function openPlayPopOut(store: PlanStore, block: Block): void {
   });
   const scrim = makeDiv('play-pop-scrim', dialog);
 
-  let shownRevision = store.revision;
   const draw = () => {
-    shownRevision = store.revision;
     const scene = render(store, block, { stateKey, popped: true });
     const bar = scene.querySelector('.play-bar');
     const actions = bar?.querySelector('.play-acts') ?? makeDiv('play-acts');
@@ -54,17 +49,10 @@ export function openPlayPopOut(store: PlanStore, block: Block): void {
     bar?.append(actions);
     setChildren(dialog, scene);
   };
-  const follow = () =>
-    afterPointerUp(() => {
-      if (scrim.isConnected && store.revision !== shownRevision) keepFocus(dialog, draw);
-    });
-  const _redraw = () => {
-    follow();
-  };
   const listening = new AbortController();
   const close = () => {
     if (!scrim.isConnected) return;
-    opened = undefined;
+    closeOpened = undefined;
     listening.abort();
     scrim.remove();
     playStates.delete(stateKey);
@@ -84,9 +72,9 @@ export function openPlayPopOut(store: PlanStore, block: Block): void {
     { signal: listening.signal },
   );
 
-  draw();
+  keepFilled(dialog, draw);
   document.body.append(scrim);
-  opened = { close, follow };
+  closeOpened = close;
   const releaseBack = pushOverlayHistory(close);
   requestAnimationFrame(() => scrim.classList.add('in'));
   dialog.focus({ preventScroll: true });

@@ -1,14 +1,7 @@
 import './rules-editor.css';
-import {
-  buildElement,
-  type Child,
-  makeButton,
-  makeDiv,
-  makeSpan,
-  setChildren,
-} from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { followedDiv, part } from '#foundation/ui/parts.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
@@ -33,7 +26,7 @@ export interface NestedRulesOptions {
   onChange: (rules: RuleGroup) => void;
 }
 
-/** The editor at work: its nodes are changed in place, then `changed` shows and tells it. */
+/** The editor at work: its nodes are changed in place, then `changed` tells it. */
 interface Editing {
   plan: PlanDocument;
   fields: readonly RuleField[];
@@ -237,22 +230,25 @@ function renderRuleGroupEditor(
 export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElement {
   const { data: plan, kinds, maxDepth = maxRuleDepth, onChange } = options;
   const rules = structuredClone(options.rules);
-  const sentence = buildElement('p', { class: 'rules-say' });
-  const tree = makeDiv('rules-tree');
-  const draw = () => {
-    sentence.textContent = describeRule(plan, rules);
-    keepFocus(tree, () => setChildren(tree, renderRuleGroupEditor(editing, rules, 1)));
-  };
+  const changes = new Changes();
   const editing: Editing = {
     plan,
     fields: visibleFieldOptions(plan, ruleFieldsFor(kinds.length ? kinds : ['task'])),
     maxDepth,
     changed: () => {
-      // A field that is left by pressing a button must not take the button away under the finger.
-      afterPointerUp(draw);
+      changes.note();
       onChange(structuredClone(rules));
     },
   };
-  draw();
-  return makeDiv('rules-editor', sentence, tree);
+  // Parts for themselves: the words follow while somebody is still in a field of the rules.
+  return followedDiv('rules-editor', () => [
+    part('words', () => {
+      noteRead(changes);
+      return buildElement('p', { class: 'rules-say' }, describeRule(plan, rules));
+    }),
+    part('rules', () => {
+      noteRead(changes);
+      return makeDiv('rules-tree', renderRuleGroupEditor(editing, rules, 1));
+    }),
+  ]);
 }

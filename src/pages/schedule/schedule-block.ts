@@ -2,9 +2,8 @@ import './schedule.css';
 import { shownView } from '#calendar/grid/grid-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dateRangeLabel, dayTitle, monthName, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { RememberedMap } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import {
   normalizeScheduleConfig,
@@ -22,10 +21,10 @@ import { renderScheduleMonth } from './schedule-month.ts';
 import { scheduleSettingsRows } from './schedule-settings.ts';
 
 // The day to which the person has stepped in each schedule, by the id of its block.
-const scheduleAnchors = new Remembered<ReadonlyMap<string, DayKey>>(new Map());
+const scheduleAnchors = new RememberedMap<string, DayKey>();
 
 onLeavePage(() => {
-  if (scheduleAnchors.value.size > 0) scheduleAnchors.value = new Map();
+  onLeavePage(() => scheduleAnchors.clear());
 });
 
 function daysLabel({ range }: ScheduleSettings, anchor: DayKey, days: readonly DayKey[]): string {
@@ -64,7 +63,7 @@ function renderScheduleHead(
 function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement {
   const settings = normalizeScheduleConfig(block.config);
   const firstAnchor = block.config.range === 'view' ? scopeFirstDay() : todayKey();
-  const anchor = scheduleAnchors.value.get(block.id) ?? firstAnchor;
+  const anchor = scheduleAnchors.get(block.id) ?? firstAnchor;
   const schedule: DrawnSchedule = {
     store,
     blockId: block.id,
@@ -75,11 +74,9 @@ function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement 
     view: shownView(),
   };
   const goTo = (day: DayKey) => {
-    const anchors = new Map(scheduleAnchors.value);
     // Where it begins anyway it goes on with the days.
-    if (day === firstAnchor) anchors.delete(block.id);
-    else anchors.set(block.id, day);
-    scheduleAnchors.value = anchors;
+    if (day === firstAnchor) scheduleAnchors.delete(block.id);
+    else scheduleAnchors.set(block.id, day);
   };
   const shapes = { agenda: renderScheduleAgenda, grid: renderScheduleHours };
   const draw = settings.range === 'month' ? renderScheduleMonth : shapes[settings.shape];

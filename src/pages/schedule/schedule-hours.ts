@@ -1,7 +1,7 @@
 import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { minutesNow } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { RememberedMap } from '#foundation/reads.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
@@ -13,7 +13,7 @@ const phoneRow = 46;
 const tallestRow = 96;
 
 // How high an hour is drawn in each schedule, by the id of its block, so that its hours fill the room that it has.
-const scheduleRowHeights = new Remembered<ReadonlyMap<string, number>>(new Map());
+const scheduleRowHeights = new RememberedMap<string, number>();
 
 /** The height of an hour with which a grid fills its box, to half a pixel. */
 function fittingRow(box: HTMLElement, grid: HTMLElement): number {
@@ -40,7 +40,7 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
   const { store, blockId, settings, days, place } = schedule;
   const { startHour, endHour, sources, withTasks, withHabits } = settings;
   return part('hours', () => {
-    const row = isPhoneWidth() ? phoneRow : (scheduleRowHeights.value.get(blockId) ?? leastRow);
+    const row = isPhoneWidth() ? phoneRow : (scheduleRowHeights.get(blockId) ?? leastRow);
     const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, minutesNow() / 60, {
       days,
       startHour,
@@ -56,8 +56,7 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
     const box = scrollingGrid(grid);
     box.style.setProperty('--hours', String(endHour - startHour));
     followFit(box, grid, (fitting) => {
-      if (fitting === row) return;
-      scheduleRowHeights.value = new Map([...scheduleRowHeights.value, [blockId, fitting]]);
+      if (fitting !== row) scheduleRowHeights.set(blockId, fitting);
     });
     return box;
   });

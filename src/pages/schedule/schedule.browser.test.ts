@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
@@ -50,7 +51,7 @@ test('a schedule can be stepped through time, and begins anew when its page is l
   expect(shown()).toContain(wednesday);
   press('Next day');
   leavePage({ page: 'views', query: '' }, { page: 'tasks', query: '' });
-  open.rerender();
+  drawNow();
   expect(shown()).toContain(wednesday);
 });
 

@@ -2,8 +2,9 @@ import './block-settings.css';
 import type { ScreenKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { appendChildren, type Child, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { appendChildren, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { part, storingShown } from '#foundation/ui/parts.ts';
 import { configNote, configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { type BlockSettingsContext, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
@@ -147,9 +148,12 @@ function removePane(remove: () => void): SidePane {
 }
 
 /** The block as its page shows it, however the page is being arranged. */
-function previewOf(page: DrawnPage, block: Block): HTMLElement {
-  const frame = drawPreview(() => renderBlockFrame(page, block));
-  return frame ?? makeDiv('dash-quiet', 'Nothing to show right now.');
+function previewOf(page: DrawnPage, block: Block | undefined): HTMLElement {
+  const frame = block && drawPreview(() => renderBlockFrame(page, block));
+  const preview = makeDiv('set-preview', frame ?? makeDiv('dash-quiet', 'Nothing to show right now.'));
+  // To be looked at: what can be done in the block is done on its page.
+  preview.inert = true;
+  return preview;
 }
 
 /** Opens the settings of a block, also of one inside tabs. */
@@ -168,34 +172,21 @@ function openBlockSettings(
       const storedBlock = () => findLayoutBlock(storedLayout(), blockId);
       const block = storedBlock();
       if (!block) return undefined;
-      const page = (): DrawnPage => ({ store, layout: storedLayout(), host });
-      const preview = makeDiv('set-preview', previewOf(page(), block));
-      // To be looked at: what can be done in the block is done on its page.
-      preview.inert = true;
+      const preview = part('preview', () =>
+        previewOf({ store, layout: storedLayout(), host }, storedBlock()),
+      );
       const configOf = (patch: Parameters<ConfigWriter>[0]) =>
         typeof patch === 'function' ? patch(storedBlock()?.config ?? {}) : patch;
-      const save: ConfigWriter = (patch) =>
+      const write: ConfigWriter = (patch) =>
         store.updateBlock(layout.id, blockId, { config: configOf(patch) });
-      const drawPreviewAnew = () => {
-        const changed = storedBlock();
-        if (changed) setChildren(preview, previewOf(page(), changed));
-      };
       const context: BlockSettingsContext = {
         store,
         layout: storedLayout(),
         block,
         host,
-        write(patch) {
-          save(patch);
-        },
-        saveConfig(patch) {
-          save(patch);
-          drawPreviewAnew();
-        },
-        keepConfig(patch) {
-          store.keepBlockConfig(layout.id, blockId, configOf(patch));
-          drawPreviewAnew();
-        },
+        write,
+        saveConfig: storingShown(write),
+        keepConfig: storingShown((patch) => store.keepBlockConfig(layout.id, blockId, configOf(patch))),
         openSettingsFor: (id) => openBlockSettings(store, layout, id, host),
       };
       const remove = () => {

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { playStates } from '#pages/play/play-states.ts';
@@ -22,7 +23,7 @@ function openMountain(goals: Goal[], config = {}) {
   const state = (key = 'mountain') => playStates.get(key) as MountainState;
   const setTo = (current: number) => {
     open.store.updateGoal('g-run', { measure: km(current) });
-    open.rerender();
+    drawNow();
   };
   return { ...open, words, state, setTo };
 }

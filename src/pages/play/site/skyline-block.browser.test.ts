@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { todayKey } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -33,7 +34,7 @@ test('The crane fetches a task that is finished while its site is on the screen'
   await expect.poll(() => site().yardAt.size).toBe(2);
   expect(site().bricks.map(({ id }) => id)).toEqual(['t-dig']);
   open.store.toggleTaskDone('t-plant');
-  open.rerender();
+  drawNow();
   await expect.poll(() => site().job?.brick.id).toBe('t-plant');
 });
 
@@ -51,7 +52,7 @@ test('A press on a task in the yard opens it', async () => {
 });
 
 test('The preview beside the settings is a site of its own, which is as wide as it likes', () => {
-  const { store, rerender } = openSite();
+  const { store } = openSite();
   const [layout] = store.dashboards;
   if (layout) pageTools.openBlockSettings?.(store, layout, 'site', undefined);
   expect([...playStates.keys()]).toEqual(['site', 'site:preview']);
