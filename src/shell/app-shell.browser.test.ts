@@ -2,7 +2,9 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { LocalNotices, localNotices } from '#device/notices.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import '#tasks/bulk-bar.ts';
@@ -14,18 +16,24 @@ import { registerPages } from './page-builders.ts';
 // The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
 vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
+const pressed = new Remembered(0);
 const newItems = vi.fn();
 registerOpeners({ openNew: newItems });
 registerPages(
   Object.fromEntries(
     ['today', 'week', 'notes', 'shared'].map((id) => [
       id,
-      ({ page: name, query, rerender }) =>
+      ({ page: name, query }) =>
         makeDiv(
           'view',
           buildElement('h1', null, `${name} ${query}`),
           buildElement('input', { 'aria-label': 'First' }),
-          buildElement('button', { onClick: rerender }, 'Mark done'),
+          buildElement(
+            'button',
+            { onClick: () => (pressed.value += 1) },
+            'Mark done',
+            pressed.value ? '' : null,
+          ),
           makeDiv('tall'),
         ),
     ]),
@@ -84,10 +92,10 @@ test('what a field does when it is left is drawn once, with the field’s change
   const draw = vi.spyOn(shell, 'allowed');
   field?.addEventListener('blur', () => {
     shell.query = 'changed';
-    shell.render();
     expect(draw).not.toHaveBeenCalled();
   });
-  shell.render();
+  shell.query = 'other';
+  drawNow();
   expect(heading()).toBe('week changed');
 });
 

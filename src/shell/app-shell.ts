@@ -4,7 +4,7 @@ import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { Reads, surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { redrawPart } from '#foundation/ui/focus.ts';
@@ -230,11 +230,13 @@ export class AppShell extends ShellCore {
 
   /** Draws what stands between the person and the plan, and tells whether anything does. */
   #drawGate(): boolean {
-    const gate = this.#gates.draw(() => {
+    const clear = () => {
       closeAllOverPage();
       removeCaptureFab();
       removeToasts();
-    });
+    };
+    // What it reads tells of its changes only once somebody is recorded as having read it.
+    const gate = Reads.of(() => this.#gates.draw(clear)).result;
     if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
       returnHereAfterSignIn();
     }

@@ -16,9 +16,8 @@ function askWith(planZone: string, deviceZone: string) {
     timeZone: deviceZone,
   });
   const store = makeStore({ settings: { timeZone: planZone } });
-  const rerender = vi.fn();
   askAboutTimeZone(store);
-  return { zone: () => store.data.settings.timeZone, rerender };
+  return () => store.data.settings.timeZone;
 }
 
 beforeEach(() => {
@@ -30,10 +29,10 @@ test('a traveller is asked once by which clock the plan should go', async () => 
   askWith('Europe/Paris', 'Europe/Berlin');
   expect(question()).toBeNull();
 
-  const { zone, rerender } = askWith('America/New_York', 'Europe/London');
+  const zone = askWith('America/New_York', 'Europe/London');
   expect(question()?.textContent).toContain('This device is on London time; Orvane is using New York time.');
   await page.getByRole('button', { name: 'Use London' }).click();
-  expect([zone(), rerender.mock.calls.length, question()]).toEqual(['Europe/London', 1, null]);
+  expect([zone(), question()]).toEqual(['Europe/London', null]);
   askWith('America/New_York', 'Europe/London');
   expect(question()).toBeNull();
 });

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { writeStoredJson } from '#foundation/device-storage.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeStore } from '#kit/stores.ts';
 import { AppShell } from './app-shell.ts';
 import { registerPages } from './page-builders.ts';
@@ -20,7 +22,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-const signIn = () => localStorage.setItem('orvane.session.v1', JSON.stringify({ userId: 'u1' }));
+const signIn = () => writeStoredJson('orvane.session.v1', { userId: 'u1' });
 
 function open(hash: string): AppShell {
   history.replaceState(null, '', `#${hash}`);
@@ -46,7 +48,7 @@ test('a newcomer who was invited gets to what is shared with them', async () => 
   history.replaceState(null, '', '#');
   shell.current = 'today';
   signIn();
-  shell.render();
+  drawNow();
   await expect.poll(heading).toBe('shared s1');
   expect(localStorage.getItem('orvane.welcomed')).toBe('1');
   shell.go('week');
@@ -54,8 +56,8 @@ test('a newcomer who was invited gets to what is shared with them', async () => 
 });
 
 test('after signing in at the address itself the page is simply drawn', () => {
-  const shell = open('shared?q=s1');
+  open('shared?q=s1');
   signIn();
-  shell.render();
+  drawNow();
   expect(heading()).toBe('shared s1');
 });

@@ -1,3 +1,4 @@
+import { Changes } from '#foundation/reads.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Draws what lies over or beside the page, or takes it away. */
@@ -16,10 +17,12 @@ export function meetShell(shell: ShellCore): void {
 }
 
 const drawers: LayerDrawer[] = [];
+const registrations = new Changes();
 
 /** Registers what is drawn after each drawing of a page: panels, layers, docks. */
 export function registerLayer(draw: LayerDrawer): void {
   drawers.push(draw);
+  registrations.note();
 }
 
 /** Draws all layers, in the order in which they were registered. */

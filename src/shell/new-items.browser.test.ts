@@ -29,7 +29,6 @@ class Shell extends ShellCore {
   override get mode(): ModeId {
     return modeOfPage(this.current) ?? 'do';
   }
-  render(): void {}
 }
 
 const makeShell = (records: Parameters<typeof makeStore>[0] = {}) =>

@@ -7,9 +7,7 @@ import { registerPagePieces, registerPages, type ViewHost } from './page-builder
 import { buildScreen, viewHost } from './page-views.ts';
 import { ShellCore } from './shell-core.ts';
 
-class StillShell extends ShellCore {
-  render(): void {}
-}
+class StillShell extends ShellCore {}
 
 // Each piece is drawn as a word, a page of blocks as the id of its layout.
 let host: ViewHost | undefined;

@@ -1,22 +1,19 @@
 import { expect, test } from 'vitest';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { placeFor } from './place-for.ts';
 
 test('what has loaded is drawn once the press that is going on has ended', async () => {
-  const drawn: string[] = [];
   const tell = (type: string) =>
     document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }));
-  placeFor(
-    async () => {},
-    () => drawn.push('before'),
-  );
-  await expect.poll(() => drawn).toEqual(['before']);
+  let isThere = false;
+  const load = async () => {
+    isThere = true;
+  };
   tell('pointerdown');
-  placeFor(
-    async () => {},
-    () => drawn.push('after'),
-  );
+  const place = followedDiv('', () => [isThere ? new Text('Here') : placeFor(load)]);
+  document.body.append(place);
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(drawn).toEqual(['before']);
+  expect(place.textContent).toBe('');
   tell('pointerup');
-  await expect.poll(() => drawn).toEqual(['before', 'after']);
+  await expect.poll(() => place.textContent).toBe('Here');
 });

@@ -1,12 +1,8 @@
+import { surroundings } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 
-/**
- * Keeps the place of what a file registers, and has the page drawn anew once that is there: not in the middle of a press
- * or a drag, whose element would go.
- */
+/** Keeps the place of what a file registers, and has the page drawn anew once that is there. */
 export function placeFor(load: () => Promise<unknown>): HTMLElement {
-  void load().then(() => afterPointerUp(follow));
+  void load().then(() => surroundings.note());
   return makeDiv('view');
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { drawNow } from '#foundation/ui/following.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { button, press } from '#kit/screen.ts';
 import { framePieces, type IncomingShare, registerFramePieces } from './frame-pieces.ts';
@@ -37,10 +38,11 @@ test('what others share stands among the person’s own things for as long as th
 });
 
 test('the frame says so when the device keeps nothing, until a retry succeeds', async () => {
-  const { shell, store } = openFrame();
+  const { store } = openFrame();
   const warning = () => document.querySelector<HTMLElement>('.save-warning');
   expect(warning()).toBeNull();
   Object.assign(store, { saveError: 'The disk is full.', saveErrorAt: undefined });
+  drawNow();
   expect(warning()?.textContent).toContain('since a moment ago');
   warning()?.click();
   await expect.poll(warning).toBeNull();

@@ -15,12 +15,8 @@ registerPages(
   Object.fromEntries([...pageTable.map(({ id }) => id), ...extraPages].map((id) => [id, screen])),
 );
 
-/** A shell that counts its drawings instead of making them. */
-class CountingShell extends ShellCore {
-  drawings = 0;
-  render(): void {
-    this.drawings++;
-  }
+/** A shell that draws nothing. */
+class BareShell extends ShellCore {
   begin(): void {
     this.chooseStartRoute();
     const follow = () => this.followAddress();
@@ -32,10 +28,10 @@ class CountingShell extends ShellCore {
   }
 }
 
-function openAt(hash: string, settings: Partial<PlanSettings> = {}): CountingShell {
+function openAt(hash: string, settings: Partial<PlanSettings> = {}): BareShell {
   history.replaceState(null, '', `#${hash}`);
   const lists = [makeList('Garden', { id: 'l:1' })];
-  const shell = new CountingShell(makeStore({ settings, lists }), document.createElement('div'));
+  const shell = new BareShell(makeStore({ settings, lists }), document.createElement('div'));
   shell.begin();
   return shell;
 }
@@ -63,7 +59,6 @@ test.each([
   const shell = openAt('calendar');
   shell.go(page, query);
   expect([shell.route, currentPlannerTab(), location.hash]).toEqual([route, tab, address]);
-  expect(shell.drawings).toBe(1);
 });
 
 test.each([
@@ -90,28 +85,24 @@ test('a page of test features is refused while they are off, also when it is typ
   expect(shell.modesShown()).toEqual(['orvane', 'do', 'notes', 'calendar']);
 });
 
-test('the address is followed, an unknown one is taken back, and a noted search draws nothing', async () => {
+test('the address is followed, an unknown one is taken back, and so is what a page asks for itself', async () => {
   const shell = openAt('tasks');
   await type('notes?q=a%2Fb');
-  expect([shell.route, shell.drawings]).toEqual([['notes', 'a/b'], 1]);
+  expect(shell.route).toEqual(['notes', 'a/b']);
   await type('nowhere');
-  expect([shell.route, shell.drawings, location.hash]).toEqual([['notes', 'a/b'], 1, '#notes?q=a%2Fb']);
+  expect([shell.route, location.hash]).toEqual([['notes', 'a/b'], '#notes?q=a%2Fb']);
 
   const changed = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }));
   shell.setQuery('two words');
   await changed;
-  expect([shell.route, shell.drawings, location.hash]).toEqual([
-    ['notes', 'two words'],
-    1,
-    '#notes?q=two%20words',
-  ]);
+  expect([shell.route, location.hash]).toEqual([['notes', 'two words'], '#notes?q=two%20words']);
 });
 
 test('the address of a tab of the planner shows it, also while the planner is there', async () => {
   const shell = openAt('planner?q=week');
   expect([shell.route, currentPlannerTab(), location.hash]).toEqual([['planner', ''], 'week', '#planner']);
   await type('planner?q=tomorrow');
-  expect([shell.drawings, currentPlannerTab(), location.hash]).toEqual([1, 'tomorrow', '#planner']);
+  expect([currentPlannerTab(), location.hash]).toEqual(['tomorrow', '#planner']);
 });
 
 test('whoever goes on while the browser still leaves what has closed gets there', async () => {

@@ -14,7 +14,7 @@ import { framePieces } from './frame-pieces.ts';
 import { parseRoute, routeText, type ShellHooks, type ToastHook } from './hooks.ts';
 import { openScreen } from './openers.ts';
 import { hasScreen } from './page-builders.ts';
-import { currentPlannerTab, isPlannerTab, setPlannerTab } from './planner-tab.ts';
+import { isPlannerTab, setPlannerTab } from './planner-tab.ts';
 import { type ModeId, modeOfPage, modeTable } from './tables/modes.ts';
 import { isKnownPage, type PageEntry, pagesKeptOffSidebar, pageTable, resolveAlias } from './tables/pages.ts';
 import { shellToast } from './toast.ts';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { follow } from '#foundation/ui/following.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { makeDraggable } from './drag.ts';
 import { bindDropTarget } from './drop-targets.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
@@ -211,7 +211,6 @@ test('Escape first leaves the field, which saves, and then closes the side windo
   document.body.append(opener);
   opener.focus();
   const onSave = vi.fn();
-  const onClose = vi.fn();
   const field = textInput('Name');
   field.addEventListener('change', () => onSave(field.value));
   openSideWindow({
@@ -228,7 +227,7 @@ test('Escape first leaves the field, which saves, and then closes the side windo
   keyDown('Escape');
   expect([onSave.mock.calls, isSideWindowOpen('a')]).toEqual([[['x']], true]);
   keyDown('Escape');
-  expect([isSideWindowOpen(), onClose.mock.calls.length, document.activeElement]).toEqual([false, 1, opener]);
+  expect([isSideWindowOpen(), document.activeElement]).toEqual([false, opener]);
   expect(document.body.classList.contains('sw-open')).toBe(false);
 });
 
@@ -245,31 +244,34 @@ test('a press beside the side window closes it, a drag that ends there does not'
   expect(isSideWindowOpen()).toBe(false);
 });
 
-test('a redraw saves the field being edited first, shows what it saved, and keeps the focus', async () => {
-  let name = 'Home';
-  let redrawNow = () => {};
+test('a press draws what it has changed: the field being edited saves first, and keeps the focus', async () => {
+  const name = new Remembered('Home');
+  const isNew = new Remembered(false);
   openSideWindow({
     key: 'a',
     draw: () => {
-      redrawNow = follow;
-      const field = textInput('Name', name);
+      const field = textInput('Name', name.value);
       field.addEventListener('change', () => {
-        name = field.value;
+        name.value = field.value;
       });
-      return { name, panes: [pane('g', { body: [field] })] };
+      field.addEventListener('keydown', ({ key }) => {
+        if (key === 'F2') isNew.value = true;
+      });
+      return { name: `${isNew.value ? 'New ' : ''}${name.value}`, panes: [pane('g', { body: [field] })] };
     },
   });
+  const title = () => dialog()?.querySelector('h2')?.textContent;
   dialog()?.querySelector('input')?.focus();
   await userEvent.keyboard('{End}s');
-  redrawNow();
-  expect(dialog()?.querySelector('h2')?.textContent).toBe('Homes Settings');
+  expect(title()).toBe('Home Settings');
+  await userEvent.keyboard('{F2}');
+  expect(title()).toBe('New Homes Settings');
   await vi.waitFor(() => expect(document.activeElement).toBe(dialog()?.querySelector('input')));
 });
 
 test('a side window whose subject is gone closes, and a way out closes before it leads on', () => {
-  const onClose = vi.fn();
   openSideWindow({ key: 'a', draw: () => null });
-  expect([isSideWindowOpen(), onClose.mock.calls.length]).toEqual([false, 1]);
+  expect(isSideWindowOpen()).toBe(false);
   const go = vi.fn(() => expect(isSideWindowOpen()).toBe(false));
   openSideWindow({ key: 'a', draw: () => ({ name: 'Home', panes: [pane('g'), pane('Board', { go })] }) });
   button('Board')?.click();

@@ -3,7 +3,9 @@ import { page, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -59,14 +61,13 @@ function openApp(given: Partial<AccountSync> = {}, options: ShellOptions = {}) {
     store,
     options,
     sync: sync as unknown as AccountSync,
-    render() {
-      if (!gates.draw(clear)) setChildren(root, 'The plan');
-    },
   };
   const gates = new Gates(host);
   document.body.append(root);
-  host.render();
-  return { ...host, clear, sync };
+  const render = keepFilled(root, () => {
+    if (!gates.draw(clear)) setChildren(root, 'The plan');
+  });
+  return { ...host, render, clear, sync };
 }
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -198,15 +199,15 @@ test('signing out before the second step warns when changes would be lost', asyn
 test('the second step takes six digits, and tells a wrong code', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });
-  let needsSecondStep = true;
+  const needsSecondStep = new Remembered(true);
   const verifySecondStep = vi.fn(async () => {
-    needsSecondStep = false;
+    needsSecondStep.value = false;
   });
   verifySecondStep.mockRejectedValueOnce(new SupabaseError('Invalid TOTP code entered', 422));
   openApp({
     verifySecondStep,
     get needsSecondStep() {
-      return needsSecondStep;
+      return needsSecondStep.value;
     },
   });
   const enter = async (code: string) => {

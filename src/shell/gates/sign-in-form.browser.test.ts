@@ -21,10 +21,9 @@ function showForm() {
     sendPasswordCode: vi.fn(noAnswer),
     resetPassword: vi.fn(noAnswer),
   };
-  const done = vi.fn();
   const title = buildElement('h1', { class: 'gate-title' }, 'Sign in');
-  setChildren(document.body, makeDiv('gate-card', title, renderEmailSignInForm(sync, done)));
-  return { sync, done, title };
+  setChildren(document.body, makeDiv('gate-card', title, renderEmailSignInForm(sync)));
+  return { sync, title };
 }
 
 const field = (name: string) => page.getByLabelText(name, { exact: true });
@@ -33,7 +32,7 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const alert = () => page.getByRole('alert');
 
 test('a newcomer signs up, and confirms with the code from the e-mail', async () => {
-  const { sync, done, title } = showForm();
+  const { sync, title } = showForm();
   await press('Create account');
   expect(title.textContent).toBe('Create account');
   // The cursor is where the person begins; Enter sends.
@@ -46,7 +45,7 @@ test('a newcomer signs up, and confirms with the code from the e-mail', async ()
   await press('Send a new code');
   await userEvent.keyboard('123 456');
   await press('Confirm');
-  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(sync.confirmSignUp).toHaveBeenCalled());
   expect(sync.signUp).toHaveBeenCalledWith('ann@example.org', ' secret ');
   expect(sync.resendSignUp).toHaveBeenCalledWith('ann@example.org');
   expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456', ' secret ');
@@ -60,20 +59,20 @@ test('a page that was reloaded while the code was looked up still asks for it', 
   await userEvent.keyboard('{Enter}');
   await expect.element(field('Code')).toBeVisible();
 
-  const { sync, done, title } = showForm();
+  const { sync, title } = showForm();
   await expect.element(page.getByText('Code sent to ann@example.org')).toBeVisible();
   expect(title.textContent).toBe('Confirm your email');
   await type('Code', '123456');
   await type('Password', 'secret');
   await press('Confirm');
-  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(sync.confirmSignUp).toHaveBeenCalled());
   expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456', 'secret');
   showForm();
   await expect.element(page.getByRole('button', { name: 'Sign in' })).toBeVisible();
 });
 
 test('a forgotten password is set anew; going back empties what was secret', async () => {
-  const { sync, done } = showForm();
+  const { sync } = showForm();
   await type('Email', 'ann@example.org');
   await type('Password', 'not that one');
   await press('Forgot password');
@@ -84,7 +83,7 @@ test('a forgotten password is set anew; going back empties what was secret', asy
   await type('Code', '123456');
   await type('New password', 'a better one');
   await press('Set password');
-  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(sync.resetPassword).toHaveBeenCalled());
   expect(sync.resetPassword).toHaveBeenCalledWith('ann@example.org', '123456', 'a better one');
 });
 
@@ -97,7 +96,7 @@ test.each([
   [new SupabaseError('Something else', 500), 'Something else'],
   [undefined, 'That didn’t work.'],
 ])('%s is put into words, and what was typed stays', async (failure, words) => {
-  const { sync, done } = showForm();
+  const { sync } = showForm();
   sync.signInWithPassword.mockRejectedValueOnce(failure);
   await type('Email', 'ann@example.org');
   await type('Password', 'secret');
@@ -105,7 +104,7 @@ test.each([
   await expect.element(alert()).toHaveTextContent(words);
   await expect.element(field('Password')).toHaveValue('secret');
   await press('Sign in');
-  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(sync.signInWithPassword).toHaveBeenCalledTimes(2));
   expect(sync.signInWithPassword.mock.calls).toEqual([
     ['ann@example.org', 'secret'],
     ['ann@example.org', 'secret'],
@@ -147,9 +146,7 @@ test('one request at a time, and its answer does not reach a step that it was no
 
 test('the form shows where the backend signs in by e-mail', async () => {
   const { sync } = showForm();
-  const slots = [true, false].map((isOn) =>
-    emailSignInSlot({ ...sync, emailEnabled: async () => isOn }, () => {}),
-  );
+  const slots = [true, false].map((isOn) => emailSignInSlot({ ...sync, emailEnabled: async () => isOn }));
   await Promise.resolve();
   expect(slots.map((slot) => slot.querySelectorAll('form').length)).toEqual([1, 0]);
 });
