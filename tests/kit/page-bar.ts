@@ -1,9 +1,11 @@
 import { onTestFinished } from 'vitest';
 import { renderPageHeaderBar } from '#boards/header/page-header.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { leavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { showInParts } from './drawn-screen.ts';
 
 /** The bar above a page, as the shell keeps it up to date. */
 export interface OpenBar {
@@ -22,8 +24,16 @@ export function openBar(store: PlanStore, page: string, query = ''): OpenBar {
     get at() {
       return `${route.page}?${route.query}`;
     },
-    rerender() {
-      const drawn = renderPageHeaderBar({
+    rerender() {},
+  };
+  onTestFinished(() => {
+    leavePage(route, { page: 'start', query: '' });
+    document.body.replaceChildren();
+  });
+  bar.rerender = showInParts(main, () =>
+    makeDiv(
+      '',
+      renderPageHeaderBar({
         store,
         target: layoutKeyFor(route.page, route.query),
         defaultLabel: `Usual ${route.page}`,
@@ -34,14 +44,8 @@ export function openBar(store: PlanStore, page: string, query = ''): OpenBar {
           route = to;
           bar.rerender();
         },
-      });
-      main.replaceChildren(...(drawn ? [drawn] : []));
-    },
-  };
-  onTestFinished(() => {
-    leavePage(route, { page: 'start', query: '' });
-    document.body.replaceChildren();
-  });
-  bar.rerender();
+      }),
+    ),
+  );
   return bar;
 }

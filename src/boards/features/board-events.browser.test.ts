@@ -1,5 +1,5 @@
 import './board-events.ts';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
@@ -70,7 +70,7 @@ test('a new event goes to the own calendar when that of the board can’t be wri
   expect(store.events).toMatchObject([
     { title: 'Late train', date: today, start: '23:30', end: '23:59', boardId: 'l-home' },
   ]);
-  await expect.poll(() => document.activeElement).toBe(button('+ Event'));
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('+ Event')));
   expect(store.undo()).toBe('Added an event');
   expect(store.events).toEqual([]);
 });

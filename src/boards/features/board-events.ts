@@ -93,6 +93,7 @@ async function addEvent(
     await afterWrite(store, calendarId);
   } catch (error) {
     boardState.boardEventError = googleErrorText(error);
+    focusedNext = boardId;
   } finally {
     boardState.boardEventSaving = false;
   }
@@ -128,7 +129,7 @@ function eventForm(store: PlanStore, boardId: string): HTMLElement {
   const add = makeButton('mini-btn is-main', null, isSaving ? 'Adding…' : 'Add to calendar');
   add.type = 'submit';
   add.disabled = isSaving;
-  return buildElement(
+  const form = buildElement(
     'form',
     {
       class: 'board-event-form',
@@ -154,6 +155,9 @@ function eventForm(store: PlanStore, boardId: string): HTMLElement {
     ),
     makeDiv('board-event-acts', add, makeButton('mini-btn', cancel, 'Cancel')),
   );
+  // What would be typed now is not in the event that is on its way.
+  for (const field of form.querySelectorAll<HTMLInputElement>('input, select')) field.disabled = isSaving;
+  return form;
 }
 
 /** What is coming up for a board on the calendar, with the way to add more. */

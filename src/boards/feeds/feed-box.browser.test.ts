@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
+import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -197,6 +198,8 @@ test('what is added in a column belongs there, and a box tells where a thing wen
   await expect
     .poll(() => open.page.querySelector('[role=status]')?.textContent)
     .toBe('“Sow” was added to Inbox for Wednesday Jun 4th. It isn’t shown here.');
+  // It has been seen, and is not said again.
+  await new Promise<void>(afterTwoFrames);
   open.rerender();
   expect(open.page.querySelector('[role=status]')).toBeNull();
   open.store.undo();

@@ -115,6 +115,7 @@ function newListForm(control: Link, form: NewGoogleList): Child {
     form.isMaking ? 'Creating…' : 'Create list',
   );
   button.disabled = form.isMaking ?? false;
+  name.disabled = button.disabled;
   takeFocus(form, name);
   return [
     makeDiv('gtl-line', name, button, makeButton('mini-btn', close, 'Cancel')),

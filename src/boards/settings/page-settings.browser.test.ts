@@ -154,7 +154,7 @@ describe('a list', () => {
     }
   });
 
-  test('gives its new tasks what it says, and keeps its words apart from those of others', () => {
+  test('gives its new tasks what it says, and keeps its words apart from those of others', async () => {
     const store = makeStore({
       lists: [inbox, home, { ...work, taskDefaults: { estimateMin: 45 } }],
       settings: { newTaskDay: 'tomorrow', smartKeywords: [{ word: 'report', kind: 'list', id: work.id }] },
@@ -171,7 +171,7 @@ describe('a list', () => {
     expect(document.querySelector('.keyword-taken')?.textContent).toBe('“Report” already files to Work.');
     write('Add a keyword', 'roof');
     pressKey('Enter');
-    expect(document.activeElement).toBe(field('Add a keyword'));
+    await vi.waitFor(() => expect(document.activeElement).toBe(field('Add a keyword')));
     press('Remove garden');
     expect(store.smartKeywords).toEqual([
       { word: 'report', kind: 'list', id: work.id },
@@ -188,7 +188,7 @@ describe('a list', () => {
     const store = makeStore({ lists: [inbox, home] });
     openSettings(store, 'list', home.id, 'Scheduling');
     press('+ Dedicated zone');
-    expect(openZoneEditor.mock.lastCall?.[2].seed).toMatchObject({ name: 'Home', boardIds: [home.id] });
+    expect(openZoneEditor.mock.lastCall?.[1].seed).toMatchObject({ name: 'Home', boardIds: [home.id] });
 
     const evening = { date: '2026-03-02', start: '19:00', end: '21:00' };
     store.addTimeBlock({ name: 'Evenings', boardIds: [work.id], ...evening });

@@ -1,6 +1,7 @@
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
@@ -16,7 +17,10 @@ export function nameField(name: string, onSave: (name: string) => void): HTMLInp
   field.addEventListener('blur', () => {
     const typed = field.value.trim();
     if (typed && typed !== name) onSave(typed);
-    else field.value = name;
+    // Another field shows a new name by then; this one is only left when that was refused.
+    afterPointerUp(() => {
+      field.value = name;
+    });
   });
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;

@@ -64,7 +64,9 @@ function newSpaceRow(store: PlanStore): HTMLElement {
 
 function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
   const input = nameInput('Name', 'Space name', name);
-  input.addEventListener('change', () => store.updateSpace(id, { name: input.value }));
+  input.addEventListener('change', () => {
+    if (!store.updateSpace(id, { name: input.value })) input.value = name;
+  });
   const remove = () => {
     const count = store.deleteSpace(id);
     const things = count === 1 ? '1 thing' : `${count} things`;
