@@ -50,7 +50,7 @@ export class AccountList<Item extends { readonly id: string }> {
     this.#loading = undefined;
   }
 
-  /** Asks for the list unless it was asked for on this visit; `redraw` follows the answer. */
+  /** Asks for the list unless it was asked for on this visit. */
   need(sync: AccountSync): void {
     if (this.#isOld || !this.#knownTo(sync)) void this.load(sync);
   }

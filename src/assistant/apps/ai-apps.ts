@@ -86,7 +86,8 @@ async function setAccess(
   const kinds = scope === 'custom' ? levels : null;
   const body = { p_id: app.id, p_scope: scope, p_kinds: kinds };
   const isDone = await sync.rest('POST', 'rpc/agent_set_access', body).catch(() => false);
-  if (isDone === true) connectedAiApps.change(sync, app.id, { scope, kinds });
+  // Its control shows what was picked: it is drawn anew also where that does not hold.
+  connectedAiApps.change(sync, app.id, isDone === true ? { scope, kinds } : {});
   showLightToast(isDone === true ? said : 'Couldn’t change that. Try again.');
 }
 

@@ -1,7 +1,7 @@
 import { writeToCalendar } from '#assistant/proposals/calendar-write.ts';
-import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { moveRecurringEvent } from '#calendar/events/recurring-events.ts';
 import type { GoogleCalendarClient } from '#cloud/google/calendar-client.ts';
+import { RememberedSet } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ChangeProposal } from '#plan/assistant/proposals.ts';
 import { changeDone } from '#plan/assistant/read-change.ts';
@@ -38,7 +38,7 @@ async function writeToGoogle(
 type Patch = ChangeProposal['patch'];
 
 /** The changes that were agreed to a moment ago and are about to show in the plan. */
-const aboutToShow = new Set<Patch>();
+const aboutToShow = new RememberedSet<Patch>();
 
 /** Whether a change holds already, or was just agreed to. */
 export function isChangeMade(store: PlanStore, change: ChangeProposal): boolean {
@@ -72,7 +72,6 @@ function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): v
   queueMicrotask(() => {
     store.patchEvent(id, { ...changes, ...(changes.start && { allDay: false }) });
     aboutToShow.delete(patch);
-    redrawAfterAssistant();
   });
   void writeToCalendar(store, {
     calendarId,
@@ -101,7 +100,6 @@ export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal
   const changed = recordById(store.events, id);
   const after = changed && changeable(changed);
   store.patchEvent(id, changeable(event));
-  redrawAfterAssistant();
   await writeToCalendar(store, {
     calendarId,
     write: (client) =>

@@ -2,63 +2,43 @@ import './chat-page.css';
 import './whose-chat.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { answer } from '#foundation/reads.ts';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
-import { registerLayer } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderComposer, showDraft } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
-import { beginWhere, followPlan, renderThread } from './thread.ts';
+import { keepThread } from './thread.ts';
 import { typeOnIn } from './type-on.ts';
 
-interface ShownPage {
-  readonly store: PlanStore;
-  readonly thread: HTMLElement;
-  readonly unsubscribe: () => void;
-}
+/** The conversation that was shown last on a page of its own. */
+let shown: { readonly store: PlanStore; readonly thread: HTMLElement } | undefined;
 
-let shown: ShownPage | undefined;
+const composer = kept(
+  () => 'composer',
+  () => renderComposer(),
+);
 
 /** The whole conversation, with the place to go on with it. */
 export function renderChatPage(store: PlanStore): HTMLElement {
   applyFollowupDraft(store);
-  const isOpening = !shown?.thread.isConnected;
-  shown?.unsubscribe();
-  const thread = buildElement('div', { class: 'coach-thread chat-thread', role: 'log', tabIndex: 0 });
-  thread.ariaLabel = 'Conversation';
-  if (shown) beginWhere(thread, shown.thread);
-  const draw = () => renderThread(thread, store);
-  shown = { store, thread, unsubscribe: assistantChat.subscribe(draw) };
-  const page = makeDiv(
-    'view chat-page',
-    // On a phone the bar above says it.
-    buildElement(
-      'h1',
-      { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
-      answer(() => assistantName(store.data)),
-    ),
-    thread,
-    renderComposer(),
+  const thread = standingDiv('coach-thread chat-thread', undefined, (made) => {
+    Object.assign(made, { role: 'log', tabIndex: 0, ariaLabel: 'Conversation' });
+    keepThread(made, store);
+    shown = { store, thread: made };
+    // The Assistant may have said something by itself.
+    queueMicrotask(() => void assistantChat.refresh());
+  });
+  // On a phone the bar above says it.
+  const title = buildElement(
+    'h1',
+    { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
+    answer(() => assistantName(store.data)),
   );
-  typeOnIn(page);
-  draw();
-  if (isOpening || !assistantChat.loaded) void assistantChat.refresh();
-  return page;
+  return standingDiv('view chat-page', [title, thread, composer()], typeOnIn);
 }
-
-registerLayer(() => {
-  if (!shown) return;
-  if (shown.thread.isConnected) {
-    followPlan(shown.thread);
-    // Somebody else may have signed in.
-    if (!assistantChat.loaded && assistantChat.state === 'idle') void assistantChat.refresh();
-    return;
-  }
-  shown.unsubscribe();
-  shown = undefined;
-});
 
 // A reminder may lead here while the conversation is open.
 addEventListener('hashchange', () => {

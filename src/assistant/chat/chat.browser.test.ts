@@ -2,9 +2,12 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { sessionKey } from '#cloud/session.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { meetAssistant, said } from '#kit/assistant.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
@@ -34,7 +37,7 @@ test('a conversation says what to do where there is none', async () => {
   const coming = Promise.withResolvers<Response>();
   service.mockReturnValueOnce(coming.promise);
   openChatPage();
-  expect(lines()).toEqual(['Opening the conversation…']);
+  await vi.waitFor(() => expect(lines()).toEqual(['Opening the conversation…']));
   coming.resolve(Response.json({}));
   await vi.waitFor(() =>
     expect(lines()).toEqual(['Nothing here yet.Say something and Assistant will answer.']),
@@ -53,13 +56,13 @@ test('whoever reads further up stays there when the page is drawn anew', async (
   Object.assign(frame.style, { height: '500px', display: 'grid' });
   document.body.append(frame);
   onTestFinished(() => frame.remove());
+  showInParts(frame, () => renderChatPage(store));
   const thread = () => frame.querySelector('.coach-thread') ?? frame;
+  Object.assign((thread() as HTMLElement).style, { height: '300px', overflow: 'auto' });
   const draw = async () => {
-    frame.replaceChildren(renderChatPage(store));
-    Object.assign((thread() as HTMLElement).style, { height: '300px', overflow: 'auto' });
+    surroundings.note();
     await new Promise<void>(afterTwoFrames);
   };
-  await draw();
   const isAtEnd = () => thread().scrollHeight - thread().scrollTop - thread().clientHeight < 2;
   await vi.waitFor(() => expect([lines().length, isAtEnd()]).toEqual([60, true]));
   await draw();
@@ -75,8 +78,10 @@ test('an answer that came whole is typed out before the eyes of the person, and 
   const messages = [said('in', 'Hello'), said('out', 'Good morning to you, and to everybody else.')];
   service.mockResolvedValue(Response.json({ messages, looked: { notes: 1, tasks: 2, events: 0 } }));
   const sent = assistantChat.send('Hello');
+  drawNow();
   expect(lines()).toEqual(['Hello', 'Assistant is typing']);
   await sent;
+  drawNow();
   expect(lines().at(1)).toBe('');
   await vi.waitFor(() => expect(document.querySelector('.coach-writing')).toBeNull());
   expect(lines()).toEqual([
@@ -155,7 +160,7 @@ test('the panel in the corner shows today, and says when an answer came while it
   expect(dockUnread()).toBe(false);
   answerWith(said('in', 'And?'), said('out', 'Well'));
   await assistantChat.send('And?');
-  expect(dockUnread()).toBe(true);
+  await vi.waitFor(() => expect(dockUnread()).toBe(true));
   const opener = makeButton('', () => openDock(true), 'Open');
   document.body.append(opener);
   opener.focus();
@@ -171,13 +176,15 @@ test('the panel in the corner shows today, and says when an answer came while it
 });
 
 test('nothing is left of a conversation for the next person who signs in', async () => {
-  const _layers = showLayers(makeStore());
+  showLayers(makeStore());
   openChatPage();
   answerWith(said('in', 'A secret'));
   await assistantChat.send('A secret');
   write('Message Assistant', 'And another');
   answerWith(said('out', 'Hello, Ben'));
   localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'other', userId: 'ben' }));
+  surroundings.note();
+  drawNow();
   expect(document.body.textContent).not.toContain('secret');
   expect(field('Message Assistant').value).toBe('');
   await vi.waitFor(() => expect(lines()).toEqual(['Hello, Ben']));

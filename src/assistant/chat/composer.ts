@@ -2,6 +2,7 @@ import './composer.css';
 import './plan-news.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { followChanges } from '#foundation/ui/following.ts';
 
 const tallestPx = 140;
 
@@ -11,20 +12,15 @@ function fitHeight(field: HTMLTextAreaElement): void {
   if (field.scrollHeight > 0) field.style.height = `${Math.min(tallestPx, field.scrollHeight)}px`;
 }
 
-const fields = () => [...document.querySelectorAll<HTMLTextAreaElement>('.coach-input')];
+function showDraftIn(field: HTMLTextAreaElement): void {
+  if (field.value !== assistantChat.draft) field.value = assistantChat.draft;
+  fitHeight(field);
+}
 
 /** Shows what is written to the Assistant in every place where it can be written. */
 export function showDraft(): void {
-  for (const field of fields()) {
-    if (field.value !== assistantChat.draft) field.value = assistantChat.draft;
-    fitHeight(field);
-  }
+  for (const field of document.querySelectorAll<HTMLTextAreaElement>('.coach-input')) showDraftIn(field);
 }
-
-// What could not be sent comes back, to be sent again.
-assistantChat.subscribe(() => {
-  if (fields().some(({ value }) => value !== assistantChat.draft)) showDraft();
-});
 
 export interface ComposerOptions {
   placeholder?: string;
@@ -64,6 +60,10 @@ export function renderComposer({
     },
   });
   requestAnimationFrame(() => fitHeight(field));
+  // What could not be sent comes back, to be sent again, also while the person writes on.
+  followChanges(field, () => {
+    if (field.value !== assistantChat.draft) showDraftIn(field);
+  });
   return buildElement(
     'form',
     {

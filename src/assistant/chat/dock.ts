@@ -1,19 +1,19 @@
 import './dock.css';
 import './whose-chat.ts';
-import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName, assistantOffered } from '#shell/assistant-offered.ts';
 import { registerLayer } from '#shell/layers.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderComposer } from './composer.ts';
-import { dockUnread, markDockUnread } from './dock-unread.ts';
-import { beginAtEnd, followPlan, renderThread } from './thread.ts';
+import { markDockUnread } from './dock-unread.ts';
+import { beginAtEnd, keepThread } from './thread.ts';
 import { typeOnIn } from './type-on.ts';
 
 const stateKey = 'orvane.coach.dock';
@@ -27,16 +27,15 @@ interface Dock {
   readonly element: HTMLElement;
   readonly thread: HTMLElement;
   readonly name: HTMLElement;
-  readonly store: PlanStore;
-  isOpen: boolean;
-  /** The page itself shows the conversation, or the person has none. */
-  isHidden: boolean;
   /** The last message that was on the screen. */
   seen: string | undefined;
   opener: ReturnType<typeof noteOpener>;
 }
 
 let dock: Dock | undefined;
+const isOpen = new Remembered(false);
+/** The page itself shows the conversation, or the person has none. */
+const isHidden = new Remembered(false);
 let goTo = (_page: string): void => {};
 
 function startOfToday(): Date {
@@ -48,28 +47,19 @@ function showWholeConversation(): void {
   goTo('chat');
 }
 
-function drawThread({ thread, store }: Dock): void {
-  renderThread(thread, store, { since: startOfToday(), earlier: showWholeConversation });
-}
-
 /** Tells the frame around the page when an answer has come that nobody sees, and when it was seen. */
 function noteUnread(current: Dock): void {
   const last = assistantChat.messages.at(-1);
-  if (current.isOpen || current.isHidden) current.seen = last?.id;
-  const isUnread = last?.direction === 'out' && last.id !== current.seen;
-  if (isUnread === dockUnread()) return;
-  markDockUnread(isUnread);
-  drawBetweenFields(redrawAfterAssistant)();
+  if (isOpen.value || isHidden.value) current.seen = last?.id;
+  markDockUnread(last?.direction === 'out' && last.id !== current.seen);
 }
 
-function show(current: Dock, open: boolean): void {
-  current.isOpen = open;
-  current.element.dataset.open = String(open);
+function show({ element, thread }: Dock, open: boolean): void {
+  isOpen.value = open;
+  element.dataset.open = String(open);
   writeStoredText(stateKey, open ? 'open' : 'shut');
-  noteUnread(current);
   if (!open) return;
-  beginAtEnd(current.thread);
-  drawThread(current);
+  beginAtEnd(thread);
   // The Assistant may have said something by itself.
   void assistantChat.refresh();
 }
@@ -91,8 +81,8 @@ export function openDock(open: boolean): void {
 
 /** Brings the conversation before the eyes of the person; a phone has a page for it. */
 export function showConversation(): void {
-  // What is pressed first may be what has brought this code.
-  if (!dock) redrawAfterAssistant();
+  // What is pressed first may be what has brought this code, and the panel with it.
+  drawNow();
   if (isPhoneWidth()) goTo('chat');
   else openDock(true);
 }
@@ -132,27 +122,20 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
     openDock(false);
   });
   document.body.append(element);
-  const mounted: Dock = {
-    ...{ element, thread, name, store },
-    ...{ isOpen: false, isHidden: false, seen: undefined, opener: undefined },
-  };
-  dock = mounted;
-  assistantChat.subscribe(() => {
-    if (mounted.isOpen && !mounted.isHidden) drawThread(mounted);
-    noteUnread(mounted);
+  keepThread(thread, store, {
+    isShown: () => isOpen.value && !isHidden.value,
+    since: startOfToday,
+    earlier: showWholeConversation,
   });
+  dock = { element, thread, name, seen: undefined, opener: undefined };
   // The person may be in the middle of something else: they keep the focus there.
-  if (readStoredText(stateKey) === 'open' && !isPhoneWidth()) show(mounted, true);
+  if (readStoredText(stateKey) === 'open' && !isPhoneWidth()) show(dock, true);
 }
 
 /** Hides the panel, open or not, where the conversation has no place or is shown already. */
 export function setDockHidden(hidden: boolean): void {
-  if (!dock || dock.isHidden === hidden) return;
-  dock.isHidden = hidden;
-  dock.element.classList.toggle('coach-hidden', hidden);
-  noteUnread(dock);
-  // The conversation may have gone on meanwhile.
-  if (dock.isOpen && !hidden) drawThread(dock);
+  isHidden.value = hidden;
+  dock?.element.classList.toggle('coach-hidden', hidden);
 }
 
 registerLayer(({ store, current, go }) => {
@@ -161,5 +144,5 @@ registerLayer(({ store, current, go }) => {
   if (!dock) return;
   setDockHidden(current === 'chat' || !isOffered);
   dock.name.textContent = assistantName(store.data);
-  if (dock.isOpen) followPlan(dock.thread);
+  noteUnread(dock);
 });

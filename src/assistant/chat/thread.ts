@@ -6,8 +6,7 @@ import { type AssistantMessage, lookedKinds } from '#cloud/assistant/chat-answer
 import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { redrawPart } from '#foundation/ui/focus.ts';
-import { kept, placeChildren, Screen } from '#foundation/ui/parts.ts';
+import { keepFilled, kept, placeChildren } from '#foundation/ui/parts.ts';
 import { type SplitAnswer, splitProposals } from '#plan/assistant/proposal-block.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isBeingTyped, typeOut } from './typing-out.ts';
@@ -18,8 +17,10 @@ const nearEndPx = 60;
 const framesToWait = 4;
 
 export interface ThreadOptions {
+  /** Whether anybody can see it: otherwise it stays as it is. */
+  isShown?: () => boolean;
   /** Leaves out what is older. */
-  since?: Date;
+  since?: () => Date;
   /** Leads to what is left out. */
   earlier?: () => void;
 }
@@ -105,7 +106,8 @@ function emptyNote(hasEarlier: boolean): HTMLElement {
 function renderParts(store: PlanStore, { since, earlier }: ThreadOptions): HTMLElement[] {
   const { state, error, messages } = assistantChat;
   if (state === 'signed-out') return [makeDiv('coach-note', 'Sign in to talk to Assistant.')];
-  const shown = messages.filter(({ created_at }) => !since || !(Date.parse(created_at) < since.getTime()));
+  const first = since?.().getTime() ?? Number.NEGATIVE_INFINITY;
+  const shown = messages.filter(({ created_at }) => !(Date.parse(created_at) < first));
   const hasEarlier = shown.length < messages.length;
   const last = shown.at(-1);
   const isAnswered = last?.direction === 'out' && !isArriving(last.id) && state !== 'sending';
@@ -120,56 +122,37 @@ function renderParts(store: PlanStore, { since, earlier }: ThreadOptions): HTMLE
   return parts.filter((part) => part instanceof HTMLElement);
 }
 
-const screens = new WeakMap<HTMLElement, Screen>();
-
 /** Threads that have stood where they begin with a message in them: from then on the person decides where they read. */
 const settled = new WeakSet<HTMLElement>();
-/** Where threads begin that do not begin at their end. */
-const beginnings = new WeakMap<HTMLElement, number>();
 
-function scrollToBeginning(thread: HTMLElement, framesLeft = framesToWait): void {
+function scrollToEnd(thread: HTMLElement, framesLeft = framesToWait): void {
   if (thread.isConnected && thread.clientHeight > 0) {
-    thread.scrollTop = beginnings.get(thread) ?? thread.scrollHeight;
-    if (!thread.querySelector('.coach-msg')) return;
-    settled.add(thread);
-    beginnings.delete(thread);
-  } else if (framesLeft > 0) requestAnimationFrame(() => scrollToBeginning(thread, framesLeft - 1));
+    thread.scrollTop = thread.scrollHeight;
+    if (thread.querySelector('.coach-msg')) settled.add(thread);
+  } else if (framesLeft > 0) requestAnimationFrame(() => scrollToEnd(thread, framesLeft - 1));
 }
 
 const isNearEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement): boolean =>
   scrollHeight - scrollTop - clientHeight < nearEndPx;
-
-/** Has a thread begin where the person reads in the one whose place it takes. */
-export function beginWhere(thread: HTMLElement, last: HTMLElement): void {
-  const readAt = isNearEnd(last) ? undefined : last.scrollTop;
-  const top = settled.has(last) ? readAt : beginnings.get(last);
-  if (top !== undefined) beginnings.set(thread, top);
-}
 
 /** Has a thread show its end when it is drawn next. */
 export function beginAtEnd(thread: HTMLElement): void {
   settled.delete(thread);
 }
 
-/** Draws the conversation into an element. */
-export function renderThread(thread: HTMLElement, store: PlanStore, options: ThreadOptions = {}): void {
-  const wasNearEnd = isNearEnd(thread);
-  const screen = screens.get(thread) ?? new Screen(thread);
-  screens.set(thread, screen);
-  redrawPart(thread, () => {
-    screen.draw(() => {
-      placeChildren(thread, renderParts(store, options));
-      return thread;
-    });
+/** Keeps the conversation drawn in an element, for as long as that stands on the page. */
+export function keepThread(thread: HTMLElement, store: PlanStore, options: ThreadOptions = {}): void {
+  const { isShown = () => true } = options;
+  keepFilled(thread, () => {
+    if (!isShown()) return;
+    const wasNearEnd = isNearEnd(thread);
+    placeChildren(thread, renderParts(store, options));
+    // What is being written is read out once it is there.
+    thread.ariaBusy = String(thread.querySelector('.coach-writing') !== null);
+    const { state, messages, loaded } = assistantChat;
+    const hasJustSent = state === 'sending' && messages.at(-1)?.id.startsWith('pending-');
+    if (!settled.has(thread) || wasNearEnd || hasJustSent) scrollToEnd(thread);
+    // Somebody else may have signed in.
+    if (!loaded && state === 'idle') queueMicrotask(() => void assistantChat.refresh());
   });
-  // What is being written is read out once it is there.
-  thread.ariaBusy = String(thread.querySelector('.coach-writing') !== null);
-  const { state, messages } = assistantChat;
-  const hasJustSent = state === 'sending' && messages.at(-1)?.id.startsWith('pending-');
-  if (!settled.has(thread) || wasNearEnd || hasJustSent) scrollToBeginning(thread);
-}
-
-/** Draws again what a change of the plan has changed in a thread. */
-export function followPlan(thread: HTMLElement): void {
-  screens.get(thread)?.refresh();
 }

@@ -51,8 +51,7 @@ function typeOn(current: Typing, step: number): void {
   }
   if (length < text.length) return;
   leaveOff(current);
-  assistantChat.fresh = undefined;
-  assistantChat.ping();
+  assistantChat.endTypingOut();
 }
 
 /** Has an answer typed out in a bubble, from where it was. */

@@ -20,9 +20,7 @@ const weekdays = shortDayNames.map((label, day) => ({ id: String(day), label }))
 /** Whether the Assistant starts to talk by itself, and at which times its messages come. */
 export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
   const { enabled } = store.checkInPrefs;
-  const flip = () => {
-    store.setCheckInPrefs({ enabled: !enabled });
-  };
+  const flip = () => store.setCheckInPrefs({ enabled: !enabled });
   const start = switchRow({ label: 'Let Assistant start conversations', on: enabled, flip });
   if (!enabled) return [start];
 
@@ -32,6 +30,7 @@ export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
     () => {
       store.setCheckInPrefs(changed);
       changed = {};
+      save.disabled = true;
     },
     'Save',
   );

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -7,12 +8,11 @@ import { renderCheckInSettings } from './check-in-times.ts';
 import { renderFollowUpControl } from './follow-up-control.ts';
 import { renderRoutines } from './routines.ts';
 
-/** Shows what can be set, drawn anew after each change. */
+/** Shows what can be set. */
 function open(store: PlanStore, draw: (store: PlanStore) => HTMLElement[]): void {
   const place = document.createElement('main');
   document.body.replaceChildren(place);
-  const redraw = () => place.replaceChildren(...draw(store));
-  redraw();
+  keepFilled(place, () => place.replaceChildren(...draw(store)));
 }
 
 const shown = () => document.querySelector('main')?.textContent ?? '';
@@ -22,7 +22,7 @@ beforeEach(() => document.body.replaceChildren());
 test('the Assistant comes back to a goal when it was asked to, about what it was asked, until it is stopped', () => {
   const learn = makeGoal('Learn Dutch');
   const store = makeStore({ goals: [learn] });
-  open(store, (_) => [renderFollowUpControl(store, 'goal', learn.id)]);
+  open(store, () => [renderFollowUpControl(store, 'goal', learn.id)]);
 
   press('+ Schedule a coach follow-up');
   expect(button('Middayno time set for this — turn it on in Global Settings')).toHaveProperty(

@@ -86,9 +86,7 @@ function daysRow(
 
 function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement {
   const { id, name, on, at, every, topics } = routine;
-  const change = (changes: Partial<AssistantRoutine>) => {
-    changeRoutine(store, id, changes);
-  };
+  const change = (changes: Partial<AssistantRoutine>) => changeRoutine(store, id, changes);
   const remove = () => {
     const text = 'Deleted the check-in';
     store.batch(text, () =>
@@ -139,9 +137,7 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
 /** When the Assistant comes by itself, what it then looks at, and when it keeps quiet. */
 export function renderRoutines(store: PlanStore): HTMLElement[] {
   const { routinesOn, quietFrom = '21:00', quietTo = '07:00', paused } = store.data.settings.coach ?? {};
-  const change = (changes: CoachPrefs) => {
-    store.updateCoach(changes);
-  };
+  const change = (changes: CoachPrefs) => store.updateCoach(changes);
   const isOn = routinesOn === true;
   return [
     switchRow({

@@ -1,6 +1,4 @@
-import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
-import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -18,12 +16,6 @@ export interface CalendarWrite {
   takeBack?: () => void;
 }
 
-/** Has everything drawn that shows what the Assistant offers. */
-function redrawOffers(): void {
-  redrawAfterAssistant();
-  assistantChat.ping();
-}
-
 /**
  * Writes to a calendar what the person has agreed to, and shows what it holds then; tells whether that went well. If not,
  * the person is told, and can try again. What is written to the application's own calendar is there when this returns,
@@ -38,7 +30,6 @@ export async function writeToCalendar(store: PlanStore, wanted: CalendarWrite): 
     takeBack?.();
     if (problem) showPlainToast(problem);
     else showLightToast('Couldn’t save that. Please try again.');
-    redrawOffers();
     return false;
   }
   try {

@@ -1,4 +1,3 @@
-import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
@@ -86,7 +85,6 @@ export async function takeEventBack(store: PlanStore, item: EventProposal): Prom
   const isIt = (event: CalendarEvent) => event.sourceId === calendarId && calendarEventId(event) === id;
   const taken = store.takeEvents(isIt);
   store.pendingEventDrops.push(isIt);
-  redrawAfterAssistant();
   await writeToCalendar(store, {
     calendarId,
     write: (client) =>

@@ -1,6 +1,9 @@
 import fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { surroundings } from '#foundation/reads.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { said } from '#kit/assistant.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
@@ -16,7 +19,9 @@ beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 
 /** Shows the cards of an answer, as the conversation draws them. */
 function show(store: PlanStore, raw: readonly unknown[], answer = said('out', JSON.stringify(raw))): void {
-  document.body.replaceChildren(renderOfferCards(store, readProposals(store, raw), answer));
+  const place = document.createElement('main');
+  document.body.replaceChildren(place);
+  keepFilled(place, () => place.replaceChildren(renderOfferCards(store, readProposals(store, raw), answer)));
 }
 
 const texts = (selector: string) =>
@@ -70,9 +75,8 @@ test('many cards are rows; those left out go, by keyboard too, and do not count'
   press('No thanks');
   expect(document.querySelector('.coach-offers')?.checkVisibility()).toBe(false);
   store.addNote();
-  show(store, answer);
+  drawNow();
   expect(texts('.coach-offer-title')).toEqual([]);
-  document.body.replaceChildren();
   show(store, answer);
   expect(texts('.coach-offer-title')).toEqual(['Seven']);
 });
@@ -87,12 +91,12 @@ test('a deletion is said yes to by itself, and its card stays until the answer i
   expect([results(), toastText()]).toEqual([['Added', 'Deleted', 'Added'], 'Deleted “Pack”']);
   await Promise.resolve();
   expect(store.trash).toMatchObject([{ title: 'Pack' }]);
-  show(store, answer);
+  surroundings.note();
+  drawNow();
   expect(results()).toEqual(['Added', 'Deleted', 'Added']);
   store.undo();
-  show(store, answer);
+  drawNow();
   press('Delete it');
-  document.body.replaceChildren();
   show(store, answer);
   expect(results()).toEqual(['Added', 'Added']);
 });
@@ -166,7 +170,6 @@ test('an event that its calendar refuses is offered again', async () => {
   expect(results()).toEqual(['Added']);
   await vi.waitFor(() => expect(toastText()).toBe('Couldn’t save that. Please try again.'));
   expect(log).toHaveBeenCalledWith('Assistant event not added', expect.any(Error));
-  show(store, offer);
   expect(button('Add it')).toBeTruthy();
 });
 

@@ -1,11 +1,11 @@
 import './offer-cards.css';
 import { takeChangeBack } from '#assistant/changes/change-event.ts';
-import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
+import { RememberedSet } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
-import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { redrawPart } from '#foundation/ui/focus.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
 import { addedStep, offerWords } from '#plan/assistant/offer-words.ts';
@@ -34,33 +34,32 @@ function recordsOf(group: readonly AssistantProposal[]): ReadonlyMap<AssistantPr
   return new Map(group.map((item) => [item, recordOf(item)]));
 }
 
+/** What the person has done about the offers of an answer while they are shown. */
+class Answered {
+  /** The cards that were left out, by what they stand for. */
+  readonly leftOut = new RememberedSet<string>();
+  readonly agreed = new Set<AssistantProposal>();
+  /** The offers as they stood last, for the next drawing to keep their order. */
+  standing: readonly AssistantProposal[] = [];
+}
+
 /** The cards of what one answer offers, and what pressing them does. */
 class OfferCards {
-  readonly element: HTMLElement;
   readonly #store: PlanStore;
   readonly #answer: Answer;
+  readonly #answered: Answered;
   readonly #group: readonly AssistantProposal[];
   readonly #records: ReadonlyMap<AssistantProposal, string>;
   readonly #isCompact: boolean;
-  readonly #leftOut: Set<string>;
-  readonly #agreed: Set<AssistantProposal>;
 
-  /** Cards that take the place of others go on from what the person has done there. */
-  constructor(
-    store: PlanStore,
-    group: readonly AssistantProposal[],
-    answer: Answer,
-    last: OfferCards | undefined,
-  ) {
+  constructor(store: PlanStore, group: readonly AssistantProposal[], answer: Answer, answered: Answered) {
     this.#store = store;
     this.#answer = answer;
-    this.#leftOut = new Set(last ? last.#leftOut : []);
-    this.#agreed = new Set(last ? last.#agreed : []);
-    this.#group = last ? last.#withAgreed(group) : group;
+    this.#answered = answered;
+    this.#group = this.#withAgreed(group);
     this.#records = recordsOf(this.#group);
     this.#isCompact = this.#group.length >= compactFrom;
-    this.element = makeDiv(this.#isCompact ? 'coach-offers is-compact' : 'coach-offers');
-    this.#draw();
+    answered.standing = this.#group;
   }
 
   /**
@@ -68,32 +67,34 @@ class OfferCards {
    * no offer to do that any more, and the cards would move under the finger.
    */
   #withAgreed(group: readonly AssistantProposal[]): AssistantProposal[] {
+    const { standing, agreed } = this.#answered;
     const rest = [...group];
     const records = recordsOf(group);
-    const standing = this.#group.flatMap((item) => {
-      const at = rest.findIndex((other) => records.get(other) === this.#records.get(item));
+    const before = recordsOf(standing);
+    const kept = standing.flatMap((item) => {
+      const at = rest.findIndex((other) => records.get(other) === before.get(item));
       if (at >= 0) return rest.splice(at, 1);
-      return this.#agreed.has(item) && this.#isDone(item) ? item : [];
+      return agreed.has(item) && this.#isDone(item, standing) ? item : [];
     });
-    return [...standing, ...rest];
+    return [...kept, ...rest];
   }
 
   #recordOf(item: AssistantProposal): string {
     return this.#records.get(item) ?? '';
   }
 
-  #isDone(item: AssistantProposal): boolean {
-    return proposalDone(this.#store, item, { at: this.#answer.created_at, group: this.#group });
+  #isDone(item: AssistantProposal, group = this.#group): boolean {
+    return proposalDone(this.#store, item, { at: this.#answer.created_at, group });
   }
 
-  #draw(): void {
-    const shown = this.#group.filter((item) => !this.#leftOut.has(this.#recordOf(item)));
+  draw(): HTMLElement {
+    const shown = this.#group.filter((item) => !this.#answered.leftOut.has(this.#recordOf(item)));
     const open = shown.filter((item) => !this.#isDone(item));
     // What is deleted is said yes to one by one.
     const addable = open.filter(({ type }) => type !== 'delete');
     const hasMany = addable.length > 1;
-    setChildren(
-      this.element,
+    return makeDiv(
+      this.#isCompact ? 'coach-offers is-compact' : 'coach-offers',
       shown.map((item) => this.#card(item, open.includes(item) && this.#controls(item, !hasMany))),
       hasMany &&
         makeButton(
@@ -140,19 +141,11 @@ class OfferCards {
     const act = makeButton('mini-btn', () => this.#apply([item], step), button);
     if (item.type === 'delete') act.classList.add('is-danger');
     else act.classList.toggle('is-main', isMain);
-    const leaveOut = () => {
-      this.#leftOut.add(this.#recordOf(item));
-      this.#redraw();
-    };
+    const leaveOut = () => this.#answered.leftOut.add(this.#recordOf(item));
     if (!this.#isCompact) return [act, makeButton('coach-offer-no', leaveOut, 'No thanks')];
     const no = makeButton('icon-btn', leaveOut, '×');
     no.title = no.ariaLabel = 'Leave this one out';
     return [act, no];
-  }
-
-  /** Draws the cards as they are now, and gives the focus to what took the place of the control that had it. */
-  #redraw(): void {
-    redrawPart(this.element, () => this.#draw());
   }
 
   /** Does what some proposals say, as one step. */
@@ -163,7 +156,7 @@ class OfferCards {
       for (const item of items) if (!this.#isDone(item)) applyProposal(store, item, this.#group);
     });
     const done = items.filter((item) => this.#isDone(item));
-    for (const item of done) this.#agreed.add(item);
+    for (const item of done) this.#answered.agreed.add(item);
     const [first] = done;
     if (first) {
       const verb = first.type === 'change' ? 'Changed' : offerWords(first).result;
@@ -176,24 +169,12 @@ class OfferCards {
           if (item.type === 'event') void takeEventBack(store, item);
           else if (item.type === 'change') void takeChangeBack(store, item);
         }
-        this.#follow();
       });
     } else if (store.data.pillars.length === 0 && items.some(({ type }) => type === 'goal')) {
       showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
     }
-    this.#follow();
-  }
-
-  /** Shows what the plan has become, here and wherever else. */
-  #follow(): void {
-    redrawAfterAssistant();
-    // Whoever shows the conversation may have drawn others in their place.
-    if (this.element.isConnected) this.#redraw();
   }
 }
-
-/** The cards that were drawn last for each answer, by its id. */
-const drawn = new Map<string, OfferCards>();
 
 /** The cards of what one answer offers. */
 export function renderOfferCards(
@@ -201,8 +182,6 @@ export function renderOfferCards(
   group: readonly AssistantProposal[],
   answer: Answer,
 ): HTMLElement {
-  const last = drawn.get(answer.id);
-  const cards = new OfferCards(store, group, answer, last?.element.isConnected ? last : undefined);
-  drawn.set(answer.id, cards);
-  return cards.element;
+  const answered = ownState('answered', new Answered()).value;
+  return new OfferCards(store, group, answer, answered).draw();
 }

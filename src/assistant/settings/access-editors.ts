@@ -35,9 +35,7 @@ export function renderAccessLevels(store: PlanStore): HTMLElement[] {
   const { coach } = store.data.settings;
   const general = generalAccessLevel(coach);
   const isCustom = general === 'custom';
-  const change = (changes: Pick<CoachPrefs, 'general' | 'kinds'>) => {
-    store.updateCoach(changes);
-  };
+  const change = (changes: Pick<CoachPrefs, 'general' | 'kinds'>) => store.updateCoach(changes);
   const pickGeneral = (picked: AccessLevel | 'custom') => {
     // An area that never had a level of its own keeps the one that it has: “Custom” by itself allows nothing more.
     if (picked === 'custom') change({ general: picked, kinds: { ...levelsNow(coach), ...coach?.kinds } });

@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { makeList, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -11,13 +13,12 @@ import { renderAssistantPersona, renderInstructionsEditor } from './manner-edito
 
 type Editor = (store: PlanStore) => HTMLElement[];
 
-/** Shows an editor, drawn anew after each change. */
+/** Shows an editor. */
 function open(editor: Editor, coach?: CoachPrefs, records: Parameters<typeof makeStore>[0] = {}): PlanStore {
   const store = makeStore({ ...records, ...(coach && { settings: { coach } }) });
   const place = document.createElement('main');
   document.body.replaceChildren(place);
-  const draw = () => place.replaceChildren(...editor(store));
-  draw();
+  keepFilled(place, () => place.replaceChildren(...editor(store)));
   return store;
 }
 
@@ -26,6 +27,7 @@ const pick = (name: string, choice: string) => press(choice, group(name) ?? docu
 
 function leave(name: string, text: string): void {
   write(name, text).blur();
+  drawNow();
 }
 
 beforeEach(() => document.body.replaceChildren());

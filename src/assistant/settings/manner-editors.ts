@@ -34,8 +34,7 @@ export function renderInstructionsEditor(store: PlanStore): HTMLElement[] {
     onInput: () => tellLength(),
     onBlur() {
       const typed = cutText(field.value, assistantInstructionsMax);
-      if (typed === shown) return;
-      store.updateCoach({ instructions: typed });
+      if (typed !== shown) store.updateCoach({ instructions: typed });
     },
   });
   const tellLength = () => {
@@ -71,9 +70,7 @@ function nameField(store: PlanStore, change: (changes: Changes<CoachPrefs>) => v
 /** What the Assistant is called, how it speaks, and what it cares about most. */
 export function renderAssistantPersona(store: PlanStore): HTMLElement[] {
   const { coach } = store.data.settings;
-  const change = (changes: Changes<CoachPrefs>) => {
-    store.updateCoach(changes);
-  };
+  const change = (changes: Changes<CoachPrefs>) => store.updateCoach(changes);
   const focus = renderLinkChips(store, {
     kinds: ['goal', 'list', 'pillar'],
     refs: coach?.focus ? [coach.focus] : [],

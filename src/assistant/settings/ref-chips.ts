@@ -30,8 +30,7 @@ export function renderLinkChips(store: PlanStore, chips: RefChips): HTMLElement 
   }));
   const pick = (key: string) => {
     const picked = offered.flatMap((group) => group.refs).find((ref) => keyOf(ref) === key);
-    if (!picked) return;
-    add({ kind: picked.kind, id: picked.id });
+    if (picked) add({ kind: picked.kind, id: picked.id });
   };
   const groups = offered.map(({ label, refs }) => ({
     label,
@@ -43,11 +42,8 @@ export function renderLinkChips(store: PlanStore, chips: RefChips): HTMLElement 
   return makeDiv(
     'link-chips',
     refs.map((ref) => {
-      const takeOff = () => {
-        remove(ref);
-      };
       const label = refDisplayName(store.data, ref);
-      return linkChip({ label, kind: linkKindLabels[ref.kind] }, takeOff, 'Remove');
+      return linkChip({ label, kind: linkKindLabels[ref.kind] }, () => remove(ref), 'Remove');
     }),
     select,
   );

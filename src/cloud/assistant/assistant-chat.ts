@@ -3,6 +3,7 @@ import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { storedSession } from '#cloud/session.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { Changes, remembered } from '#foundation/reads.ts';
 import { visibleStreamText } from '#plan/assistant/proposal-block.ts';
 import {
   type AssistantMessage,
@@ -85,30 +86,73 @@ async function* linesOf(body: ReadableStream<Uint8Array>): AsyncGenerator<string
   }
 }
 
+/** What is known of a conversation. */
+interface Known {
+  messages: readonly AssistantMessage[];
+  state: ChatState;
+  error: string;
+  loaded: boolean;
+  looked: LookedAt;
+  fresh: string | undefined;
+}
+
+const nothing: Omit<Known, 'state'> = {
+  messages: [],
+  error: '',
+  loaded: false,
+  looked: {},
+  fresh: undefined,
+};
+
 /**
  * The conversation with the Assistant, as far as it is known here. It is kept in memory alone, and each run loads it
- * anew. Who shows it subscribes to its changes.
+ * anew. Whatever shows it follows its changes.
  */
 export class AssistantChat {
-  /** The oldest first. What is on its way, there and back, stands at the end with an id of its own. */
-  messages: readonly AssistantMessage[] = [];
-  state: ChatState = 'idle';
-  /** What went wrong, in the state "error". */
-  error = '';
-  /** Whether the conversation has ever come. */
-  loaded = false;
-  /** What the Assistant has looked at for its last answer. */
-  looked: LookedAt = {};
-  /** The answer that came whole and is still to be typed out. */
-  fresh: string | undefined;
+  readonly #known = remembered<Known>({ ...nothing, state: 'idle' });
   /** Brings what has changed in the plan to the account, where the Assistant reads it. */
   sendNews: (() => Promise<unknown>) | undefined;
 
   #draft = keptDraft();
-  readonly #listeners = new Set<() => void>();
+  /** The draft was changed by something else than the field that it is typed in. */
+  readonly #draftChanges = new Changes();
   #inFlight: Promise<void> | undefined;
   /** Counts what makes a conversation out of date that is still on its way. */
   #turn = 0;
+
+  /** The oldest first. What is on its way, there and back, stands at the end with an id of its own. */
+  get messages(): readonly AssistantMessage[] {
+    return this.#known.messages;
+  }
+
+  get state(): ChatState {
+    return this.#known.state;
+  }
+
+  /** What went wrong, in the state "error". */
+  get error(): string {
+    return this.#known.error;
+  }
+
+  /** Whether the conversation has ever come. */
+  get loaded(): boolean {
+    return this.#known.loaded;
+  }
+
+  /** What the Assistant has looked at for its last answer. */
+  get looked(): LookedAt {
+    return this.#known.looked;
+  }
+
+  /** The answer that came whole and is still to be typed out. */
+  get fresh(): string | undefined {
+    return this.#known.fresh;
+  }
+
+  /** Notes that the fresh answer was typed out. */
+  endTypingOut(): void {
+    this.#known.fresh = undefined;
+  }
 
   /** What the person has typed and not yet sent, wherever that was. It outlasts the page. */
   get draft(): string {
@@ -138,37 +182,17 @@ export class AssistantChat {
     return typeof token === 'string' && token ? token : undefined;
   }
 
-  /** Has a listener called after each change; gives what ends that. */
-  subscribe(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
-
-  /** Has everybody draw the conversation anew. */
-  ping(): void {
-    this.#emit();
-  }
-
-  #emit(): void {
-    for (const listener of [...this.#listeners]) listener();
-  }
-
   #set(state: ChatState, error = ''): void {
-    this.state = state;
-    this.error = error;
-    this.#emit();
+    Object.assign(this.#known, { state, error });
   }
 
   /** Leaves nothing of the conversation behind: somebody else may sit here now. */
   forget(): void {
     this.#turn += 1;
     this.#inFlight = undefined;
-    this.messages = [];
     this.#draft = keptDraft();
-    this.loaded = false;
-    this.looked = {};
-    this.fresh = undefined;
-    this.#set('idle');
+    this.#draftChanges.note();
+    Object.assign(this.#known, nothing, { state: 'idle' });
   }
 
   /** Loads the conversation. */
@@ -187,14 +211,14 @@ export class AssistantChat {
     const body = text.trim();
     if (!body || this.state === 'sending') return Promise.resolve();
     const now = new Date();
-    this.messages = [
+    this.#known.messages = [
       // What is sent once more does not stand here twice.
       ...this.messages.filter((message) => message.body !== body || !message.id.startsWith('pending-')),
       { id: `pending-${now.getTime()}`, direction: 'in', body, created_at: now.toISOString() },
     ];
     // The device keeps it until the service has it: the page may be closed before.
     if (this.#draft.trim() === body) this.#draft = '';
-    this.looked = {};
+    this.#known.looked = {};
     this.#turn += 1;
     this.#set('sending');
     const turn = this.#turn;
@@ -203,7 +227,7 @@ export class AssistantChat {
       if (!isUnanswered || turn !== this.#turn || this.messages.at(-1)?.direction !== 'in') return;
       // The person can send it again, with what they have written since.
       this.draft = [body, this.draft.trim()].filter(Boolean).join('\n');
-      this.#emit();
+      this.#draftChanges.note();
     });
   }
 
@@ -243,18 +267,16 @@ export class AssistantChat {
     if (turn === this.#turn) {
       this.#take(conversation);
       const last = this.messages.at(-1);
-      if (message && last?.direction === 'out') this.fresh = last.id;
+      if (message && last?.direction === 'out') this.#known.fresh = last.id;
       this.#set('idle');
-    } else if (this.state === 'sending') this.loaded = true;
+    } else if (this.state === 'sending') this.#known.loaded = true;
   }
 
   #take({ messages, looked }: Conversation): void {
     const lastSaid = messages.findLast(({ direction }) => direction === 'in')?.body;
     // It had come through when the page was closed.
     if (!this.loaded && lastSaid === this.#draft.trim()) this.draft = '';
-    this.messages = messages;
-    this.looked = looked ?? this.looked;
-    this.loaded = true;
+    Object.assign(this.#known, { messages, looked: looked ?? this.looked, loaded: true });
   }
 
   async #readStream(body: ReadableStream<Uint8Array>, turn: number): Promise<void> {
@@ -267,8 +289,7 @@ export class AssistantChat {
       isDue = false;
       if (!shown || turn !== this.#turn) return;
       const created_at = new Date().toISOString();
-      this.messages = [...withoutIt(), { id, direction: 'out', body: shown, created_at }];
-      this.#emit();
+      this.#known.messages = [...withoutIt(), { id, direction: 'out', body: shown, created_at }];
     };
     // Pieces may come faster than anybody can see them.
     const repaintSoon = () => {
@@ -286,11 +307,11 @@ export class AssistantChat {
         } else if (record) {
           isDue = false;
           if (record.kind === 'error') {
-            this.messages = withoutIt();
+            this.#known.messages = withoutIt();
             return this.#end(turn, 'error', notAnswering);
           }
           this.#take(record.conversation);
-          this.fresh = undefined;
+          this.#known.fresh = undefined;
           return this.#end(turn, 'idle');
         }
       }
@@ -299,7 +320,7 @@ export class AssistantChat {
       if (isDue) repaint();
     }
     if (!text) return this.#end(turn, 'error', notAnswering);
-    this.loaded = true;
+    this.#known.loaded = true;
     this.#end(turn, 'idle');
   }
 }
