@@ -158,7 +158,7 @@ test('A new note keeps its words, its sketch and its board', () => {
   const item = itemOf(store, '', { kind: 'note', board });
   item.note.sketch = makeSketch();
   expect(addNewNote(item)).toMatchObject({ title: 'Sketch Dec 19', sketches: [{ id: 'sk-1' }] });
-  Object.assign(item.note, { text: 'Milk', html: '<p>Milk</p>' });
+  Object.assign(item.typed, { text: 'Milk', html: '<p>Milk</p>' });
   const note = addNewNote(item);
   expect(note).toMatchObject({
     title: 'Untitled',

@@ -15,6 +15,7 @@ import {
   type NewGoal,
   type NewItem,
   type NewReminder,
+  newGoalPillarId,
   newReminder,
   newRepeat,
   newTaskDay,
@@ -84,7 +85,8 @@ export function addNewTask(item: NewItem): Task {
     if (day !== added.scheduledFor || start !== added.scheduledStart) store.scheduleTask(id, day, start);
     if (repeat) store.setTaskRepeat(id, repeat);
 
-    const { deadline, deadlineTime, impact, note } = entry;
+    const { deadline, deadlineTime, impact } = entry;
+    const { description } = item.typed;
     const slotMinutes = entry.time && options.slot?.lengthMin;
     store.updateTask(id, {
       ...(slotMinutes && { estimateMin: slotMinutes }),
@@ -92,7 +94,7 @@ export function addNewTask(item: NewItem): Task {
       ...(item.isPinned && { starred: true }),
       ...(deadline && { deadline, deadlineTime }),
       ...(impact && { impact }),
-      ...(note.trim() && { note }),
+      ...(description.trim() && { note: description }),
     });
     const reminder = newReminder(entry, line);
     if (reminder) store.updateTask(id, reminderFields(added, reminder));
@@ -114,7 +116,7 @@ function habitBoard(item: NewItem): BoardRef | null | undefined {
 /** Adds the habit that the sheet holds, in one step. */
 export function addNewHabit(item: NewItem): Habit {
   const { store, options, habit: entry } = item;
-  const title = item.title.trim();
+  const title = item.typed.title.trim();
   return store.batch('Added a habit', () => {
     const habit = madeByOpener(item, title, () => store.data.habits) ?? store.addHabit(title);
     const { id } = habit;
@@ -136,10 +138,11 @@ export function addNewPillar(store: PlanStore, name: string): void {
 }
 
 /** Adds a goal, in one step. */
-export function addNewGoal(store: PlanStore, title: string, { pillarId, stage }: NewGoal): Goal {
+export function addNewGoal(store: PlanStore, title: string, goal: NewGoal): Goal {
+  const { stage } = goal;
   return store.batch('Added a goal', () =>
     store.addGoal({
-      pillarId,
+      pillarId: newGoalPillarId(store, goal),
       title,
       why: '',
       measure: { kind: 'binary', done: false },
@@ -151,16 +154,17 @@ export function addNewGoal(store: PlanStore, title: string, { pillarId, stage }:
   );
 }
 
-function noteTitle({ title, note }: NewItem): string {
-  if (title.trim()) return title.trim();
-  return note.sketch && !note.text.trim() ? sketchNoteTitle() : 'Untitled';
+function noteTitle({ typed, note }: NewItem): string {
+  if (typed.title.trim()) return typed.title.trim();
+  return note.sketch && !typed.text.trim() ? sketchNoteTitle() : 'Untitled';
 }
 
 /** Adds the note that the sheet holds, in one step. */
 export function addNewNote(item: NewItem): Note {
   const { store, options, note: entry } = item;
   const { board, goalId, tag } = options;
-  const { html, text, sketch } = entry;
+  const { html, text } = item.typed;
+  const { sketch } = entry;
   const title = noteTitle(item);
   const fields: Changes<Note> = {
     title,

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -24,18 +26,17 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Shows the line on a page that is drawn anew after every change. */
+/** Shows the line on a page, which draws it again with the tasks. */
 function showLine(store: PlanStore, options: Partial<ComposeLineOptions> = {}): void {
-  const draw = () => {
+  showInParts(main, () => {
     const elsewhere = renderTaskComposeLine(store, { key: 'other', toast: () => {} });
     const line = renderTaskComposeLine(store, {
       key: 'this',
       toast: shellToast(store),
       ...options,
     });
-    setChildren(main, elsewhere, line);
-  };
-  draw();
+    return makeDiv('', elsewhere, line, `${store.data.tasks.length} tasks`);
+  });
   line().focus();
 }
 
@@ -102,4 +103,8 @@ test('A line that the sheet did not add is back in its field when an older draft
   pressKey('Escape');
   expect(line().value).toBe('Sweep');
   expect(localStorage.getItem('orvane.capture.draft')).toContain('Call Ann');
+  // Something comes from elsewhere.
+  store.addTask('Iron');
+  drawNow();
+  expect([main.textContent?.endsWith('1 tasks'), line().value]).toEqual([true, 'Sweep']);
 });

@@ -3,6 +3,7 @@ import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { offerWordsBack } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
@@ -32,7 +33,8 @@ const lineClass = 'compose-line';
 export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOptions): HTMLElement {
   const { board, key, toast, after, quiet } = options;
   const listId = board && listIdOfBoard(store.data, board);
-  let isAdding = false;
+  // What a sheet has given back, until the person goes on with it.
+  const givenBack = ownState('given back', { text: '' }).value;
 
   const field = buildElement('input', {
     class: 'compose-field',
@@ -42,8 +44,12 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     autocomplete: 'off',
     spellcheck: true,
     enterKeyHint: 'done',
+    value: givenBack.text,
+    onFocus: () => {
+      givenBack.text = '';
+    },
   });
-  // A redraw has put another field in the place of this one.
+  // Another one may have taken its place since.
   const fieldNow = () => {
     const lines = [...document.querySelectorAll<HTMLElement>(`.${lineClass}`)];
     const line = lines.find(({ dataset }) => dataset.k === key);
@@ -58,7 +64,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   const openSheet = (text: string, sheet: Pick<NewItemOptions, 'kind' | 'title' | 'make'>) => {
     const giveBack = (hasAdded: boolean) => {
       // The sheet keeps what is typed in it, except where that would take the place of an older draft.
-      if (!hasAdded && text.trim() && readCaptureDraft()?.title !== sheet.title) fieldNow().value = text;
+      if (!hasAdded && text.trim() && readCaptureDraft()?.title !== sheet.title)
+        givenBack.text = fieldNow().value = text;
     };
     field.blur();
     openNew(store, {
@@ -76,8 +83,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     openSheet(title, { kind: 'task', title, ...(after && { make }) });
   };
 
-  const add = (keepsFocus: boolean) => {
-    if (isAdding || !field.value.trim()) return;
+  const add = () => {
+    if (!field.value.trim()) return;
     const typed = take();
     const read = readTypePrefix(store.data, typed);
     const prefix = read && isKindOffered(read.kind) ? read : undefined;
@@ -87,29 +94,22 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     }
     const text = (prefix?.rest ?? typed).trim();
     if (!text) return;
-    isAdding = true;
     const id = store.batch('Added a task', () => {
       const added = addTypedTask(store, text, listId);
       after?.(added);
       return added;
     });
     if (!quiet) toast('Task added', 'Open it', () => openScreen('openTaskWindow', store, id));
-    if (keepsFocus) fieldNow().focus({ preventScroll: true });
-    isAdding = false;
   };
 
-  bindEnterAction(
-    field,
-    () => add(true),
-    (event) => !event.shiftKey,
-  );
+  bindEnterAction(field, add, (event) => !event.shiftKey);
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || !event.shiftKey || event.isComposing) return;
     event.preventDefault();
     openDetails();
   });
   // What takes the focus has its turn first.
-  field.addEventListener('blur', () => afterFocusMoved(() => add(false)));
+  field.addEventListener('blur', () => afterFocusMoved(add));
   takeEscape(field, () => {
     const words = take();
     if (words) offerWordsBack(field, () => (field.value = words));

@@ -1,7 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
-import { userPillars } from '#plan/goals/pillars.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
@@ -10,12 +9,12 @@ import { choiceMenu } from './choice-menu.ts';
 import { eventFields } from './event-fields.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { withLink } from './new-item.ts';
+import { newGoalPillarId, withLink } from './new-item.ts';
 import { noteFields } from './note-fields.ts';
 import { taskFields } from './task-fields.ts';
 
 function habitFields(view: FieldsView): Child[] {
-  const { item, changed } = view;
+  const { item } = view;
   const { store, options, habit } = item;
   const boardListId = options.board && listIdOfBoard(store.data, options.board);
   const { where } = buildWherePickers(store, {
@@ -23,7 +22,6 @@ function habitFields(view: FieldsView): Child[] {
     forHabit: true,
     onChange: (picked) => {
       habit.listId = picked;
-      changed();
     },
   });
   return [
@@ -44,39 +42,31 @@ function habitFields(view: FieldsView): Child[] {
 }
 
 /** The stage of a new goal and the pillar that it belongs to. */
-export function goalRows(
-  store: FieldsView['item']['store'],
-  goal: FieldsView['item']['goal'],
-  changed: () => void,
-): Child[] {
+export function goalRows(store: FieldsView['item']['store'], goal: FieldsView['item']['goal']): Child[] {
   const stages = goalCategoryOrder.map((stage) => [stage, goalCategoryLabels[stage]] as const);
   return [
     fieldRow(
       'Stage',
       choiceMenu('Stage', stages, goal.stage, (stage) => {
         goal.stage = stage as GoalCategory;
-        changed();
       }),
     ),
     fieldRow(
       'Linked to',
-      buildPillarLinker(store, goal.pillarId, (pillarId) => {
+      buildPillarLinker(store, newGoalPillarId(store, goal), (pillarId) => {
         goal.pillarId = pillarId;
-        changed();
       }),
     ),
   ];
 }
 
-function goalFields({ item, changed, addPillarFirst }: FieldsView): Child[] {
+function goalFields({ item, addPillarFirst }: FieldsView): Child[] {
   const { store, goal } = item;
-  const [first] = userPillars(store.data);
-  if (!first) {
+  if (!newGoalPillarId(store, goal)) {
     const addPillar = makeButton('mini-btn', addPillarFirst, 'Add a pillar first');
     return [fieldRow('Linked to', addPillar)];
   }
-  goal.pillarId ??= first.id;
-  return goalRows(store, goal, changed);
+  return goalRows(store, goal);
 }
 
 const hint = (text: string) => () => [makeDiv('newitem-hint', text)];

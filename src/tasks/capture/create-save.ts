@@ -8,7 +8,7 @@ import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
 import { captureParts } from './capture-parts.ts';
-import { isWherePressed, type NewItem } from './new-item.ts';
+import { isWherePressed, type NewItem, newGoalPillarId } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 
@@ -35,14 +35,14 @@ function openOrTell(
   else toast(text);
 }
 
-function storeFiles({ store, options }: NewItem, target: AttachmentTarget, files: readonly File[]): unknown {
+function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonly File[]): unknown {
   if (!files.length) return undefined;
   return captureParts.attachFiles?.(store, target, files);
 }
 
 const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
-  const { store, options, title, task } = item;
+  const { store, task, typed } = item;
   const { id, scheduledFor, scheduledStart } = addNewTask(item);
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
@@ -50,12 +50,12 @@ const saveTask: Save = (sheet, thenOpen) => {
   if (thenOpen || !isWherePressed(item, scheduledFor, scheduledStart))
     openOrTell(item, 'Task added', open, thenOpen);
   // It is called "New task" only until it has a name.
-  if (thenOpen && !title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
+  if (thenOpen && !typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };
 
 const saveHabit: Save = (sheet, thenOpen) => {
   const { item } = sheet;
-  const { store, options } = item;
+  const { store } = item;
   const { id } = addNewHabit(item);
   sheet.finish();
   const open = () => void openScreen('openHabitWindow', store, id, { isNew: thenOpen });
@@ -64,12 +64,12 @@ const saveHabit: Save = (sheet, thenOpen) => {
 
 const saveGoal: Save = (sheet, thenOpen) => {
   const { item } = sheet;
-  const { store, options, title, goal } = item;
-  if (!goal.pillarId) {
+  const { store, typed, goal } = item;
+  if (!newGoalPillarId(store, goal)) {
     sheet.say('Pick a pillar first.');
     return;
   }
-  const { id } = addNewGoal(store, title.trim(), goal);
+  const { id } = addNewGoal(store, typed.title.trim(), goal);
   sheet.finish();
   const open = () => void openScreen('openGoalPopover', store, id);
   openOrTell(item, 'Goal added', canOpen('openGoalPopover') && open, thenOpen);
@@ -77,7 +77,7 @@ const saveGoal: Save = (sheet, thenOpen) => {
 
 const saveNote: Save = async (sheet, thenOpen) => {
   const { item } = sheet;
-  const { store, options, note } = item;
+  const { store, note } = item;
   captureParts.flushRichSave?.(item.noteKey);
   const { id } = addNewNote(item);
   sheet.settle();
@@ -94,7 +94,7 @@ const saveNote: Save = async (sheet, thenOpen) => {
 const savePillar: Save = (sheet) => {
   const { item } = sheet;
   const { store, options } = item;
-  const title = item.title.trim();
+  const title = item.typed.title.trim();
   addNewPillar(store, title);
   if (!sheet.resumeGoal()) sheet.finish();
   options.toast(`${title} added`);
@@ -103,8 +103,9 @@ const savePillar: Save = (sheet) => {
 /** Says that a name is taken, if it is. */
 function isRefused(sheet: SavingSheet, kind: NamedKind): boolean {
   const { item } = sheet;
-  const isTaken = nameTaken(item.store.data, kind, item.title);
-  if (isTaken) sheet.say(nameTakenMessage(kind, item.title));
+  const { title } = item.typed;
+  const isTaken = nameTaken(item.store.data, kind, title);
+  if (isTaken) sheet.say(nameTakenMessage(kind, title));
   return isTaken;
 }
 
@@ -113,14 +114,14 @@ const saveList: Save = (sheet) => {
   if (isRefused(sheet, 'board')) return;
   const { item } = sheet;
   sheet.finish();
-  openScreen('presetNewListName', item.title.trim());
+  openScreen('presetNewListName', item.typed.title.trim());
   goTo(item, ['newboard']);
 };
 
 const saveView: Save = (sheet) => {
   if (isRefused(sheet, 'view')) return;
   const { item } = sheet;
-  const { id } = item.store.batch('Added a view', () => item.store.addDashboard(item.title.trim()));
+  const { id } = item.store.batch('Added a view', () => item.store.addDashboard(item.typed.title.trim()));
   cells.newPageMarks.add(id);
   sheet.finish();
   goTo(item, ['views', id]);
@@ -128,14 +129,14 @@ const saveView: Save = (sheet) => {
 
 const saveFolder: Save = (sheet) => {
   const { item } = sheet;
-  const { id } = item.store.batch('Added a folder', () => item.store.addBoardFolder(item.title.trim()));
+  const { id } = item.store.batch('Added a folder', () => item.store.addBoardFolder(item.typed.title.trim()));
   sheet.finish();
   goTo(item, ['folder', id]);
 };
 
 const saveNotebook: Save = (sheet) => {
   const { item } = sheet;
-  const notebook = item.store.batch('Added a notebook', () => item.store.addNotepad(item.title.trim()));
+  const notebook = item.store.batch('Added a notebook', () => item.store.addNotepad(item.typed.title.trim()));
   sheet.finish();
   goTo(item, notebookRoute(notebook));
 };
@@ -148,7 +149,7 @@ const saveZone: Save = (sheet) => {
   const start = slot?.start ?? zoneStart;
   const end = addMinutesToClock(start, slot?.lengthMin ?? zoneMinutes);
   const seed = {
-    name: item.title.trim(),
+    name: item.typed.title.trim(),
     date: slot?.date ?? todayKey(),
     start,
     end: padClock(Math.min(latestZoneEnd, minutesOf(end))),
@@ -182,9 +183,9 @@ const openWithoutTitle: ReadonlySet<CreateKind> = new Set(['task', 'event', 'not
 const nameless: ReadonlySet<CreateKind> = new Set(['zone', 'link']);
 
 /** Whether there is enough in the sheet to add it. */
-export function canSave({ kind, title, note }: NewItem, thenOpen: boolean): boolean {
-  if (title.trim() || nameless.has(kind)) return true;
-  if (kind === 'note' && (note.text.trim() || note.sketch)) return true;
+export function canSave({ kind, typed, note }: NewItem, thenOpen: boolean): boolean {
+  if (typed.title.trim() || nameless.has(kind)) return true;
+  if (kind === 'note' && (typed.text.trim() || note.sketch)) return true;
   return thenOpen && openWithoutTitle.has(kind);
 }
 

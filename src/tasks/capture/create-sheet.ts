@@ -1,10 +1,9 @@
+import { Remembered } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
-import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { offerNextLine } from '#shell/typing.ts';
@@ -22,13 +21,11 @@ import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { type NewItem, newEventTime, newItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
+import { readKinds, ShownLine } from './shown-line.ts';
 import { understoodChips } from './understood-chips.ts';
 
 /** Kinds that can have the Priority Pin. */
 const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit']);
-/** Kinds whose title is read while it is typed. */
-const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event']);
-
 /** Kinds of which people add several in a row; the others lead to a page of their own. */
 const inARow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal']);
 
@@ -54,19 +51,15 @@ const addWords: Readonly<Partial<Record<CreateKind, string>>> = {
 };
 const addLabel = (kind: CreateKind) => addWords[kind] ?? `Add ${createKindLabels[kind].toLowerCase()}`;
 
-/** What of a typed line shows in the fields. */
-function shownInFields(line: SmartAddResult): string {
-  const { scheduledFor, scheduledStart, estimateMin, destination, remind, impact, repeat } = line;
-  return JSON.stringify([scheduledFor, scheduledStart, estimateMin, destination?.id, remind, impact, repeat]);
-}
-
 /** The open sheet: one line for a title, read while it is typed, and the fields of the chosen kind. */
 class CreateSheet implements SavingSheet {
   readonly item: NewItem;
   readonly #options: NewItemOptions;
   readonly #draft: DraftKeeper;
   readonly #frame: CreateFrame;
-  #line: SmartAddResult;
+  readonly #line: ShownLine;
+  /** What is being done while adding takes a while. */
+  readonly #busyWord = new Remembered<string | null>(null);
   #isSaving = false;
   #hasAdded = false;
 
@@ -100,19 +93,19 @@ class CreateSheet implements SavingSheet {
       !options.title &&
       !options.slot &&
       (options.anyKind === true || stored.kind === options.kind);
-    if (stored) Object.assign(this.item.note, { html: stored.noteHtml, text: stored.noteText });
+    if (stored) Object.assign(this.item.typed, { html: stored.noteHtml, text: stored.noteText });
     if (isOffered) {
-      Object.assign(this.item, { kind: stored.kind, title: stored.title });
-      this.item.task.note = stored.description;
+      this.item.kind = stored.kind;
+      Object.assign(this.item.typed, { title: stored.title, description: stored.description });
       Object.assign(this.item.event, stored.time);
     }
     this.#draft = new DraftKeeper(this.item, stored, isOffered);
-    this.#line = readTitle(this.item);
+    this.#line = new ShownLine(this.item);
 
     this.#kind.title = 'Change the type';
     this.#kind.ariaHasPopup = 'menu';
     this.#message.role = 'alert';
-    this.#title.value = this.item.title;
+    this.#title.value = this.item.typed.title;
     this.#title.addEventListener('input', (event) => this.#onInput(event));
     bindEnterAction(this.#title, async () => {
       await this.#save(false);
@@ -131,8 +124,11 @@ class CreateSheet implements SavingSheet {
       title: this.#title,
       onClose: () => this.#onClose(),
     });
-    this.#drawChips();
-    this.#draw();
+    keepFilled(this.#kind, () => this.#drawKind());
+    keepFilled(this.#pin, () => this.#drawPin());
+    keepFilled(this.#chips, () => this.#drawChips());
+    keepFilled(this.#fields, () => this.#drawFields());
+    keepFilled(this.#add, () => this.#drawAdd());
     // The title of a note is no line that somebody typed.
     if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
@@ -157,79 +153,74 @@ class CreateSheet implements SavingSheet {
     captureParts.flushRichSave?.(this.item.noteKey);
   }
 
+  /** Says what is being made. */
+  #drawKind(): void {
+    const { kind } = this.item;
+    const label = createKindLabels[kind];
+    this.#frame.sheet.ariaLabel = NEW_LABEL[kind];
+    setChildren(this.#kind, label, makeSpan('newitem-kind-arrow', '▾'));
+    this.#kind.ariaLabel = `Type: ${label}. Change the type`;
+    this.#title.placeholder = createTitlePlaceholders[kind];
+    this.#more.hidden = !moreOptions[kind]?.();
+  }
+
+  #drawPin(): void {
+    const { kind, isPinned } = this.item;
+    const toggle = () => {
+      this.item.isPinned = !isPinned;
+    };
+    setChildren(this.#pin, pinned.has(kind) && priorityPinToggle(isPinned, toggle));
+  }
+
   #drawChips(): void {
-    const { destination, understood } = this.#line;
+    const { destination, understood } = this.#line.read();
     const { day, slot } = this.#options;
     // The place stands in the fields. A time typed alone means today only where no other day is given.
     const pieces = understood.filter(
       ({ label, from }) => label !== destination?.name && (from !== '' || (day === undefined && !slot)),
     );
     const keepWords = (words: string) => {
-      this.item.keptWords.push(words);
+      this.item.keptWords = [...this.item.keptWords, words];
       trackEvent('quick_add_kept_text');
-      this.#readLine();
       this.#title.focus();
     };
     this.#chips.hidden = !readKinds.has(this.item.kind);
     setChildren(this.#chips, understoodChips(pieces, keepWords));
   }
 
-  #draw(): void {
-    const { kind, isPinned } = this.item;
-    const label = createKindLabels[kind];
+  #drawFields(): void {
     this.#flushNote();
-    this.#frame.sheet.ariaLabel = NEW_LABEL[kind];
-    setChildren(this.#kind, label, makeSpan('newitem-kind-arrow', '▾'));
-    this.#kind.ariaLabel = `Type: ${label}. Change the type`;
-    this.#title.placeholder = createTitlePlaceholders[kind];
-    const togglePin = () => {
-      this.item.isPinned = !isPinned;
-      this.#draw();
-    };
-    keepFocus(this.#pin, () => {
-      setChildren(this.#pin, pinned.has(kind) && priorityPinToggle(isPinned, togglePin));
-    });
-    this.#more.hidden = !moreOptions[kind]?.();
-    if (!this.#add.disabled) this.#add.textContent = addLabel(kind);
     const view = {
       item: this.item,
-      line: this.#line,
-      // A press that takes the person out of a field may be meant for one of those drawn anew.
-      changed: () => afterPointerUp(this.#takeChanges),
+      line: this.#line.read(),
       addPillarFirst: () => this.#addPillarFirst(),
     };
-    keepFocus(this.#fields, () => setChildren(this.#fields, createFields[kind]?.(view)));
+    setChildren(this.#fields, createFields[this.item.kind]?.(view));
+    this.#showWhereOpened();
   }
 
-  #takeChanges = () => {
-    if (!this.#readLine()) this.#draw();
-    this.#tellTyped();
-  };
-
-  #tellTyped(): void {
-    if (this.item.kind !== 'event') return;
-    this.#options.onTyped?.(this.#line.title, newEventTime(this.item, this.#line));
+  #drawAdd(): void {
+    const word = this.#busyWord.value;
+    this.#add.textContent = word ?? addLabel(this.item.kind);
+    this.#add.disabled = word !== null;
   }
 
-  /** Reads the title anew and draws what has changed by it; tells whether the fields were drawn. */
-  #readLine(): boolean {
-    const before = this.#line;
-    this.#line = readTitle(this.item);
-    const { understood } = this.#line;
-    if (JSON.stringify(understood) !== JSON.stringify(before.understood)) this.#drawChips();
-    if (shownInFields(this.#line) === shownInFields(before)) return false;
-    this.#draw();
-    return true;
+  /** Shows the event where the calendar was pressed for it. */
+  #showWhereOpened(): void {
+    const { item } = this;
+    const { onTyped } = this.#options;
+    if (item.kind !== 'event' || !onTyped) return;
+    const line = readTitle(item);
+    onTyped(line.title, newEventTime(item, line));
   }
 
   #onInput(event: Event): void {
     // Pasted lines become one.
     if (this.#title.value.includes('\n')) this.#title.value = foldSpaces(this.#title.value);
-    this.item.title = this.#title.value;
+    this.#line.write(this.#title.value);
     // Changing the field would disturb an input method.
     if (!(event instanceof InputEvent && event.isComposing)) this.#readPrefix();
-    if (readKinds.has(this.item.kind)) this.#readLine();
-    this.#tellTyped();
+    this.#showWhereOpened();
   }
 
   /** Takes a letter that names the kind out of the title. */
@@ -238,7 +229,8 @@ class CreateSheet implements SavingSheet {
     const prefix = readTypePrefix(this.item.store.data, title.value);
     if (!prefix || !isKindOffered(prefix.kind)) return;
     const caret = Math.max(0, (title.selectionStart ?? 0) - title.value.length + prefix.rest.length);
-    this.item.title = title.value = prefix.rest;
+    title.value = prefix.rest;
+    this.#line.write(prefix.rest);
     title.setSelectionRange(caret, caret);
     if (prefix.kind === this.item.kind) return;
     this.#switchKind(prefix.kind);
@@ -257,19 +249,18 @@ class CreateSheet implements SavingSheet {
   }
 
   #switchKind(kind: CreateKind): void {
-    if (kind !== this.item.kind) {
-      this.#flushNote();
-      this.item.kind = kind;
-      this.#line = readTitle(this.item);
-      this.#drawChips();
-      this.#draw();
-    }
+    this.item.kind = kind;
     this.#title.focus();
   }
 
+  #setTitle(title: string): void {
+    this.#title.value = title;
+    this.#line.write(title);
+  }
+
   #addPillarFirst(): void {
-    this.item.goal.waitingTitle = this.item.title;
-    this.item.title = this.#title.value = '';
+    this.item.goal.waitingTitle = this.item.typed.title;
+    this.#setTitle('');
     this.say('');
     this.#switchKind('pillar');
   }
@@ -277,22 +268,18 @@ class CreateSheet implements SavingSheet {
   resumeGoal(): boolean {
     const { waitingTitle } = this.item.goal;
     if (waitingTitle === undefined) return false;
-    delete this.item.goal.waitingTitle;
-    this.item.title = this.#title.value = waitingTitle;
+    this.item.goal.waitingTitle = undefined;
+    this.#setTitle(waitingTitle);
     this.#switchKind('goal');
     return true;
   }
 
   #startOver(): void {
-    this.item.title = this.#title.value = '';
-    Object.assign(this.item.note, { html: '', text: '' });
-    this.item.task.note = '';
-    for (const name of ['day', 'start', 'minutes', 'allDay'] as const) delete this.item.event[name];
+    this.#title.value = '';
+    this.item.typed = { title: '', description: '', html: '', text: '' };
+    for (const name of ['day', 'start', 'minutes', 'allDay'] as const) this.item.event[name] = undefined;
     clearCaptureDraft();
     this.#oldDraft.remove();
-    this.#line = readTitle(this.item);
-    this.#drawChips();
-    this.#draw();
     this.#title.focus();
   }
 
@@ -329,8 +316,7 @@ class CreateSheet implements SavingSheet {
   }
 
   setBusy(label: string | null): void {
-    this.#add.textContent = label ?? addLabel(this.item.kind);
-    this.#add.disabled = label !== null;
+    this.#busyWord.value = label;
   }
 
   settle(): void {

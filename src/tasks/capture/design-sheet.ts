@@ -1,5 +1,6 @@
+import { remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { goalKindLabels } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -18,7 +19,7 @@ export type DesignKind = 'pillar' | 'vision' | 'goal';
 export function openNewDesign(store: PlanStore, kind: DesignKind, hooks: Pick<ShellHooks, 'toast'>): void {
   const isPillar = kind === 'pillar';
   const [firstPillar] = userPillars(store.data);
-  const goal: NewGoal = { pillarId: firstPillar?.id, stage: 'goal' };
+  const goal = remembered<NewGoal>({ pillarId: firstPillar?.id, stage: 'goal' });
   const title = buildElement('input', {
     class: 'newitem-title',
     type: 'text',
@@ -44,10 +45,6 @@ export function openNewDesign(store: PlanStore, kind: DesignKind, hooks: Pick<Sh
   add.disabled = needsPillar;
   const addPillar = () => openNewDesign(store, 'pillar', hooks);
 
-  const draw = () => {
-    add.textContent = `Add ${isPillar ? 'pillar' : goalKindLabels[goal.stage].toLowerCase()}`;
-    if (kind === 'vision') keepFocus(rows, () => setChildren(rows, goalRows(store, goal, draw)));
-  };
   bindEnterAction(title, save);
   const frame = openCreateFrame({
     head: makeSpan('newitem-kind', isPillar ? createKindLabels.pillar : createKindLabels.goal),
@@ -61,5 +58,8 @@ export function openNewDesign(store: PlanStore, kind: DesignKind, hooks: Pick<Sh
   });
   frame.sheet.ariaLabel = isPillar ? NEW_LABEL.pillar : NEW_LABEL.goal;
   frame.sheet.classList.add('is-short');
-  draw();
+  keepFilled(add, () => {
+    add.textContent = `Add ${isPillar ? 'pillar' : goalKindLabels[goal.stage].toLowerCase()}`;
+  });
+  if (kind === 'vision') keepFilled(rows, () => setChildren(rows, goalRows(store, goal)));
 }

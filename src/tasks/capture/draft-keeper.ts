@@ -22,7 +22,7 @@ export class DraftKeeper {
   }
 
   #write(kind: CreateKind, title: string, description = ''): void {
-    const { html, text } = this.#item.note;
+    const { html, text } = this.#item.typed;
     const time = kind === 'event' ? chosenEventTime(this.#item) : undefined;
     saveCaptureDraft({ kind, title, noteHtml: html, noteText: text, description, time });
     this.#isOwn = true;
@@ -33,17 +33,19 @@ export class DraftKeeper {
    * has led to the sheet.
    */
   keep(isPageLeft = false): void {
-    const { note, task, goal, options } = this.#item;
+    const { typed, goal, options } = this.#item;
     if (options.fromNote || draftOwner() !== this.#owner) return;
     const { waitingTitle } = goal;
-    const { kind, title } = waitingTitle ? { kind: 'goal' as const, title: waitingTitle } : this.#item;
+    const kind = waitingTitle ? 'goal' : this.#item.kind;
+    const title = waitingTitle || typed.title;
+    const { description, text } = typed;
     const isTouched =
-      title !== (options.title ?? '') || note.text !== (this.#stored?.noteText ?? '') || task.note !== '';
-    if (![title, note.text, task.note].some((text) => text.trim())) {
+      title !== (options.title ?? '') || text !== (this.#stored?.noteText ?? '') || description !== '';
+    if (![title, text, description].some((each) => each.trim())) {
       if (this.#isOwn) clearCaptureDraft();
-    } else if (this.#isOwn || isTouched || !this.#stored) this.#write(kind, title, task.note);
+    } else if (this.#isOwn || isTouched || !this.#stored) this.#write(kind, title, description);
     else if (isPageLeft && title.trim()) {
-      this.#write(kind, title, task.note);
+      this.#write(kind, title, description);
       this.#isOwn = false;
       this.#isInPlaceOfOlder = true;
     }
@@ -58,11 +60,11 @@ export class DraftKeeper {
 
   /** Forgets what is in the plan now. The text of a note that was written before something else was added stays. */
   settle(): void {
-    const { kind, note, options } = this.#item;
+    const { kind, typed, options } = this.#item;
     if (options.fromNote) return;
     const others = this.#isOwn ? undefined : this.#stored;
     const isNote = kind === 'note';
-    if (!isNote && note.text.trim() && note.text !== others?.noteText) {
+    if (!isNote && typed.text.trim() && typed.text !== others?.noteText) {
       this.#write('note', others?.title ?? '');
     } else if (this.#isOwn || (isNote && others?.noteText.trim())) clearCaptureDraft();
   }

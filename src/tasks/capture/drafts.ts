@@ -2,13 +2,13 @@ import { readSyncMeta } from '#cloud/sync-meta.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { ALL_KINDS } from './create-kinds.ts';
-import type { NewEvent } from './new-item.ts';
+import type { NewEventTime } from './new-item.ts';
 
 const captureKey = 'orvane.capture.draft';
 const quickAddKey = 'orvane.quickadd.draft';
 
 /** When a new event was to take place. */
-export type DraftTime = Required<Pick<NewEvent, 'day' | 'start' | 'minutes' | 'allDay'>>;
+export type DraftTime = Omit<NewEventTime, 'end'>;
 
 /** What was typed in the Create sheet and not added yet. */
 export interface CaptureDraft {

@@ -30,7 +30,7 @@ const longestNight = 12 * 60;
 
 /** The fields of a new event. */
 export function eventFields(view: FieldsView): Child[] {
-  const { item, line, changed } = view;
+  const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
   const { day, allDay, start, end, minutes } = newEventTime(item, line);
@@ -39,15 +39,16 @@ export function eventFields(view: FieldsView): Child[] {
   const setStart = (clock: string | null) => {
     // The length stays: the end moves along.
     if (clock) Object.assign(event, { start: clock, minutes });
-    changed();
+    return clock !== null;
   };
   const setEnd = (clock: string | null) => {
     const length = clock ? minutesOf(clock) - minutesOf(start) : 0;
     // The end of an evening lies after midnight; whoever is taking all of it to an earlier time has yet to say so.
-    const fromMidnight = length + minutesOfDay;
-    if (length > 0) event.minutes = length;
-    else if (length && fromMidnight <= longestNight) event.minutes = fromMidnight;
-    changed();
+    const isNextDay = length < 0 && length + minutesOfDay <= longestNight;
+    const next = isNextDay ? length + minutesOfDay : length;
+    if (next <= 0 || next === minutes) return false;
+    event.minutes = next;
+    return true;
   };
   const isCut = minutesOf(start) + minutes > minutesOfDay;
   const repeatField: NewRepeatField = {
@@ -55,16 +56,13 @@ export function eventFields(view: FieldsView): Child[] {
     day,
     set: (rule) => {
       event.repeat = rule;
-      changed();
     },
     move: (picked, rule) => {
       Object.assign(event, { day: picked, repeat: rule });
-      changed();
     },
   };
   const calendarMenu = choiceMenu('Calendar', calendars, event.calendarId, (id) => {
     event.calendarId = id;
-    changed();
   });
   // Many are named by a whole mail address, for which a row of buttons has no room.
   calendarMenu.dataset.keepSelect = '';
@@ -74,7 +72,6 @@ export function eventFields(view: FieldsView): Child[] {
       'Day',
       dayPickBar(day, (picked) => {
         event.day = picked;
-        changed();
       }),
     ),
     !allDay &&
@@ -95,7 +92,6 @@ export function eventFields(view: FieldsView): Child[] {
         on: allDay,
         flip: () => {
           event.allDay = !allDay;
-          changed();
         },
       }),
     ),

@@ -7,8 +7,6 @@ export interface FieldsView {
   item: NewItem;
   /** What the title says. */
   line: SmartAddResult;
-  /** Reads the title anew and draws the fields, after the person has changed something in them. */
-  changed: () => void;
   /** Lets a goal wait until there is a pillar for it. */
   addPillarFirst: () => void;
 }

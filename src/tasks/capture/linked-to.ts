@@ -34,7 +34,7 @@ function linkLabel(plan: PlanDocument, { kind, id }: ItemLink): string {
 
 /** The row that shows and changes what the new thing is linked to. */
 export function linkedToRow(
-  { item, changed }: FieldsView,
+  { item }: FieldsView,
   { pillarsNow, setPillars, inherited, links }: LinkedToOptions,
   ...more: Child[]
 ): HTMLElement {
@@ -46,7 +46,6 @@ export function linkedToRow(
     inherited,
     onChange: (ids) => {
       setPillars(ids);
-      changed();
     },
   });
   const now = links?.now ?? [];
@@ -68,7 +67,6 @@ export function linkedToRow(
       return;
     }
     links?.set({ kind, id } as ItemLink, on);
-    changed();
   };
   const editor = editableLinkChips({
     lead: pillars.chips,
@@ -85,19 +83,17 @@ export function linkedToRow(
 }
 
 /** Chooses pictures and PDF files that are stored with the new thing once it is there. */
-export function attachControls({ changed }: FieldsView, entry: { files: readonly File[] }): Child {
+export function attachControls(entry: { files: readonly File[] }): Child {
   if (!captureParts.attachFiles) return null;
   const chooseFiles = () =>
     pickFiles('image/*,application/pdf', true, (files) => {
       entry.files = [...entry.files, ...files];
-      changed();
     });
   const attach = makeButton('newitem-adder', chooseFiles, '📎 Attach');
   attach.title = 'Add a picture or PDF';
   const files = entry.files.map((file) => {
     const drop = () => {
       entry.files = entry.files.filter((other) => other !== file);
-      changed();
     };
     const chip = makeButton('chip newitem-file', drop, `${file.name || 'Photo'} ×`);
     chip.title = 'Remove';

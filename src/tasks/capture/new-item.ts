@@ -1,10 +1,12 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
 import { minutesNow, padClock, todayKey } from '#foundation/dates.ts';
+import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { ReminderRule, RepeatRule } from '#plan/document/task-types.ts';
 import type { GoalCategory } from '#plan/goals/goal-categories.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
@@ -20,20 +22,21 @@ import type { PlanStore } from '#store/plan-store.ts';
 export type NewReminder =
   { kind: 'first' } | { kind: 'rule'; rule: ReminderRule } | { kind: 'at'; at: MinuteStamp };
 
-// In what follows, a field that is absent was not touched by the person: the typed line decides, then the defaults.
+// What the Create sheet draws from what follows is drawn again when a field is given another value. One that is absent was not touched
+// by the person: the typed line decides, then the defaults.
 
 export interface NewTask {
   /** The list picked by hand. */
-  listId?: string;
+  listId?: string | undefined;
   /** The list that the sheet was opened for. */
   ownListId: string | undefined;
   /** The board that takes the task without having a list of its own. */
   boardTitle: string | undefined;
   /** Null for no day. */
-  day?: DayKey | null;
-  time?: ClockTime;
+  day?: DayKey | null | undefined;
+  time?: ClockTime | undefined;
   /** The typed time that was cleared in its field. */
-  clearedTime?: ClockTime | null;
+  clearedTime?: ClockTime | null | undefined;
   showsTime: boolean;
   deadline: DayKey | null;
   deadlineTime: ClockTime | null;
@@ -44,16 +47,15 @@ export interface NewTask {
   pillarIds: readonly string[];
   links: readonly ItemLink[];
   /** What the line names but the person took off, as "pillar:<id>" or "goal:<id>". */
-  unlinkedKey?: string;
-  note: string;
+  unlinkedKey?: string | undefined;
   files: readonly File[];
 }
 
 export interface NewEvent {
-  day?: DayKey;
-  start?: ClockTime;
-  minutes?: number;
-  allDay?: boolean;
+  day?: DayKey | undefined;
+  start?: ClockTime | undefined;
+  minutes?: number | undefined;
+  allDay?: boolean | undefined;
   repeat?: RepeatRule | null;
   /** Minutes before the start; -1 for no notification. */
   notice: number;
@@ -73,8 +75,6 @@ export interface NewHabit {
 
 export interface NewNote {
   notebookId: string | null;
-  html: string;
-  text: string;
   sketch: Sketch | undefined;
   showsSketch: boolean;
   pillarIds: readonly string[];
@@ -86,7 +86,20 @@ export interface NewGoal {
   pillarId: string | undefined;
   stage: GoalCategory;
   /** Its title, while the first pillar is made for it. */
-  waitingTitle?: string;
+  waitingTitle?: string | undefined;
+}
+
+/**
+ * What is typed, letter by letter. The letters are put into it and noted by nobody, or each would have the whole screen
+ * looked through; who sets a text that is shown gives the item another one of these.
+ */
+export interface TypedTexts {
+  title: string;
+  /** What is written about a task. */
+  description: string;
+  /** The text of a note, with its markup and without. */
+  html: string;
+  text: string;
 }
 
 /** What the Create sheet holds while it is open. Nothing of it is in the plan until it is added. */
@@ -94,10 +107,9 @@ export interface NewItem {
   readonly store: PlanStore;
   readonly options: NewItemOptions;
   kind: CreateKind;
-  /** The title as typed. */
-  title: string;
+  typed: TypedTexts;
   /** Words of the title that are to stay words. */
-  keptWords: string[];
+  keptWords: readonly string[];
   /** The Priority Pin. */
   isPinned: boolean;
   /** Names the editor of the note's text. */
@@ -132,7 +144,6 @@ function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
     deadlineTime: null,
     pillarIds: note ? pillarIdsOf(note) : [pillarId].filter((id) => id !== undefined),
     links: note ? [{ kind: 'note', id: note.id }] : [],
-    note: note?.body.trim() ? note.body : '',
     files: [],
   };
 }
@@ -141,29 +152,36 @@ function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
 export function newItem(store: PlanStore, options: NewItemOptions, calendarId: string): NewItem {
   const { pillarId } = options;
   const pillarIds = pillarId ? [pillarId] : [];
-  return {
+  const body = recordById(store.data.notes, options.fromNote)?.body ?? '';
+  return remembered<NewItem>({
     store,
     options,
     kind: options.kind,
-    title: options.title ?? '',
+    typed: { title: options.title ?? '', description: body.trim() && body, html: '', text: '' },
     keptWords: [],
     isPinned: false,
     noteKey: `newitem-note-${Date.now()}`,
-    task: newTask(store, options),
-    event: { notice: 10, calendarId, ...(pillarId && { pillarIds }) },
-    habit: { pillarIds, links: [] },
-    note: {
+    task: remembered(newTask(store, options)),
+    event: remembered<NewEvent>({ notice: 10, calendarId, ...(pillarId && { pillarIds }) }),
+    habit: remembered<NewHabit>({ pillarIds, links: [] }),
+    note: remembered<NewNote>({
       notebookId: pillarId ? pillarNotebookId(store.data, pillarId) : null,
-      html: '',
-      text: '',
       sketch: undefined,
       showsSketch: false,
       pillarIds,
       links: [],
       files: [],
-    },
-    goal: { pillarId, stage: 'goal' },
-  };
+    }),
+    goal: remembered<NewGoal>({ pillarId, stage: 'goal' }),
+  });
+}
+
+/** The pillar of a new goal: the chosen one, else the first that there is. */
+export function newGoalPillarId(
+  { data }: Pick<PlanStore, 'data'>,
+  { pillarId }: NewGoal,
+): string | undefined {
+  return pillarId ?? userPillars(data)[0]?.id;
 }
 
 /** What makes the record in place of the sheet. It makes one kind only, and the person may have changed that. */
@@ -172,7 +190,8 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
 }
 
 /** Reads the title of a new task or event as it is typed now. */
-export function readTitle({ store, kind, title, keptWords, task, options }: NewItem): SmartAddResult {
+export function readTitle({ store, kind, typed, keptWords, task, options }: NewItem): SmartAddResult {
+  const { title } = typed;
   // An event has no place, impact or short list: such words are part of its title.
   const signs = kind === 'event' ? title.split(/\s+/).filter((word) => /^[#!]/.test(word)) : [];
   return parseTypedLine(store.data, title, todayKey(), {
@@ -249,8 +268,7 @@ export function withLink(links: readonly ItemLink[], link: ItemLink, on: boolean
 
 /** Notes whether the person wants what the title names. */
 function wantNamed(task: NewTask, { kind, id }: ItemLink, on: boolean): void {
-  if (on) delete task.unlinkedKey;
-  else task.unlinkedKey = `${kind}:${id}`;
+  task.unlinkedKey = on ? undefined : `${kind}:${id}`;
 }
 
 /** Gives a new task its pillars. The one that the title names stays tied to the title. */

@@ -9,23 +9,21 @@ const pencil = '\u270F\uFE0F';
 const compactToolsQuery = '(max-width: 40em)';
 
 /** Draws on the sketch of a new note, and shows it once there is something on it. */
-function openSketch({ store, note }: NewItem, changed: () => void): void {
+function openSketch({ store, note }: NewItem): void {
   captureParts.openSketchEditor?.(store, note.sketch, (sketch) => {
     note.sketch = sketch;
     note.showsSketch = sketch !== undefined;
-    changed();
   });
 }
 
-function modeButtons({ item, changed }: FieldsView): HTMLElement {
+function modeButtons({ item }: FieldsView): HTMLElement {
   const { note } = item;
   const pick = (showsSketch: boolean) => {
     if (showsSketch && !note.sketch) {
-      openSketch(item, changed);
+      openSketch(item);
       return;
     }
     note.showsSketch = showsSketch;
-    changed();
   };
   const mode = (label: string, showsSketch: boolean) => {
     const isOn = note.showsSketch === showsSketch;
@@ -36,12 +34,13 @@ function modeButtons({ item, changed }: FieldsView): HTMLElement {
   return makeDiv('seg-toggle newitem-modes', mode('Text', false), mode('Sketch', true));
 }
 
-function textBody({ note, noteKey }: NewItem, modes: Child): Child {
-  const save = (html: string, text: string) => Object.assign(note, { html, text });
+function textBody(item: NewItem, modes: Child): Child {
+  const { noteKey, typed } = item;
+  const save = (html: string, text: string) => Object.assign(item.typed, { html, text });
   if (captureParts.createRichEditor) {
     const editor = captureParts.createRichEditor({
       key: noteKey,
-      html: note.html,
+      html: typed.html,
       placeholder: 'Write anything…',
       alwaysTools: true,
       oneLine: true,
@@ -57,17 +56,17 @@ function textBody({ note, noteKey }: NewItem, modes: Child): Child {
     placeholder: 'Write anything…',
     'aria-label': 'Note',
     spellcheck: true,
-    value: note.text,
+    value: typed.text,
     onInput: () => save('', field.value),
   });
   return [modes, field];
 }
 
-function sketchBody({ item, changed }: FieldsView, modes: Child): Child {
+function sketchBody({ item }: FieldsView, modes: Child): Child {
   const { sketch } = item.note;
   const open = makeButton(
     'newitem-sketch',
-    () => openSketch(item, changed),
+    () => openSketch(item),
     sketch && captureParts.sketchPreview?.(sketch),
     sketch ? `${pencil} Edit sketch` : `${pencil} Tap to draw`,
   );
@@ -111,7 +110,7 @@ export function noteFields(view: FieldsView): Child[] {
           },
         },
       },
-      attachControls(view, note),
+      attachControls(note),
     ),
   ];
 }

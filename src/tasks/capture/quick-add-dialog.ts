@@ -3,10 +3,10 @@ import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { repeatChip } from '#tasks/pickers/repeat-picker.ts';
@@ -17,7 +17,8 @@ import { NEW_LABEL } from './create-kinds.ts';
 import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
-import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId, readTitle } from './new-item.ts';
+import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId } from './new-item.ts';
+import { ShownLine } from './shown-line.ts';
 import { understoodChips } from './understood-chips.ts';
 
 /** A task, note or habit that a column or a box of the page wants to have made. */
@@ -37,26 +38,21 @@ const texts = {
 } as const;
 
 /** The day, time, repeating and place of the new task, as picked or typed. */
-function taskRows(item: NewItem, changed: () => void): Child[] {
+function taskRows(item: NewItem, line: SmartAddResult): Child[] {
   const { store, task } = item;
-  const line = readTitle(item);
   const listId = newTaskListId(item, line) ?? store.taskHome().id;
   const day = newTaskDay(item, line, listId);
   const date = settledField('date', day, 'Date', (picked) => {
     task.day = picked;
-    changed();
   });
   const time = settledField('time', task.time ?? line.scheduledStart, 'Time', (picked) => {
-    if (picked) task.time = picked;
-    else delete task.time;
-    changed();
+    task.time = picked ?? undefined;
   });
   const repeat = repeatChip(
     {
       value: newRepeat(task, line),
       set: (rule) => {
         task.repeat = rule;
-        changed();
       },
     },
     day,
@@ -65,20 +61,18 @@ function taskRows(item: NewItem, changed: () => void): Child[] {
     listId,
     onChange: (picked) => {
       task.listId = picked;
-      changed();
     },
   });
   return [fieldRow('Date', date), fieldRow('Time', time, repeat), fieldRow('Where', where)];
 }
 
-function habitRow({ store, options, habit }: NewItem, changed: () => void): HTMLElement {
+function habitRow({ store, options, habit }: NewItem): HTMLElement {
   const { board } = options;
   const { where } = buildWherePickers(store, {
     listId: habit.listId ?? (board?.kind === 'list' ? board.id : ''),
     forHabit: true,
     onChange: (picked) => {
       habit.listId = picked;
-      changed();
     },
   });
   return fieldRow('Where', where);
@@ -102,6 +96,7 @@ class QuickAddDialog {
   readonly #request: QuickAddRequest;
   readonly #kind: QuickAddRequest['kind'];
   readonly #item: NewItem;
+  readonly #line: ShownLine;
   readonly #owner = draftOwner();
   #isOver = false;
 
@@ -123,8 +118,9 @@ class QuickAddDialog {
     this.#request = request;
     this.#kind = request.kind === 'task' || request.kind === 'note' ? request.kind : 'habit';
     this.#item = requestedItem(store, this.#kind, request);
+    this.#line = new ShownLine(this.#item);
     const draft = readQuickAddDraft(this.#kind);
-    this.#item.title = this.#title.value = draft?.title ?? '';
+    this.#item.typed.title = this.#title.value = draft?.title ?? '';
     if (this.#kind !== 'habit') {
       const { rows, placeholder, label } = texts[this.#kind];
       const value = draft?.text;
@@ -141,14 +137,16 @@ class QuickAddDialog {
         onClose();
       },
     });
-    this.#draw();
+    if (this.#kind === 'note') return;
+    keepFilled(this.#chips, () => this.#drawChips());
+    keepFilled(this.#rows, () => {
+      const rows = this.#kind === 'task' ? taskRows(this.#item, this.#line.read()) : habitRow(this.#item);
+      setChildren(this.#rows, rows);
+    });
   }
 
   #content(): HTMLElement {
-    this.#title.addEventListener('input', () => {
-      this.#item.title = this.#title.value;
-      this.#draw();
-    });
+    this.#title.addEventListener('input', () => this.#line.write(this.#title.value));
     const text = this.#text;
     const goOn = () => (this.#kind === 'note' && text ? text.focus() : this.#add());
     bindEnterAction(this.#title, goOn, ({ ctrlKey, metaKey }) => !ctrlKey && !metaKey);
@@ -178,21 +176,16 @@ class QuickAddDialog {
     );
   }
 
-  #draw(): void {
+  #drawChips(): void {
     const item = this.#item;
-    // A press that takes the person out of a field may be meant for one of those drawn anew.
-    const draw = () => afterPointerUp(() => this.#draw());
-    if (this.#kind === 'habit') setChildren(this.#rows, habitRow(item, draw));
     if (this.#kind !== 'task') return;
     const keepWords = (words: string) => {
-      item.keptWords.push(words);
+      item.keptWords = [...item.keptWords, words];
       trackEvent('quick_add_kept_text');
-      draw();
       this.#title.focus();
     };
-    const typed = readTitle(item).understood.filter(({ from }) => from !== '');
+    const typed = this.#line.read().understood.filter(({ from }) => from !== '');
     setChildren(this.#chips, understoodChips(typed, keepWords));
-    keepFocus(this.#rows, () => setChildren(this.#rows, taskRows(item, draw)));
   }
 
   #add(): void {
@@ -200,7 +193,7 @@ class QuickAddDialog {
     const item = this.#item;
     const body = this.#text?.value.trim() ?? '';
     const [firstLine = ''] = body.split('\n', 1);
-    const title = item.title.trim() || (this.#kind === 'note' ? cutText(firstLine, longestTitle) : '');
+    const title = item.typed.title.trim() || (this.#kind === 'note' ? cutText(firstLine, longestTitle) : '');
     if (!title) {
       this.#title.focus();
       return;
@@ -209,7 +202,7 @@ class QuickAddDialog {
     if (this.#kind === 'note') item.store.batch('Added a note', () => onAdd(title, body || undefined));
     else if (this.#kind === 'habit') addNewHabit(item);
     else {
-      item.task.note = body;
+      item.typed.description = body;
       addNewTask(item);
     }
     this.#finish();

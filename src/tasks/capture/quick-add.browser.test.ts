@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { follow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey } from '#kit/screen.ts';
@@ -51,7 +50,6 @@ test('The small dialog adds a task as typed and picked', async () => {
   await userEvent.type(field('Details'), 'Under the bed');
   press('Add');
   expect(isOpen()).toBe(false);
-  expect(follow).toHaveBeenCalledOnce();
   expect(store.data.tasks).toEqual([
     expect.objectContaining({ title: 'Sweep friday', listId: 'l-home', note: 'Under the bed' }),
   ]);

@@ -18,7 +18,7 @@ function eventFieldsOf(item: NewItem) {
   const { day, allDay, start, end } = newEventTime(item, line);
   const { notice, pillarIds } = event;
   return {
-    title: line.title || item.title.trim(),
+    title: line.title || item.typed.title.trim(),
     date: day,
     start: allDay ? null : start,
     end: allDay ? null : end,
@@ -78,9 +78,7 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   }
   sheet.finish();
   const { date, start } = fields;
-  const show = () => {
-    openScreen('setCalendarCursor', date);
-  };
+  const show = () => void openScreen('setCalendarCursor', date);
   if (!options.slot) toast('Event added');
   else if (!isWherePressed(item, date, start))
     toast(`Event added on ${shortDayLabel(date)}`, 'Show it', show);

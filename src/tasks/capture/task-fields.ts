@@ -29,12 +29,11 @@ interface Planned {
   time: ClockTime | null;
 }
 
-function listRow({ item, line, changed }: FieldsView, listId: string): HTMLElement {
+function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   const { store, task } = item;
   if (task.boardTitle && !newTaskListId(item, line)) {
     const change = () => {
       task.listId = listId;
-      changed();
     };
     return whereRow(
       'List',
@@ -46,13 +45,12 @@ function listRow({ item, line, changed }: FieldsView, listId: string): HTMLEleme
     listId,
     onChange: (picked) => {
       task.listId = picked;
-      changed();
     },
   });
   return whereRow('List', where);
 }
 
-function reminderRow({ item, line, changed }: FieldsView, { day, time }: Planned): HTMLElement | null {
+function reminderRow({ item, line }: FieldsView, { day, time }: Planned): HTMLElement | null {
   const { store, task } = item;
   const reminder = newReminder(task, line);
   if (!reminder) return null;
@@ -71,17 +69,15 @@ function reminderRow({ item, line, changed }: FieldsView, { day, time }: Planned
     ({ remindAt, remindRule }) => {
       if (remindRule) task.reminder = { kind: 'rule', rule: remindRule };
       else task.reminder = remindAt ? { kind: 'at', at: remindAt } : null;
-      changed();
     },
   );
   return fieldRow('Reminder', buttons);
 }
 
-function deadlineRow({ item: { task }, changed }: FieldsView): HTMLElement | null {
+function deadlineRow({ item: { task } }: FieldsView): HTMLElement | null {
   if (!task.deadline) return null;
   const day = settledField('date', task.deadline, 'Deadline date', (picked) => {
     task.deadline = picked;
-    changed();
   });
   const time = settledField('time', task.deadlineTime, 'Deadline time (optional)', (picked) => {
     task.deadlineTime = picked;
@@ -91,7 +87,6 @@ function deadlineRow({ item: { task }, changed }: FieldsView): HTMLElement | nul
     'icon-btn',
     () => {
       task.deadline = task.deadlineTime = null;
-      changed();
     },
     '×',
   );
@@ -99,16 +94,16 @@ function deadlineRow({ item: { task }, changed }: FieldsView): HTMLElement | nul
   return fieldRow('Deadline', makeDiv('deadline-field', day, time, clear));
 }
 
-function description({ item: { task } }: FieldsView): HTMLElement {
+function description({ item }: FieldsView): HTMLElement {
   const field = buildElement('textarea', {
     class: 'cmp-input newitem-text',
     rows: 2,
     placeholder: 'Description…',
     'aria-label': 'Task description or details',
     spellcheck: true,
-    value: task.note,
+    value: item.typed.description,
     onInput: () => {
-      task.note = field.value;
+      item.typed.description = field.value;
     },
   });
   return field;
@@ -116,7 +111,7 @@ function description({ item: { task } }: FieldsView): HTMLElement {
 
 /** The fields of a new task. */
 export function taskFields(view: FieldsView): Child[] {
-  const { item, line, changed } = view;
+  const { item, line } = view;
   const { store, task } = item;
   const { data } = store;
   const listId = newTaskListId(item, line) ?? store.taskHome().id;
@@ -132,17 +127,16 @@ export function taskFields(view: FieldsView): Child[] {
     if (line.repeat) task.repeat ??= repeat;
     task.day = picked;
     if (picked && pickedTime) task.time = pickedTime;
-    else delete task.time;
+    else task.time = undefined;
     if (!picked) task.showsTime = false;
   };
   const setTime = (picked: ClockTime | null) => {
     if (picked) task.time = picked;
     else {
-      delete task.time;
+      task.time = undefined;
       task.clearedTime = line.scheduledStart;
       task.showsTime = false;
     }
-    changed();
   };
   const repeatField: NewRepeatField = {
     rule: repeat,
@@ -150,26 +144,21 @@ export function taskFields(view: FieldsView): Child[] {
     set: (rule) => {
       task.repeat = rule;
       if (rule && !day) setDay(todayKey());
-      changed();
     },
     move: (picked, rule) => {
       task.repeat = rule;
       setDay(picked);
-      changed();
     },
   };
   const addTime = () => {
     task.showsTime = true;
     if (!day) setDay(todayKey());
-    changed();
   };
   const addReminder = () => {
     task.reminder = { kind: 'first' };
-    changed();
   };
   const addDeadline = () => {
     task.deadline = day ?? todayKey();
-    changed();
   };
   const adders = [
     !showsTime && adder('Time', addTime),
@@ -185,7 +174,6 @@ export function taskFields(view: FieldsView): Child[] {
       'Day',
       dayTriButtons(day, time, (picked, pickedTime) => {
         setDay(picked, pickedTime);
-        changed();
       }),
     ),
     showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime)),
@@ -213,7 +201,7 @@ export function taskFields(view: FieldsView): Child[] {
           set: (link, on) => setTaskLink(task, line, link, on),
         },
       },
-      attachControls(view, task),
+      attachControls(task),
     ),
   ];
 }

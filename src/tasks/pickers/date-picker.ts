@@ -12,8 +12,11 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
 
 /** What a date picker offers beside the days. */
 export interface DatePickerOptions {
@@ -45,16 +48,16 @@ function daysAround(month: DayKey): DayKey[] {
 /** A month of which one day is selected, by pointer or by the arrow keys. */
 class MonthGrid {
   readonly element: HTMLElement;
-  selected: DayKey;
+  readonly #selected: Remembered<DayKey>;
+  readonly #shown: Remembered<DayKey>;
   readonly #onSelect: () => void;
   readonly #title = makeDiv('date-title');
   readonly #days = makeDiv('date-grid');
-  #shown: DayKey;
 
   /** Enter on a day selects it and is told as well. */
   constructor(selected: DayKey, onSelect: () => void, onEnter: () => void) {
-    this.selected = selected;
-    this.#shown = monthStart(selected);
+    this.#selected = new Remembered(selected);
+    this.#shown = new Remembered(monthStart(selected));
     this.#onSelect = onSelect;
     this.#title.ariaLive = 'polite';
     this.#days.addEventListener('keydown', (event) => {
@@ -75,7 +78,14 @@ class MonthGrid {
       ),
       this.#days,
     );
-    this.#draw();
+    keepFilled(this.#title, () => {
+      this.#title.textContent = `${monthName(this.#shown.value)} ${this.#shown.value.slice(0, 4)}`;
+    });
+    keepFilled(this.#days, () => this.#drawDays());
+  }
+
+  get selected(): DayKey {
+    return this.#selected.value;
   }
 
   focus(): void {
@@ -84,8 +94,7 @@ class MonthGrid {
 
   #turnButton(label: string, sign: string, by: number): HTMLButtonElement {
     const turn = () => {
-      this.#shown = addMonths(this.#shown, by);
-      this.#draw();
+      this.#shown.value = addMonths(this.#shown.value, by);
     };
     const button = makeButton('icon-btn', turn, sign);
     button.ariaLabel = label;
@@ -93,20 +102,20 @@ class MonthGrid {
   }
 
   #select(day: DayKey): void {
-    this.selected = day;
-    this.#shown = monthStart(day);
-    this.#draw();
+    this.#selected.value = day;
+    this.#shown.value = monthStart(day);
+    drawNow();
     this.focus();
     this.#onSelect();
   }
 
-  #draw(): void {
-    this.#title.textContent = `${monthName(this.#shown)} ${this.#shown.slice(0, 4)}`;
+  #drawDays(): void {
+    const shown = this.#shown.value;
     const initials = weekdayInitials().map((initial) => makeSpan('date-weekday', initial));
     for (const initial of initials) initial.ariaHidden = 'true';
-    const days = daysAround(this.#shown);
+    const days = daysAround(shown);
     // Where the selected day is not in sight, the first of the month takes the Tab key.
-    const stop = days.includes(this.selected) ? this.selected : this.#shown;
+    const stop = days.includes(this.selected) ? this.selected : shown;
     const buttons = days.map((day) => this.#dayButton(day, day === stop));
     setChildren(this.#days, initials, buttons);
   }
@@ -115,7 +124,7 @@ class MonthGrid {
     const today = todayKey();
     const marks = [
       'date-day',
-      day.slice(0, 7) !== this.#shown.slice(0, 7) && 'is-outside',
+      day.slice(0, 7) !== this.#shown.value.slice(0, 7) && 'is-outside',
       day < today && 'is-past',
       day === today && 'is-today',
       day === this.selected && 'on',

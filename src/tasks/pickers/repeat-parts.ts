@@ -24,9 +24,9 @@ export interface RuleEditor {
   /** The rule as it is now. */
   readonly rule: RepeatRule;
   readonly day: DayKey;
-  /** Changes some fields of the rule and draws its controls anew. */
+  /** Changes some fields of the rule. */
   change(changes: Partial<RepeatRule>): void;
-  /** Changes some fields while the person types in a control, which stays as it is. */
+  /** Changes some fields while the person types in a control, which shows that already and stays as it is. */
   note(changes: Partial<RepeatRule>): void;
   /** Puts another shape in place of the rule's; when it ends stays, and what it counts from unless the
    * shape says so. */

@@ -1,11 +1,12 @@
 import './repeat-picker.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey, weekdayOf } from '#foundation/dates.ts';
-import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
+import { followedDiv, storingShown } from '#foundation/ui/parts.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { anchorForPicker, pickerDayText, type RepeatShape, ruleDayText } from '#plan/tasks/repeat-choices.ts';
 import {
@@ -88,54 +89,48 @@ function dayWarning(
 /** Lets the person say how something repeats, beside the control that shows it. */
 export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
   const day = taskDay ?? todayKey();
-  let rule: RepeatRule = binding.value
-    ? anchorForPicker(binding.value, day)
-    : { ...defaultRepeatRule, days: [weekdayOf(day)] };
-
-  const build = (close: () => void) => {
-    const parts = makeDiv('repeat-body');
-    const outcome = makeDiv('repeat-body');
-    const showOutcome = () =>
-      setChildren(
-        outcome,
-        repeatPreview({ rule, day }),
-        taskDay && dayWarning(rule, taskDay, binding, close),
-      );
+  const rule = new Remembered<RepeatRule>(
+    binding.value ? anchorForPicker(binding.value, day) : { ...defaultRepeatRule, days: [weekdayOf(day)] },
+  );
+  const change = (changes: Partial<RepeatRule>) => {
+    rule.value = normalizeRepeatRule({ ...rule.value, ...changes });
+  };
+  const reshape: RuleEditor['reshape'] = (shape) => {
+    const { from, until, count } = rule.value;
+    rule.value = normalizeRepeatRule({ from, until, count, ...shape });
+  };
+  const drawParts = () => {
     const editor: RuleEditor = {
       get rule() {
-        return rule;
+        return rule.value;
       },
       day,
-      note(changes) {
-        rule = normalizeRepeatRule({ ...rule, ...changes });
-        showOutcome();
-      },
-      change(changes) {
-        editor.note(changes);
-        keepFocus(parts, draw);
-      },
-      reshape(shape) {
-        const { from, until, count } = rule;
-        rule = normalizeRepeatRule({ from, until, count, ...shape });
-        editor.change({});
-      },
+      change,
+      note: storingShown(change),
+      reshape,
     };
-    const draw = () => setChildren(parts, repeatParts(editor));
+    return repeatParts(editor);
+  };
+
+  const build = (close: () => void) => {
+    const drawOutcome = () =>
+      [
+        repeatPreview({ rule: rule.value, day }),
+        taskDay && dayWarning(rule.value, taskDay, binding, close),
+      ].filter((child) => child instanceof HTMLElement);
     const finish = (result: () => RepeatRule | null) => () => {
       close();
       binding.set(result());
     };
     const remove = finish(() => null);
-    const save = finish(() => rule);
+    const save = finish(() => rule.value);
 
-    draw();
-    showOutcome();
     return makeDiv(
       'repeat-picker',
       buildElement('h2', null, 'Repeat'),
-      typedRule(day, editor.reshape),
-      parts,
-      outcome,
+      typedRule(day, reshape),
+      followedDiv('repeat-body', drawParts),
+      followedDiv('repeat-body', drawOutcome),
       fieldPopoverFoot(
         { cancel: close, save },
         binding.value && makeButton('mini-btn', remove, 'Remove repeat'),
