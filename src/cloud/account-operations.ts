@@ -1,4 +1,5 @@
 import { isNativeApp } from '#foundation/phone-shell.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import { AccountSession } from './account-session.ts';
 import type { BackendClient, NewTotpFactor, TotpFactor } from './backend-client.ts';
@@ -19,10 +20,10 @@ const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
 export abstract class AccountOperations extends AccountSession {
   #emailEnabled: Promise<boolean> | undefined;
   /** Whether the session has passed the second step; "needed" while the person has yet to type its code. */
-  #secondStep: 'unknown' | 'needed' | 'ok' = 'unknown';
+  readonly #secondStep = new Remembered<'unknown' | 'needed' | 'ok'>('unknown');
   #secondStepFactor = '';
 
-  /** Redraws what depends on the account. */
+  /** Called when syncing has come to a stand, and with it perhaps another plan. */
   protected abstract readonly onChange: () => void;
   /** Goes on with a session that the person has just got, and syncs. */
   abstract signedIn(session: Session): Promise<void>;
@@ -91,11 +92,11 @@ export abstract class AccountOperations extends AccountSession {
 
   /** Whether the person has yet to type the code of their authenticator app. */
   get needsSecondStep(): boolean {
-    return this.#secondStep === 'needed';
+    return this.#secondStep.value === 'needed';
   }
 
   protected forgetSecondStep(): void {
-    this.#secondStep = 'unknown';
+    this.#secondStep.value = 'unknown';
     this.#secondStepFactor = '';
   }
 
@@ -103,7 +104,7 @@ export abstract class AccountOperations extends AccountSession {
   async checkSecondStep(): Promise<boolean> {
     const { client, session } = this;
     if (!client || !session) return false;
-    if (this.#secondStep === 'ok') return true;
+    if (this.#secondStep.value === 'ok') return true;
     if (tokenAssuranceLevel(session.accessToken) === 'aal2') {
       // The answer to the first code may have come in the last moment before the page went.
       void this.#settleTwoStep();
@@ -117,14 +118,14 @@ export abstract class AccountOperations extends AccountSession {
         return true;
       }
     }
-    this.#secondStep = 'ok';
+    this.#secondStep.value = 'ok';
     return true;
   }
 
   #askForSecondStep({ id }: TotpFactor): false {
     this.#secondStepFactor = id;
-    if (this.#secondStep !== 'needed') {
-      this.#secondStep = 'needed';
+    if (!this.needsSecondStep) {
+      this.#secondStep.value = 'needed';
       this.onChange();
     }
     return false;
@@ -135,9 +136,8 @@ export abstract class AccountOperations extends AccountSession {
     const token = await this.accessToken();
     if (!this.client || !token || !this.#secondStepFactor) throw new Error('Sign in again.');
     const session = await this.client.verifyTotp(token, this.#secondStepFactor, withoutSpaces(code));
-    this.#secondStep = 'ok';
+    this.#secondStep.value = 'ok';
     await this.signedIn(session);
-    this.onChange();
   }
 
   /**
@@ -172,7 +172,7 @@ export abstract class AccountOperations extends AccountSession {
   async confirmTwoStep(factorId: string, code: string): Promise<void> {
     const { backend } = this;
     const session = await backend.verifyTotp(await this.#token(), factorId, withoutSpaces(code));
-    this.#secondStep = 'ok';
+    this.#secondStep.value = 'ok';
     this.adopt(session, this.session);
     // Another device may have added one. Signing in would ask for its codes, which nobody may have any more.
     for (const { id } of await backend.totpFactors(session.accessToken).catch(() => [])) {

@@ -1,4 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
+import { answer } from '#foundation/reads.ts';
 import { BackendClient } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
 import { backendSettings } from './backend-settings.ts';
@@ -49,12 +50,14 @@ export abstract class AccountSession {
     return storedSession();
   }
 
+  // What is drawn goes by who is signed in, and not by the tokens, which are another every hour.
+
   get storedEmail(): string | undefined {
-    return this.sessionNow?.email ?? undefined;
+    return answer(() => this.sessionNow?.email ?? undefined);
   }
 
   get storedUserId(): string | undefined {
-    return this.sessionNow?.userId;
+    return answer(() => this.sessionNow?.userId);
   }
 
   /** The session of the account whose plan lies here. */
@@ -64,15 +67,15 @@ export abstract class AccountSession {
   }
 
   get hasSession(): boolean {
-    return this.session !== undefined;
+    return answer(() => this.session !== undefined);
   }
 
   get email(): string | undefined {
-    return this.session?.email ?? undefined;
+    return answer(() => this.session?.email ?? undefined);
   }
 
   get userId(): string | undefined {
-    return this.session?.userId;
+    return answer(() => this.session?.userId);
   }
 
   /** Goes on with a session from the backend; `previous` is the one that it renews. */

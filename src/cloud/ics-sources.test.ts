@@ -39,20 +39,16 @@ test('of two calendars one can’t be read: it says why and keeps its events, un
   store.restoreEvents(old);
   const feeds = { [club.ics ?? '']: () => ({ events: [fair] }) };
   publish(feeds);
-  const redraw = vi.fn();
 
   await refreshIcsSources(store);
   expect(titles(store)).toEqual(['2026-03-03 Choir', '2026-03-07 Fair', '2026-03-08 Fair']);
   expect(store.events.at(-1)?.id).toBe(`${club.id}|fair::2026-03-08`);
   expect(choir.icsError).toBe('That calendar could not be read.');
-  expect(redraw).toHaveBeenCalledOnce();
 
   publish({ ...feeds, [choir.ics ?? '']: () => ({ events: [] }) });
   await refreshIcsSources(store);
   expect(choir).not.toHaveProperty('icsError');
   expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair']);
-  await refreshIcsSources(store);
-  expect(redraw).toHaveBeenCalledTimes(2);
 });
 
 test('a calendar that comes while others are read is read too, and one that went meanwhile stays away', async () => {

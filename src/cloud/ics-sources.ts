@@ -41,12 +41,11 @@ function daysNow(): DaySpan[] {
 const waiting = new Set<string>();
 let running: Promise<void> | undefined;
 
-/** Reads what subscribed calendars hold now, all that are on or the one with an id, and draws anew if that was news. */
+/** Reads what subscribed calendars hold now, all that are on or the one with an id. */
 export async function refreshIcsSources(store: PlanStore, id?: string): Promise<void> {
   for (const source of icsSources(store.data)) {
     if (source.enabled && (!id || source.id === id)) waiting.add(source.id);
   }
-  const { revision } = store;
   running ??= readWaiting(store);
   await running;
 }

@@ -22,9 +22,9 @@ export interface OpenPlan {
   settle(): Promise<void>;
 }
 
-/** What is drawn when the plan changes by itself. */
+/** What follows the account beyond what is drawn from the plan. */
 export interface PlanScreen {
-  /** The account has, or syncing stands otherwise than before. */
+  /** Syncing has come to a stand, and with it perhaps the plan of somebody else. */
   synced(store: PlanStore, sync: SyncEngine): void;
 }
 

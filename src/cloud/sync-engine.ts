@@ -1,5 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { Changes, isRecording, noteRead } from '#foundation/reads.ts';
+import { Changes, noteRead, Reads } from '#foundation/reads.ts';
 import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
@@ -44,10 +44,8 @@ export class SyncEngine extends AccountOperations {
   onSignOut: ((rest: (method: string, path: string) => Promise<unknown>) => Promise<unknown>) | undefined;
 
   #state: SyncState;
-  readonly #stateChanges = new Changes();
+  readonly #changes = new Changes();
   #lastError = '';
-  /** The state that was last told, and the changes of the plan until then. */
-  #told: { state: SyncState; replaced: number } | undefined;
   #keptCopyKey: string | undefined;
   #copyNotKept = false;
   /** The user whose session this tab last saw. */
@@ -61,7 +59,7 @@ export class SyncEngine extends AccountOperations {
   #watching = false;
   readonly #pushedListeners = new Set<() => void>();
 
-  /** `onChange` redraws; it is called when the state or the plan has changed. */
+  /** `onChange` is called whenever syncing has come to a stand, and with it perhaps another plan. */
   constructor(store: PlanStore, onChange: () => void) {
     super();
     this.plan = new DevicePlan(store);
@@ -70,34 +68,38 @@ export class SyncEngine extends AccountOperations {
     pruneKeptCopies(2);
   }
 
-  /** To be called by whatever tells how syncing stands: what is drawn from that is drawn again with it. */
-  #noteAsked(): void {
-    noteRead(this.#stateChanges);
-    // Whoever has drawn that it syncs is to hear of the end, though all is as it was before.
-    if (this.#state === 'syncing' && isRecording()) this.#told = undefined;
+  /**
+   * Tells how syncing stands. What is drawn from that is drawn again when syncing has come to a stand: what the tabs share
+   * of it changes with every edit as well.
+   */
+  #tell<Standing>(look: () => Standing): Standing {
+    noteRead(this.#changes);
+    return Reads.of(look).result;
   }
 
   get status(): SyncStatus {
-    this.#noteAsked();
-    const detail = statusText(this.#state, readSyncMeta(), this.#lastError);
-    return { state: this.#state, detail, keptCopyKey: this.#keptCopyKey };
+    return this.#tell(() => {
+      const detail = statusText(this.#state, readSyncMeta(), this.#lastError);
+      return { state: this.#state, detail, keptCopyKey: this.#keptCopyKey };
+    });
   }
 
   /** How syncing stands, in the terms that all channels share. */
   get facts(): SyncFacts {
-    this.#noteAsked();
-    const { dirty, dirtySince, lastSyncedAt } = this.plan.meta;
-    return {
-      configured: this.configured,
-      connected: this.hasSession,
-      running: this.#state === 'syncing',
-      pendingSince: dirty ? dirtySince : null,
-      pendingCount: dirty ? 1 : 0,
-      lastSyncedAt,
-      lastError: this.#errorNow,
-      needsAuth: false,
-      offline: this.#state === 'offline',
-    };
+    return this.#tell(() => {
+      const { dirty, dirtySince, lastSyncedAt } = this.plan.meta;
+      return {
+        configured: this.configured,
+        connected: this.hasSession,
+        running: this.#state === 'syncing',
+        pendingSince: dirty ? dirtySince : null,
+        pendingCount: dirty ? 1 : 0,
+        lastSyncedAt,
+        lastError: this.#errorNow,
+        needsAuth: false,
+        offline: this.#state === 'offline',
+      };
+    });
   }
 
   get #errorNow(): string | null {
@@ -120,10 +122,12 @@ export class SyncEngine extends AccountOperations {
 
   #set(state: SyncState): void {
     this.#state = state;
-    this.#stateChanges.note();
-    const { replaced } = this.plan;
-    if (state === 'syncing' || (state === this.#told?.state && replaced === this.#told.replaced)) return;
-    this.#told = { state, replaced };
+    if (state === 'syncing') {
+      // It does so every minute, and nobody needs to see that each time.
+      this.#changes.noteQuietly();
+      return;
+    }
+    this.#changes.note();
     this.onChange();
   }
 
@@ -325,8 +329,6 @@ export class SyncEngine extends AccountOperations {
         this.#copyNotKept = cycle.copyKey === null;
       }
       if (end !== 'synced') this.#again = true;
-      // The screen may tell of changes that were waiting.
-      if (cycle.hasPushed) this.#told = undefined;
       if (end !== 'again') this.#set(end);
     } catch (error) {
       if (!this.hasSession || cycle?.isOver) return;

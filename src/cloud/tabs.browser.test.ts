@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
@@ -12,11 +13,14 @@ beforeEach(async () => {
 
 /** A tab's part of the application; several of them in one page meet like tabs do. */
 async function openTab() {
-  const render = vi.fn();
-  const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), { synced: render });
+  const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), { synced() {} });
   if (opened.kind === 'unreadable') throw new Error(opened.reason);
   await opened.settle();
-  return { store: opened.store, render };
+  const { store } = opened;
+  const screen = followedDiv('', () => [new Text(titles(store).join())]);
+  document.body.append(screen);
+  onTestFinished(() => screen.remove());
+  return { store, screen };
 }
 
 const titles = ({ data }: PlanStore) => data.tasks.map(({ title }) => title);
@@ -24,8 +28,7 @@ const titles = ({ data }: PlanStore) => data.tasks.map(({ title }) => title);
 test('what is saved in one tab shows in the others, and edits made in both come together', async () => {
   const [first, second] = [await openTab(), await openTab()];
   first.store.addTask('Milk');
-  await vi.waitFor(() => expect(titles(second.store)).toContain('Milk'));
-  expect(second.render).toHaveBeenCalled();
+  await vi.waitFor(() => expect(second.screen.textContent).toContain('Milk'));
   expect(second.store.hasUnsaved).toBe(false);
 
   first.store.addTask('Bread');

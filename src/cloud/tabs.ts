@@ -154,8 +154,8 @@ class Tabs implements PlanTabs {
       const state = await this.stored().catch(() => undefined);
       const isBehind = () =>
         state?.planId === this.#sync.plan.planId && state?.mark !== this.#store.storedMark;
-      const _hasNews = this.#takeNews();
-      const _hasMore = (isBehind() || !this.hasAll()) && (await this.#takeNewest());
+      this.#takeNews();
+      if (isBehind() || !this.hasAll()) await this.#takeNewest();
       return work(() => this.#store.saveHeld());
     });
   }
@@ -212,29 +212,25 @@ class Tabs implements PlanTabs {
     this.#tell({ t: 'saved', planId, base, mark, changes: told, leftOvers });
   }
 
-  /** Takes in what others have told, as far as it follows on what is known here; false when that is nothing. */
-  #takeNews(): boolean {
+  /** Takes in what others have told, as far as it follows on what is known here. */
+  #takeNews(): void {
     const news = this.#news;
     this.#news = [];
-    const { storedMark } = this.#store;
     for (const { planId, base, mark, changes, leftOvers } of news) {
       const follows = base !== undefined && base === this.#store.storedMark;
       if (!changes || !follows || planId !== this.#sync.plan.planId) continue;
       this.#store.noteTakenElsewhere(leftOvers?.[this.#store.tab]);
       this.#takeIn(changes, mark);
     }
-    return this.#store.storedMark !== storedMark;
   }
 
-  /** Reads what another tab has saved; false when there was nothing. */
-  async #takeNewest(): Promise<boolean> {
+  /** Reads what another tab has saved. */
+  async #takeNewest(): Promise<void> {
     const newest = readNewestSave();
     const found = await this.#repository.load();
     this.#tried = nameOfSave(newest);
-    if (found.kind !== 'data' || found.state.planId !== this.#sync.plan.planId) return false;
-    if (found.state.mark === this.#store.storedMark) return false;
-    this.#takeStored(found);
-    return true;
+    if (found.kind !== 'data' || found.state.planId !== this.#sync.plan.planId) return;
+    if (found.state.mark !== this.#store.storedMark) this.#takeStored(found);
   }
 
   #takeStored(found: LoadResult): void {

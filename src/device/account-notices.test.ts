@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Reads } from '#foundation/reads.ts';
 import { makeStore } from '#kit/stores.ts';
 import { AccountNotices } from './account-notices.ts';
 
@@ -20,11 +21,14 @@ test('what the account holds is read there at once, and is nobody else’s', asy
   );
   const account = { userId: 'ann', rest };
   const notices = new AccountNotices(account, makeStore());
-  const changed = vi.fn();
-  notices.onChange(changed);
+  const look = () => Reads.of(() => notices.list()).reads;
+  const before = look();
   await notices.refresh();
+  expect(before.hold).toBe(false);
+  // The same answer once more changes nothing on the screen.
+  const then = look();
   await notices.refresh();
-  expect(changed).toHaveBeenCalledOnce();
+  expect(then.hold).toBe(true);
   expect(notices.list()[0]).toMatchObject({ id: 'a', createdAt: '2026-03-04T10:00:00.000Z', readAt: null });
 
   rest.mockRejectedValue(new Error('Offline'));

@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { Remembered } from '#foundation/reads.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type LocalNotice, type ServerNoticeSource, setServerNotices } from './notices.ts';
 
@@ -33,14 +34,17 @@ function isWanted({ settings }: PlanDocument, type: string): boolean {
   return !key || settings[key] !== false;
 }
 
+interface KnownNotices {
+  /** Whose they are. */
+  readonly userId: string | null | undefined;
+  readonly notices: readonly LocalNotice[];
+}
+
 /** The notices that the backend holds for whoever is signed in. */
 export class AccountNotices implements ServerNoticeSource {
   readonly #account: Account;
   readonly #store: { readonly data: PlanDocument };
-  readonly #listeners = new Set<() => void>();
-  #notices: readonly LocalNotice[] = [];
-  /** Whose they are. */
-  #userId: string | null | undefined;
+  readonly #known = new Remembered<KnownNotices>({ userId: undefined, notices: [] });
   /** When notices were read here, for as long as the account may not know. */
   readonly #readHere = new Map<string, IsoTime>();
 
@@ -50,22 +54,17 @@ export class AccountNotices implements ServerNoticeSource {
   }
 
   get #all(): readonly LocalNotice[] {
-    return this.#userId === this.#account.userId ? this.#notices : [];
+    const { userId, notices } = this.#known.value;
+    return userId === this.#account.userId ? notices : [];
   }
 
   list(): readonly LocalNotice[] {
     return this.#all.filter(({ type }) => isWanted(this.#store.data, type));
   }
 
-  onChange(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  }
-
   #show(notices: readonly LocalNotice[]): void {
     if (JSON.stringify(notices) === JSON.stringify(this.#all)) return;
-    this.#notices = notices;
-    for (const listener of this.#listeners) listener();
+    this.#known.value = { userId: this.#account.userId, notices };
   }
 
   /** Asks for the newest. What can't be reached now is asked for the next time. */
@@ -75,11 +74,7 @@ export class AccountNotices implements ServerNoticeSource {
       | StoredNotice[]
       | undefined;
     if (!rows || userId !== this.#account.userId) return;
-    if (this.#userId !== userId) {
-      this.#notices = [];
-      this.#readHere.clear();
-    }
-    this.#userId = userId;
+    if (this.#known.value.userId !== userId) this.#readHere.clear();
     this.#show(
       rows.map(({ created_at: createdAt, read_at: readAt, ...notice }) => ({
         ...notice,

@@ -78,11 +78,9 @@ test('that Google is disconnected is not told again once dismissed, also after a
 
 test('a notice is added once, and the oldest makes room', () => {
   const notices = new LocalNotices();
-  const changed = vi.fn();
   notices.add(notice('old', '2026-01-01T00:00:00Z'));
-  notices.onChange(changed);
   notices.add(notice('old'));
-  expect(changed).not.toHaveBeenCalled();
+  expect(notices.items).toMatchObject([{ createdAt: '2026-01-01T00:00:00Z' }]);
   for (let count = 0; count < 100; count++) notices.add(notice(`n${count}`));
   expect(notices.items).toHaveLength(100);
   expect(notices.items.some(({ id }) => id === 'old')).toBe(false);
@@ -94,7 +92,7 @@ test('invitations and notices of the account count once, and each is marked read
   expect(unreadNoticeCount()).toBe(1);
   const far = { ...notice('far'), readAt: null };
   const asked = { ...far, id: 'asked', type: 'shared', link: '#shared?q=s' };
-  setServerNotices({ list: () => [far, asked], markRead, onChange: () => vi.fn() });
+  setServerNotices({ list: () => [far, asked], markRead });
   localNotices.add(notice('near'));
   expect(unreadNoticeCount()).toBe(3);
   markNoticeRead('near');

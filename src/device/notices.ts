@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { Changes, noteRead, Remembered } from '#foundation/reads.ts';
 import type { IconName } from '#foundation/ui/icons.ts';
 import { emptySyncFacts, type SyncFacts } from '#plan/calendar/sync-facts.ts';
 import {
@@ -30,7 +30,6 @@ export interface ServerNoticeSource {
   markRead(ids?: readonly string[]): unknown;
   /** Asks for the newest. */
   refresh?(): unknown;
-  onChange(listener: () => void): () => void;
 }
 
 /** Shares that wait for the person's answer. */
@@ -64,19 +63,24 @@ function newestFirst(notices: readonly LocalNotice[]): LocalNotice[] {
 
 /** The notices that this device keeps for itself. */
 export class LocalNotices {
-  items: LocalNotice[] = [];
+  #items: LocalNotice[] = [];
   /** This device has seen the plan connected with Google, so that it can tell when it no longer is. */
   googleSeen = false;
-  readonly listeners = new Set<() => void>();
   readonly #changes = new Changes();
 
   constructor() {
     this.#read();
   }
 
+  /** All of them, in no order. */
+  get items(): readonly LocalNotice[] {
+    noteRead(this.#changes);
+    return this.#items;
+  }
+
   #read(): void {
     const stored = readStoredJson<{ items?: unknown; googleSeen?: unknown }>(storageKey);
-    this.items = Array.isArray(stored?.items) ? stored.items : [];
+    this.#items = Array.isArray(stored?.items) ? stored.items : [];
     this.googleSeen = Boolean(stored?.googleSeen);
   }
 
@@ -84,23 +88,17 @@ export class LocalNotices {
   followTabs(key: string | null): void {
     if (key !== null && key !== storageKey) return;
     this.#read();
-    this.tell();
+    this.#changes.note();
   }
 
   /** Adds a notice unless it is there already; the oldest make room. */
   add(notice: Omit<LocalNotice, 'readAt'>): void {
-    if (this.items.some(({ id }) => id === notice.id)) return;
-    this.items = newestFirst([...this.items, { ...notice, readAt: null }]).slice(0, mostKept);
+    if (this.#items.some(({ id }) => id === notice.id)) return;
+    this.#items = newestFirst([...this.#items, { ...notice, readAt: null }]).slice(0, mostKept);
     this.save();
   }
 
-  onChange(listener: () => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  }
-
   list(): LocalNotice[] {
-    noteRead(this.#changes);
     return newestFirst(this.items);
   }
 
@@ -110,7 +108,6 @@ export class LocalNotices {
 
   /** Something waits to be mended by the person. */
   get warning(): boolean {
-    noteRead(this.#changes);
     return this.items.some(({ type }) => warningNoticeTypes.has(type));
   }
 
@@ -119,12 +116,12 @@ export class LocalNotices {
     let changed = false;
     for (const type of reconciledNoticeTypes) {
       const text = texts[type];
-      const notice = this.items.find((item) => item.type === type);
+      const notice = this.#items.find((item) => item.type === type);
       if (text && !notice) {
         const id = `${type}-${now.getTime()}`;
-        this.items.push({ id, type, text, link: null, createdAt: now.toISOString(), readAt: null });
+        this.#items.push({ id, type, text, link: null, createdAt: now.toISOString(), readAt: null });
       } else if (text && notice && notice.text !== text) notice.text = text;
-      else if (!text && notice && clearable.has(type)) this.items.splice(this.items.indexOf(notice), 1);
+      else if (!text && notice && clearable.has(type)) this.#items.splice(this.#items.indexOf(notice), 1);
       else continue;
       changed = true;
     }
@@ -133,12 +130,12 @@ export class LocalNotices {
   }
 
   markAllRead(now: Date): void {
-    this.#markRead(this.items, now);
+    this.#markRead(this.#items, now);
   }
 
   markRead(id: string, now: Date): void {
     this.#markRead(
-      this.items.filter((item) => item.id === id),
+      this.#items.filter((item) => item.id === id),
       now,
     );
   }
@@ -151,16 +148,16 @@ export class LocalNotices {
 
   /** Removes a notice. That Google is disconnected is not said again until it has been connected once more. */
   dismiss(id: string): void {
-    const notice = this.items.find((item) => item.id === id);
+    const notice = this.#items.find((item) => item.id === id);
     if (!notice) return;
-    this.items = this.items.filter((item) => item !== notice);
+    this.#items = this.#items.filter((item) => item !== notice);
     if (notice.type === 'google-off') this.googleSeen = false;
     this.save();
   }
 
   /** Forgets what was said to one person, for the next. */
   forget(): void {
-    this.items = [];
+    this.#items = [];
     this.googleSeen = false;
     this.save();
   }
@@ -172,32 +169,23 @@ export class LocalNotices {
   }
 
   save(): void {
-    writeStoredJson(storageKey, { items: this.items, googleSeen: this.googleSeen });
-    this.tell();
-  }
-
-  /** Has everything drawn again that shows notices, also those that others keep. */
-  tell(): void {
+    writeStoredJson(storageKey, { items: this.#items, googleSeen: this.googleSeen });
     this.#changes.note();
-    for (const listener of this.listeners) listener();
   }
 }
 
 /** The notices of this page. */
 export const localNotices = new LocalNotices();
 
-let serverNotices: ServerNoticeSource | undefined;
-let stopListening: (() => void) | undefined;
-let shareInvites: ShareInviteSource | undefined;
+const serverNotices = new Remembered<ServerNoticeSource | undefined>(undefined);
+const shareInvites = new Remembered<ShareInviteSource | undefined>(undefined);
 
 export function setServerNotices(source: ServerNoticeSource | undefined): void {
-  stopListening?.();
-  serverNotices = source;
-  stopListening = source?.onChange(() => localNotices.tell());
+  serverNotices.value = source;
 }
 
 export function setShareInvites(source: ShareInviteSource | undefined): void {
-  shareInvites = source;
+  shareInvites.value = source;
 }
 
 /** A share that waits for the person's answer. */
@@ -208,7 +196,7 @@ export interface OpenInvite {
 }
 
 export function openInvites(): OpenInvite[] {
-  const source = shareInvites;
+  const source = shareInvites.value;
   return (source?.list() ?? []).map(({ id, text }) => ({
     id,
     text,
@@ -222,13 +210,13 @@ export function allNotices(): LocalNotice[] {
   // Whoever is asked to join a share need not be told of it as well.
   const isAsked = ({ type, link }: LocalNotice) =>
     type === 'shared' && invites.some(({ id }) => link?.endsWith(id));
-  const ofAccount = (serverNotices?.list() ?? []).filter((notice) => !isAsked(notice));
+  const ofAccount = (serverNotices.value?.list() ?? []).filter((notice) => !isAsked(notice));
   return newestFirst([...localNotices.list(), ...ofAccount]);
 }
 
-/** Asks for what has come since; `onChange` tells of it. */
+/** Asks for what has come since. */
 export function refreshNotices(): void {
-  serverNotices?.refresh?.();
+  serverNotices.value?.refresh?.();
 }
 
 /** Whether a notice is kept here, and not by the account. */
@@ -242,13 +230,14 @@ export function unreadNoticeCount(): number {
 }
 
 export function markNoticeRead(id: string): void {
-  if (serverNotices?.list().some((notice) => notice.id === id)) serverNotices.markRead([id]);
+  const ofAccount = serverNotices.value;
+  if (ofAccount?.list().some((notice) => notice.id === id)) ofAccount.markRead([id]);
   else localNotices.markRead(id, new Date());
 }
 
 export function markAllNoticesRead(): void {
   localNotices.markAllRead(new Date());
-  serverNotices?.markRead();
+  serverNotices.value?.markRead();
 }
 
 /** Brings the notices about syncing in line with how it stands. */

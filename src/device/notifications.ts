@@ -1,3 +1,4 @@
+import { Changes, noteRead } from '#foundation/reads.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
@@ -29,7 +30,11 @@ const badge = '/notification-badge.png';
 export const blockedNotificationsText =
   'Blocked by your browser. To allow: click the icon left of the address, set Notifications to Allow, then reload.';
 
+/** What the person has answered when they were asked for notifications, by the browser or by the phone. */
+export const permissionAnswers = new Changes();
+
 export function webNotificationPermission(): NotifyPermission {
+  noteRead(permissionAnswers);
   return 'Notification' in globalThis ? Notification.permission : 'unsupported';
 }
 
@@ -41,6 +46,8 @@ export async function askNotificationPermission(): Promise<NotifyPermission> {
     return await Notification.requestPermission();
   } catch {
     return 'denied';
+  } finally {
+    permissionAnswers.note();
   }
 }
 

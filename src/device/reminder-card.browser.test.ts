@@ -13,7 +13,7 @@ const cards = () => [...document.querySelectorAll('.rc-card')].map(({ ariaLabel 
 function show(clock = '14:55') {
   setClock(`2026-04-16T${clock}:00Z`);
   const store = makeStore({ tasks: [makeTask('Milk', { scheduledFor: '2026-04-16' }), makeTask('Bread')] });
-  const [open, redraw] = [vi.fn(), vi.fn()];
+  const open = vi.fn();
   const remind = (id: string, title: string) => {
     const occurrence = {
       key: `task:${id}:2026-04-16`,
@@ -25,7 +25,7 @@ function show(clock = '14:55') {
     showReminderCard(store, occurrence, open);
   };
   remind('t-milk', 'Milk');
-  return { milk: () => store.data.tasks[0], open, redraw, remind };
+  return { milk: () => store.data.tasks[0], open, remind };
 }
 
 test.each([
@@ -34,9 +34,9 @@ test.each([
   ['14:55', '1 hour', '2026-04-16T15:55'],
   ['14:55', 'Tomorrow 9 AM', '2026-04-17T09:00'],
 ])('at %s the answer "%s" reminds again at %s', (clock, answer, at) => {
-  const { milk, redraw } = show(clock);
+  const { milk } = show(clock);
   press(answer);
-  expect([milk()?.remindAt, cards(), redraw.mock.calls.length]).toEqual([at, [], 1]);
+  expect([milk()?.remindAt, cards()]).toEqual([at, []]);
 });
 
 test('a task that was ticked elsewhere stays done', () => {

@@ -1,4 +1,4 @@
-import { localNotices, refreshNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
+import { refreshNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
 
 /** Something that somebody offers to share with the person. */
 interface OfferedShare {
@@ -12,7 +12,6 @@ interface OfferedShare {
 interface ShareOffers {
   pending(): readonly OfferedShare[];
   respond(shareId: string, accept: boolean): Promise<void>;
-  onChange(listener: () => void): void;
 }
 
 function invitationText({ name, owner_email: owner, board_kind: kind }: OfferedShare): string {
@@ -30,13 +29,4 @@ export function showShareInvitations(offers: ShareOffers): void {
     refreshNotices();
   };
   setShareInvites({ list, respond });
-  let told = '';
-  const tell = () => {
-    const now = JSON.stringify(list());
-    if (now === told) return;
-    told = now;
-    localNotices.tell();
-  };
-  offers.onChange(tell);
-  tell();
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
+import { drawNow } from '#foundation/ui/following.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -69,11 +70,11 @@ test('a setting that was found is in sight, marked and in focus, also in a group
 test('a phone shows the part of the Assistant’s settings that was looked for, and stays there', async () => {
   await screen.viewport(390, 844);
   registerPages({ chat: () => document.createElement('div') });
-  const page = openRoomPage(makeStore(), 'settings', 'coach');
+  openRoomPage(makeStore(), 'settings', 'coach');
   const shown = () => document.querySelector('.gs-panel')?.ariaLabel;
   expect(shown()).toBe('Usage and instructions');
   openScreen('seekSetting', 'coach/routines/Quiet hours');
-  page.rerender();
+  drawNow();
   expect(shown()).toBe('Check-ins');
   press('Suggestions');
   expect(shown()).toBe('Suggestions');

@@ -4,7 +4,7 @@ import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { groupsOf } from './group-table.ts';
+import { groupsOf, settingsGroups } from './group-table.ts';
 import type { SettingsGroup } from './settings-groups.ts';
 import { seekSetting } from './sought-setting.ts';
 
@@ -67,7 +67,8 @@ registerFramePieces({
 });
 registerOpeners({
   seekSetting(id) {
-    const [, group = '', ...row] = id.split('/');
-    seekSetting(group, row.join('/'));
+    const [, groupId, ...row] = id.split('/');
+    const group = settingsGroups.find((each) => each.id === groupId);
+    if (group) seekSetting(group, row.join('/'));
   },
 });

@@ -14,8 +14,7 @@ test('a face is the chosen picture, else initials; a picture that was removed co
   expect(face().dataset.initials).toBe('AL');
   await vi.waitFor(() => expect(face().querySelector('img')?.src).toMatch(/^blob:/));
 
-  const draw = () => document.body.prepend(renderPictureButtons(store));
-  draw();
+  document.body.append(renderPictureButtons(store));
   press('Remove');
   expect([store.data.settings.avatarImageId, face().dataset.initials]).toEqual([null, 'AL']);
   press('Undo');

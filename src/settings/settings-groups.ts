@@ -34,7 +34,7 @@ export interface SettingsGroup {
   readonly rows?: Readonly<Record<string, string>>;
 }
 
-/** Changes settings of the plan, and shows it. */
+/** Changes settings of the plan. */
 export function changeSettings({ store }: SettingsContext, changes: Changes<PlanSettings>): void {
   store.updateSettings(changes);
 }

@@ -11,10 +11,7 @@ import { groupsOf } from './group-table.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';
 import { renderPanels } from './settings-panels.ts';
-import { bringToSight, isSought } from './sought-setting.ts';
-
-/** The groups that the person has closed; all are open again after a reload. */
-const closedGroups = new Set<string>();
+import { bringToSight, closedGroups } from './sought-setting.ts';
 
 /** The section that an address asks for, or the first when there is none of that name here. */
 function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
@@ -25,14 +22,10 @@ function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
 
 function groupHead(group: SettingsGroup, summary: string): HTMLElement {
   const isOpen = !closedGroups.has(group.id);
-  return foldButton(group.label, summary, isOpen, () => {
-    if (isOpen) closedGroups.add(group.id);
-    else closedGroups.delete(group.id);
-  });
+  return foldButton(group.label, summary, isOpen, () => void closedGroups.set(group.id, isOpen));
 }
 
 function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: boolean): HTMLElement {
-  if (isSought(group)) closedGroups.delete(group.id);
   const element = buildElement(
     'section',
     { class: 'gs-group', 'aria-label': group.label },

@@ -3,10 +3,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
-import { bringToSight, isSought } from './sought-setting.ts';
-
-/** The panel that a phone shows; the first one until another was chosen. */
-let shownPanel: string | undefined;
+import { bringToSight, shownPanel } from './sought-setting.ts';
 
 function renderPanel(group: SettingsGroup, context: SettingsContext): HTMLElement {
   const element = buildElement(
@@ -31,11 +28,10 @@ export function renderPanels(panels: readonly SettingsGroup[], context: Settings
     );
   }
 
-  shownPanel = panels.find(isSought)?.id ?? shownPanel;
-  const shown = panels.find(({ id }) => id === shownPanel) ?? panels[0];
+  const shown = panels.find(({ id }) => id === shownPanel.value) ?? panels[0];
   const choices = panels.map(({ id, panel = '' }) => ({ id, label: panel }));
   const choose = (id: string) => {
-    shownPanel = id;
+    shownPanel.value = id;
   };
   return makeDiv(
     'gs-panels',

@@ -1,3 +1,4 @@
+import { Changes, noteRead, Remembered, RememberedSet } from '#foundation/reads.ts';
 import type { SettingsGroup } from './settings-groups.ts';
 
 /** A row of settings, or a whole group, that the person has looked for. */
@@ -11,19 +12,24 @@ interface SoughtSetting {
 const markedMs = 2_400;
 
 let sought: SoughtSetting | undefined;
+const searches = new Changes();
+
+/** The groups that the person has closed; all are open again after a reload. */
+export const closedGroups = new RememberedSet<string>();
+/** The panel that a phone shows; the first one until another was chosen. */
+export const shownPanel = new Remembered<string | undefined>(undefined);
 
 /** The settings show a row next, and mark it for a moment. */
-export function seekSetting(group: string, row: string): void {
-  sought = { group, row, isInSight: false };
-}
-
-/** Whether the person looks for something in a group that was not shown to them yet. */
-export function isSought(group: SettingsGroup): boolean {
-  return sought?.group === group.id && !sought.isInSight;
+export function seekSetting({ id, panel }: SettingsGroup, row: string): void {
+  sought = { group: id, row, isInSight: false };
+  closedGroups.delete(id);
+  if (panel) shownPanel.value = id;
+  searches.note();
 }
 
 /** Marks what the person looks for in a group that was drawn, and scrolls there once. */
 export function bringToSight(group: SettingsGroup, element: HTMLElement): void {
+  noteRead(searches);
   const asked = sought;
   if (asked?.group !== group.id) return;
   const names = [...element.querySelectorAll<HTMLElement>('.sw-row-name')];

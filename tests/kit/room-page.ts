@@ -63,6 +63,7 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
   const follower = followChanges(place, () => void (screen.refresh() || shown.rerender()));
   onTestFinished(() => {
     shown.go('start');
+    follower.end();
     document.body.replaceChildren();
   });
   document.body.replaceChildren(place);

@@ -1,6 +1,7 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
 import { isScopeRefusal, NeedsConsentError, ScopeError } from '#plan/calendar/google-access.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { askGoogleInPage, revokeInPage } from './page-sign-in.ts';
@@ -42,6 +43,8 @@ export class GoogleConnection {
   #plan: string | undefined;
   #pending: Promise<void> | undefined;
   #everConnected = readStoredText(grantedKey) === '1';
+  /** Access that was given, or has gone. */
+  readonly #changes = new Changes();
 
   constructor(clientId: string = buildConfig.googleClientId) {
     this.clientId = clientId;
@@ -62,6 +65,7 @@ export class GoogleConnection {
   }
 
   #lasts(ms: number): boolean {
+    noteRead(this.#changes);
     const isOurs = this.#token !== undefined && this.#plan === this.#server?.plan;
     return isOurs && Date.now() < this.#expiresAt - ms;
   }
@@ -73,6 +77,7 @@ export class GoogleConnection {
 
   /** Whether access was given on this device at some time, and not taken back. */
   hasEverConnected(): boolean {
+    noteRead(this.#changes);
     return this.#everConnected;
   }
 
@@ -83,11 +88,15 @@ export class GoogleConnection {
   /** Sees to it that access lasts, without ever asking the person; tells whether it does. */
   async renewQuietly(): Promise<boolean> {
     if (this.isFresh()) return true;
-    if (!this.canRenewSilently()) return false;
-    return this.connect(false).then(
-      () => true,
-      () => false,
-    );
+    const isRenewed =
+      this.canRenewSilently() &&
+      (await this.connect(false).then(
+        () => true,
+        () => false,
+      ));
+    // What there was ends by itself, and nobody else tells of that.
+    if (!isRenewed) this.#changes.note();
+    return isRenewed;
   }
 
   /** Gets access, with the person's help unless that is ruled out. All who ask meanwhile wait for the same answer. */
@@ -125,6 +134,7 @@ export class GoogleConnection {
     this.#expiresAt = Date.now() + lasts * 1000 - marginMs;
     this.#everConnected = true;
     setGoogleGranted(true);
+    this.#changes.note();
   }
 
   /** The access token; gets one first when there is none. */
@@ -153,6 +163,7 @@ export class GoogleConnection {
   forget(): void {
     this.#token = undefined;
     this.#expiresAt = 0;
+    this.#changes.note();
   }
 
   /** Forgets access that lacks a permission, so that the person is asked anew, and gives the error that says so. */
@@ -166,9 +177,9 @@ export class GoogleConnection {
   disconnect(): void {
     const token = this.#token;
     void this.#server?.revoke();
-    this.forget();
     this.#everConnected = false;
     setGoogleGranted(false);
+    this.forget();
     if (token) revokeInPage(token);
   }
 

@@ -106,7 +106,9 @@ export abstract class GoogleTasksSync {
   protected lapsed(channel: SyncChannel, lastSyncedAt: IsoTime | null, now: Date): boolean {
     const { access } = this;
     if (!access.isConfigured() || !access.hasEverConnected() || access.isConnected()) return false;
-    return !lastSyncedAt || now.getTime() - Date.parse(lastSyncedAt) >= syncSpacing[channel];
+    // Whoever has drawn it asks again when access has changed, and then it is later.
+    const time = Math.max(now.getTime(), Date.now());
+    return !lastSyncedAt || time - Date.parse(lastSyncedAt) >= syncSpacing[channel];
   }
 
   /** How the linked lists stand together. */

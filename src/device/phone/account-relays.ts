@@ -136,7 +136,7 @@ let hasStarted = false;
 
 /**
  * Brings what was pressed and written on this person's phones into the plan while the page is looked at, and has the
- * phone work for whoever is signed in. `redraw` draws what has changed.
+ * phone work for whoever is signed in.
  */
 export function startAccountRelays(store: PlanStore, account: Account, backend: Backend | undefined): void {
   if (hasStarted) return;
@@ -159,7 +159,7 @@ export function startAccountRelays(store: PlanStore, account: Account, backend: 
     if (document.hidden) return;
     followUser();
     register();
-    const _counts = await Promise.all([claimReminderPresses(store, account), claimNoteEdits(store, account)]);
+    await Promise.all([claimReminderPresses(store, account), claimNoteEdits(store, account)]);
   };
   void comeBack();
   store.subscribe(followUser);

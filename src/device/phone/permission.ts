@@ -1,3 +1,4 @@
+import { permissionAnswers } from '#device/notifications.ts';
 import { localNotificationsPlugin, type PhonePermission, remindersPlugin } from './reminders-plugin.ts';
 
 /** What the person has said about notifications on this phone; nothing outside the phone app. */
@@ -17,6 +18,7 @@ async function askPerson(): Promise<Answer> {
   try {
     const answer = await localNotificationsPlugin()?.requestPermissions();
     if (!answer) return 'unavailable';
+    if (answer.display !== permission) permissionAnswers.note();
     return answer.display === 'granted' ? 'granted' : 'denied';
   } catch {
     return 'unavailable';

@@ -18,7 +18,7 @@ const tomorrow = () => new Date(Date.now() + 86_400_000).toISOString().slice(0, 
 test('the phone follows the plan, and the page what is tapped and pressed there', async () => {
   const phone = openOnPhone();
   const store = makeStore({ settings: { reminders }, tasks: [makeTask('Milk', { remindAt: tomorrow() })] });
-  const [route, redraw] = [vi.fn(), vi.fn()];
+  const route = vi.fn();
   // The tap that has opened the application comes before there is anything to see.
   listenNotificationTaps();
   phone.tapWidget('task:t-bread');
@@ -39,8 +39,7 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
 
   phone.ring(Date.now() + 2 * 86_400_000);
   phone.press('Milk', 'done');
-  await vi.waitFor(() => expect(redraw).toHaveBeenCalledOnce());
-  expect(store.data.tasks.find(({ id }) => id === 't-milk')?.status).toBe('done');
+  await vi.waitFor(() => expect(store.data.tasks.find(({ id }) => id === 't-milk')?.status).toBe('done'));
   phone.tap('Bread');
   expect(route).toHaveBeenLastCalledWith('#today');
 

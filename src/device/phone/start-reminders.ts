@@ -13,7 +13,7 @@ let hasStarted = false;
 
 /**
  * Keeps the phone's alarms in step with the plan from now on, and does in the plan what is pressed on them. `routeTap`
- * leads to what a tapped notification or widget asks for, and `redraw` draws what a press has changed.
+ * leads to what a tapped notification or widget asks for.
  */
 export function startPhoneReminders(store: PlanStore, routeTap: (url: string) => void): void {
   setTapRouter(routeTap);
@@ -33,12 +33,9 @@ export function startPhoneReminders(store: PlanStore, routeTap: (url: string) =>
     // On a new phone the wish comes with the account's plan.
     void askForNotifications(store);
   };
-  const takePresses = async () => {
-    await takePendingActions(store);
-  };
   const comeBack = async () => {
     // First what was done there: it decides what still rings.
-    await takePresses();
+    await takePendingActions(store);
     await sync();
     await lookAgainAtPermission(store);
     await clearStaleShownReminders(store);
@@ -53,7 +50,7 @@ export function startPhoneReminders(store: PlanStore, routeTap: (url: string) =>
     else if (waiting !== undefined) void sync();
   });
   try {
-    plugin.addListener('actions', () => void takePresses());
+    plugin.addListener('actions', () => void takePendingActions(store));
   } catch {
     // They are taken when the person comes back.
   }

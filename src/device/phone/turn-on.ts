@@ -1,4 +1,5 @@
 import { installedAppInfo } from '#device/app-update.ts';
+import { permissionAnswers } from '#device/notifications.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -57,6 +58,7 @@ export function showNotificationsOffToast(store: PlanStore, build: string): void
 
 /** Takes back that the phone keeps reminders back once the person has allowed them in its settings. */
 export async function lookAgainAtPermission(store: PlanStore): Promise<void> {
+  permissionAnswers.note();
   if (removeOffToast) await askForNotifications(store);
 }
 

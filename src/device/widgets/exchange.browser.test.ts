@@ -115,9 +115,8 @@ test('asked for again while it goes on, an exchange is followed by one more', as
   expect(exchanges(phone.calls)).toBe(3);
 });
 
-test('the widgets follow the plan, and what is written on them is drawn', async () => {
+test('the widgets follow the plan, and the plan what is written on them', async () => {
   const store = makeStore({ notes: [makeNote('Shop', { body: 'Milk' })] });
-  const redraw = vi.fn();
   startWidgetSync(store);
   expect(await listWidgets()).toEqual([]);
 
@@ -139,9 +138,10 @@ test('the widgets follow the plan, and what is written on them is drawn', async 
 
   phone.noteEdits = [edit('Milk\nEggs')];
   phone.refreshWidgets();
-  expect(redraw).not.toHaveBeenCalled();
+  const written = () => store.data.notes[0]?.body;
+  expect(written()).toBe('Milk');
   await vi.advanceTimersByTimeAsync(1_200);
-  expect(redraw).toHaveBeenCalledOnce();
+  expect(written()).toBe('Milk\nEggs');
 
   const before = exchanges(phone.calls);
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);

@@ -1,19 +1,20 @@
 import { copyFromLive } from '#cloud/developer-copy.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child } from '#foundation/ui/element.ts';
 import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** How the last copy went, which is told through the redraw that the copy brings about. */
-let report = '';
+/** How the last copy went. */
+const report = new Remembered('');
 
 /** Lets the makers work on the development copy with their own data; there is no such card anywhere else. */
 export function copyFromLiveCard(store: PlanStore): Child {
   const { appOrigin } = buildConfig;
   if (!isDevBuild() || appOrigin === location.origin) return undefined;
   const tell = (message: string) => {
-    report = message;
+    report.value = message;
   };
   const copy = () => {
     tell(`Waiting for ${new URL(appOrigin).host}…`);
@@ -25,6 +26,6 @@ export function copyFromLiveCard(store: PlanStore): Child {
       'Live is not changed. A backup of your dev data downloads first.',
       confirmButton({ label: 'Copy from live', confirm: 'Replace everything on dev', onConfirm: copy }),
     ),
-    report && looseOnCard(buildElement('p', { class: 'gs-blurb', role: 'status' }, report)),
+    report.value && looseOnCard(buildElement('p', { class: 'gs-blurb', role: 'status' }, report.value)),
   );
 }

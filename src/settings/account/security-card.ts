@@ -3,7 +3,6 @@ import { readStoredJson } from '#foundation/device-storage.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -15,11 +14,10 @@ import { noteSignInFacts, type SignInFacts, signInFacts } from './sign-in-facts.
 import { syncLine } from './sync-status.ts';
 import { openTurnOffTwoStep, openTurnOnTwoStep } from './two-step-sheets.ts';
 
-/** What the rows are drawn from: the engine, what is known, and what is to be called when that has changed. */
+/** What the rows are drawn from: the engine, and what is known of how the person signs in. */
 interface Drawing {
   readonly sync: AccountSync;
   readonly facts: SignInFacts;
-  readonly change: (changed: SignInFacts) => void;
 }
 
 const waiting = '…';
@@ -36,8 +34,8 @@ function googleRow({ sync, facts: { methods } }: Drawing): Child {
   return explainedRow('Google', about, link);
 }
 
-function passwordRow({ sync, facts: { methods }, change }: Drawing): Child {
-  const note = (password: boolean) => methods && change({ methods: { ...methods, password } });
+function passwordRow({ sync, facts: { methods } }: Drawing): Child {
+  const note = (password: boolean) => methods && noteSignInFacts({ methods: { ...methods, password } });
   const remove = () =>
     sync.removePassword().then(
       () => note(false),
@@ -67,12 +65,12 @@ function passwordRow({ sync, facts: { methods }, change }: Drawing): Child {
   return row;
 }
 
-function twoStepRow({ sync, facts: { twoStep }, change }: Drawing): Child {
+function twoStepRow({ sync, facts: { twoStep } }: Drawing): Child {
   const name = 'Two-step sign-in';
   if (twoStep === undefined) return explainedRow(name, waiting, undefined);
   if (twoStep === null) return explainedRow(name, 'Can’t check right now', undefined);
-  const turnOn = () => void openTurnOnTwoStep(sync, () => change({ twoStep: true }));
-  const turnOff = () => openTurnOffTwoStep(sync, () => change({ twoStep: false }));
+  const turnOn = () => void openTurnOnTwoStep(sync, () => noteSignInFacts({ twoStep: true }));
+  const turnOff = () => openTurnOffTwoStep(sync, () => noteSignInFacts({ twoStep: false }));
   return explainedRow(
     name,
     twoStep ? 'On: an authenticator app' : 'Off. An authenticator app on your phone keeps others out.',
@@ -101,12 +99,6 @@ function planRow(sync: AccountSync): HTMLElement {
 
 /** How the plan is kept in the person's account, and how they get there. */
 export function securityCard(sync: AccountSync): HTMLElement {
-  const drawing: Drawing = {
-    sync,
-    facts: signInFacts(sync),
-    change(changed) {
-      noteSignInFacts(changed);
-    },
-  };
+  const drawing: Drawing = { sync, facts: signInFacts(sync) };
   return settingsCard(planRow(sync), googleRow(drawing), passwordRow(drawing), twoStepRow(drawing));
 }

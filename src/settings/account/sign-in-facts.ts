@@ -1,6 +1,6 @@
 import type { SignInMethods } from '#cloud/account-operations.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
 /** How the person signs in. What is missing is being asked for; `null` stands for what could not be found out. */
@@ -10,48 +10,45 @@ export interface SignInFacts {
   readonly twoStep?: boolean | null;
 }
 
-const changes = new Changes();
+const nothing: SignInFacts = {};
 /** What the backend has said since the person came to the page. */
-let known: SignInFacts | undefined;
+const known = new Remembered(nothing);
+/** The question that this answers, or will. */
+let asked: object | undefined;
 
-/** Finds out what could not be asked once there is a network again. */
-function askAgainOnline(): void {
-  const unsure = known;
-  const ask = () => {
-    if (known !== unsure) return;
-    known = undefined;
-    changes.note();
-  };
-  addEventListener('online', ask, { once: true });
+function forget(): void {
+  asked = undefined;
+  known.value = nothing;
 }
 
-/** What is known of how the person signs in. The first to ask brings it about that it is found out; `redraw` follows. */
-export function signInFacts(sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>): SignInFacts {
-  noteRead(changes);
-  if (known) return known;
-  const asked: SignInFacts = {};
-  known = asked;
-  const find = async () => {
-    const [methods, twoStep] = await Promise.all([
-      sync.signInMethods().catch(() => undefined),
-      sync.twoStepOn().catch(() => null),
-    ]);
-    // The person may have gone elsewhere, or changed it, meanwhile.
-    if (known !== asked) return;
-    noteSignInFacts({ methods: methods ?? null, twoStep });
-    if (!methods || twoStep === null) askAgainOnline();
+async function ask(sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>): Promise<void> {
+  const question = {};
+  asked = question;
+  const [methods, twoStep] = await Promise.all([
+    sync.signInMethods().catch(() => undefined),
+    sync.twoStepOn().catch(() => null),
+  ]);
+  // The person may have gone elsewhere, or changed it, meanwhile.
+  if (asked !== question) return;
+  known.value = { methods: methods ?? null, twoStep };
+  if (methods && twoStep !== null) return;
+  // What could not be found out is asked again once there is a network.
+  const askAgain = () => {
+    if (asked === question) forget();
   };
-  void find();
-  return known;
+  addEventListener('online', askAgain, { once: true });
+}
+
+/** What is known of how the person signs in. The first to ask brings it about that it is found out. */
+export function signInFacts(sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>): SignInFacts {
+  if (!asked) void ask(sync);
+  return known.value;
 }
 
 /** Notes what the person has changed about how they sign in. */
 export function noteSignInFacts(changed: SignInFacts): void {
-  known = { ...known, ...changed };
-  changes.note();
+  asked = {};
+  known.value = { ...known.value, ...changed };
 }
 
-onLeavePage(() => {
-  known = undefined;
-  changes.note();
-});
+onLeavePage(forget);

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { closeAllOverPage } from '#shell/cells.ts';
@@ -19,11 +20,8 @@ const account = (email: string, last_active: string | null) => ({ email, last_ac
 function openAdmin(email: string, answer: (path: string, body: { p_email?: string }) => Promise<unknown>) {
   Object.assign(buildConfig, { adminAccounts: ['boss@example.org'] });
   const rest = vi.fn((_method: string, path: string, body: object) => answer(path, body));
-  const draw = () => {
-    const context = { store: makeStore(), sync: { email, rest }, rerender: draw } as unknown as PageContext;
-    document.body.replaceChildren(pageBuilder('admin')?.(context) ?? '');
-  };
-  draw();
+  const context = { store: makeStore(), sync: { email, rest } } as unknown as PageContext;
+  document.body.replaceChildren(followedDiv('', () => [pageBuilder('admin')?.(context) ?? new Text()]));
   return rest;
 }
 

@@ -3,6 +3,7 @@ import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { isDevBuild } from '#foundation/build-settings.ts';
 import { clockTextOfMoment } from '#foundation/dates.ts';
+import { remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
@@ -17,6 +18,8 @@ interface TabContext {
   readonly sync: AccountSync;
 }
 
+type TabId = 'numbers' | 'people' | 'events' | 'announce';
+
 interface AdminTab {
   readonly label: string;
   /** What it shows, of which the first tells when it was made; asked for when the tab is opened. */
@@ -25,8 +28,11 @@ interface AdminTab {
   draw(context: TabContext): Child;
 }
 
-/** The account whose events are shown; empty for all. */
-let eventsOf = '';
+const shown = remembered({
+  tab: 'numbers' as TabId,
+  /** The account whose events are shown; empty for all. */
+  eventsOf: '',
+});
 
 function shownReport<Reply>(report: Report<Reply>, draw: (reply: Reply) => HTMLElement): Child {
   if (report.error) return buildElement('p', { class: 'adm-about', role: 'alert' }, report.error);
@@ -34,16 +40,17 @@ function shownReport<Reply>(report: Report<Reply>, draw: (reply: Reply) => HTMLE
 }
 
 function showEventsOf(email: string): void {
-  eventsOf = email;
+  shown.eventsOf = email;
   eventsReport.forget();
-  shownTab = 'events';
+  shown.tab = 'events';
 }
 
-function accountPicker({}: TabContext): HTMLElement {
+function accountPicker(): HTMLElement {
+  const { eventsOf } = shown;
   const emails = new Set([...(accountsReport.reply ?? []).map(({ email }) => email).sort(), eventsOf]);
   emails.delete('');
   const choices = [{ id: '', label: 'All accounts' }, ...[...emails].map((id) => ({ id, label: id }))];
-  const picker = selectControl('Account', eventsOf, choices, (email) => showEventsOf(email));
+  const picker = selectControl('Account', eventsOf, choices, showEventsOf);
   picker.dataset.keepSelect = '';
   return makeDiv('adm-account', picker);
 }
@@ -57,22 +64,19 @@ const tabs = {
   people: {
     label: 'Power users',
     reports: [accountsReport],
-    draw: () =>
-      shownReport(accountsReport, (accounts) => renderPowerUsers(accounts, (email) => showEventsOf(email))),
+    draw: () => shownReport(accountsReport, (accounts) => renderPowerUsers(accounts, showEventsOf)),
   },
   events: {
     label: 'Events',
     reports: [eventsReport, accountsReport],
-    body: () => ({ p_email: eventsOf || null, p_limit: 300 }),
-    draw: (context) => [
-      accountPicker(context),
-      shownReport(eventsReport, (events) => renderEvents(events, eventsOf)),
+    body: () => ({ p_email: shown.eventsOf || null, p_limit: 300 }),
+    draw: () => [
+      accountPicker(),
+      shownReport(eventsReport, (events) => renderEvents(events, shown.eventsOf)),
     ],
   },
   announce: { label: 'Announcements', reports: [], draw: renderAnnouncements },
-} satisfies Record<string, AdminTab>;
-
-let shownTab: keyof typeof tabs = 'numbers';
+} satisfies Record<TabId, AdminTab>;
 
 /** How the service does, for those who run it. The backend answers nobody else. */
 function renderAdminPage({ sync }: PageContext): HTMLElement {
@@ -84,11 +88,11 @@ function renderAdminPage({ sync }: PageContext): HTMLElement {
       makeDiv('empty', 'Sign in with an admin account to see this page.'),
     );
   }
-  const tab: AdminTab = tabs[shownTab];
+  const tab: AdminTab = tabs[shown.tab];
   const bodyOf = (report: Report<unknown>) => (report === tab.reports[0] ? tab.body?.() : undefined);
   for (const report of tab.reports) report.need(sync, bodyOf(report));
   const refresh = () => {
-    for (const report of tab.reports) void report.load(sync, bodyOf(report));
+    for (const report of tab.reports) report.load(sync, bodyOf(report));
   };
   const isLoading = tab.reports.some((report) => report.isLoading);
   const refreshButton = makeButton('mini-btn', refresh, isLoading ? 'Loading…' : 'Refresh');
@@ -102,13 +106,13 @@ function renderAdminPage({ sync }: PageContext): HTMLElement {
       makeSpan('adm-copy', isDevBuild() ? 'Dev' : 'Live'),
       Object.entries(tabs).map(([id, { label }]) => {
         const button = makeButton(
-          id === shownTab ? 'mini-btn on' : 'mini-btn',
+          id === shown.tab ? 'mini-btn on' : 'mini-btn',
           () => {
-            shownTab = id as keyof typeof tabs;
+            shown.tab = id as TabId;
           },
           label,
         );
-        button.ariaPressed = String(id === shownTab);
+        button.ariaPressed = String(id === shown.tab);
         return button;
       }),
       makeSpan('adm-updated', answeredAt && `Updated ${clockTextOfMoment(answeredAt)}`),

@@ -1,6 +1,7 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
 /** How many there are of something on a day. */
@@ -143,12 +144,18 @@ export function failureText(failure: unknown, otherwise = 'That could not be loa
   return failures.find((each) => each.message.test(message))?.text ?? (message || otherwise);
 }
 
+interface Known<Reply> {
+  readonly reply?: Reply;
+  readonly answeredAt?: Date;
+  /** Why there was no answer to the last question. */
+  readonly error?: string;
+}
+
 /** What an administration procedure answers, for as long as the page is open. */
 export class Report<Reply> {
   readonly #procedure: string;
-  reply: Reply | undefined;
-  answeredAt: Date | undefined;
-  error = '';
+  readonly #changes = new Changes();
+  #known: Known<Reply> = {};
   /** The request whose answer is awaited. */
   #asked: object | undefined;
 
@@ -158,19 +165,42 @@ export class Report<Reply> {
   }
 
   get isLoading(): boolean {
+    noteRead(this.#changes);
     return this.#asked !== undefined;
+  }
+
+  #look(): Known<Reply> {
+    noteRead(this.#changes);
+    return this.#known;
+  }
+
+  get reply(): Reply | undefined {
+    return this.#look().reply;
+  }
+
+  get answeredAt(): Date | undefined {
+    return this.#look().answeredAt;
+  }
+
+  get error(): string {
+    return this.#look().error ?? '';
   }
 
   /** Drops what was answered, and what may still be. */
   forget(): void {
-    this.reply = undefined;
-    this.error = '';
+    this.#known = {};
     this.#asked = undefined;
+    this.#changes.note();
   }
 
-  /** Asks anew, unless an answer is on its way; `redraw` follows it. */
-  async load(sync: Pick<AccountSync, 'rest'>, body = {}): Promise<void> {
-    if (this.isLoading) return;
+  /** Asks anew, unless an answer is on its way. */
+  load(sync: Pick<AccountSync, 'rest'>, body = {}): void {
+    if (this.#asked) return;
+    void this.#ask(sync, body);
+    this.#changes.note();
+  }
+
+  async #ask(sync: Pick<AccountSync, 'rest'>, body: object): Promise<void> {
     const asked = {};
     this.#asked = asked;
     let reply: unknown;
@@ -183,16 +213,16 @@ export class Report<Reply> {
     }
     if (this.#asked !== asked) return;
     this.#asked = undefined;
-    this.error = error;
-    if (reply) {
-      this.reply = reply as Reply;
-      this.answeredAt = new Date();
-    }
+    this.#known = reply ? { reply: reply as Reply, answeredAt: new Date() } : { ...this.#known, error };
+    this.#changes.note();
   }
 
-  /** Asks when nothing was answered yet, not even that it can't be. */
+  /**
+   * Asks when nothing was answered yet, not even that it can't be. Whoever draws the answer calls this first: that it is
+   * asked for is told to nobody else.
+   */
   need(sync: Pick<AccountSync, 'rest'>, body = {}): void {
-    if (!this.reply && !this.error) void this.load(sync, body);
+    if (!this.#asked && !this.reply && !this.error) void this.#ask(sync, body);
   }
 }
 

@@ -2,7 +2,7 @@ import { backendSettings } from '#cloud/backend-settings.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes } from '#foundation/reads.ts';
+import { Changes, RememberedSet } from '#foundation/reads.ts';
 import { failureText, Report } from './admin-reports.ts';
 import {
   type Announcement,
@@ -43,7 +43,7 @@ export const desk = {
   note: undefined as { text: string; isProblem: boolean } | undefined,
   isBusy: false,
   /** Those that are being taken back. */
-  cancelling: new Set<string>(),
+  cancelling: new RememberedSet<string>(),
 };
 
 /** Another announcement is being written. */
@@ -54,11 +54,8 @@ export const deskChanges = new Changes();
 export const reachReport = new Report<ReachCount>('admin_announce_count');
 export const sentReport = new Report<readonly Announcement[]>('admin_announce_list');
 
-/** The account of whoever writes, and what draws the desk anew. */
-export interface DeskContext {
-  readonly sync: Pick<AccountSync, 'rest' | 'accessToken'>;
-  readonly follow: () => void;
-}
+/** The account of whoever writes. */
+export type DeskAccount = Pick<AccountSync, 'rest' | 'accessToken'>;
 
 /** The filters as the backend takes them, which does not know who tests. */
 export function sentAudience(): AnnouncementAudience & { testers: readonly string[] | null } {
@@ -76,10 +73,13 @@ function open(draft: AnnouncementDraft): void {
   deskChanges.note();
 }
 
-/** Changes a text of the draft. */
-export function write(draft: AnnouncementDraft, field: 'title' | 'body' | 'link', text: string): void {
-  draft[field] = text;
-  const { id, title, body, link } = draft;
+/**
+ * Changes a text of whatever is being written now. A field that somebody is in still shows the last announcement when that
+ * was sent meanwhile: what they add belongs to the next one.
+ */
+export function write(field: 'title' | 'body' | 'link', text: string): void {
+  desk.draft[field] = text;
+  const { id, title, body, link } = desk.draft;
   if (!id) writeStoredJson(draftKey, { title, body, link });
 }
 
@@ -116,7 +116,7 @@ interface Reply {
 }
 
 /** Calls the function that sends announcements. */
-async function callAnnounce(sync: DeskContext['sync'], body: object): Promise<Reply> {
+async function callAnnounce(sync: DeskAccount, body: object): Promise<Reply> {
   const settings = backendSettings();
   const token = await sync.accessToken();
   if (!settings || !token) throw new Error('Sign in first.');
@@ -143,15 +143,10 @@ function wording({ title, body, link, channels }: AnnouncementDraft) {
 }
 
 /** Does what takes a while; meanwhile nothing else can be sent. */
-async function whileBusy(
-  { follow }: DeskContext,
-  beginning: string,
-  work: () => Promise<void>,
-): Promise<void> {
+async function whileBusy(beginning: string, work: () => Promise<void>): Promise<void> {
   if (desk.isBusy) return;
   desk.isBusy = true;
   say(beginning);
-  follow();
   try {
     await work();
   } catch (failure) {
@@ -159,7 +154,6 @@ async function whileBusy(
   }
   desk.isBusy = false;
   deskChanges.note();
-  follow();
 }
 
 function sayWithRemarks(text: string, remarks: readonly string[] = []): void {
@@ -167,10 +161,10 @@ function sayWithRemarks(text: string, remarks: readonly string[] = []): void {
 }
 
 /** Sends the draft to whoever writes it, and to nobody else. */
-export function sendToMe(context: DeskContext): Promise<void> {
+export function sendToMe(sync: DeskAccount): Promise<void> {
   const { draft } = desk;
-  return whileBusy(context, 'Sending to you…', async () => {
-    const { counts } = await callAnnounce(context.sync, { action: 'test', draft: wording(draft) });
+  return whileBusy('Sending to you…', async () => {
+    const { counts } = await callAnnounce(sync, { action: 'test', draft: wording(draft) });
     const bell = counts?.phone ? 'in your bell and on your phone' : 'in your bell';
     const places = [
       draft.channels !== 'email' && bell,
@@ -192,12 +186,11 @@ function goOnAfter(draft: AnnouncementDraft, sent: AnnouncementDraft): void {
 }
 
 /** Sends the draft to all whom it is for, now or when its time has come. */
-export function sendToAll(context: DeskContext): Promise<void> {
+export function sendToAll(sync: DeskAccount): Promise<void> {
   const { draft } = desk;
   const sent = { ...draft };
-  const { sync, follow } = context;
   const moment = sent.when === 'later' ? sendMoment(sent) : undefined;
-  return whileBusy(context, moment ? 'Scheduling…' : 'Sending…', async () => {
+  return whileBusy(moment ? 'Scheduling…' : 'Sending…', async () => {
     const p = {
       id: sent.id ?? null,
       ...wording(sent),
@@ -209,18 +202,17 @@ export function sendToAll(context: DeskContext): Promise<void> {
       if (!saved) throw new Error('It could not be saved.');
       // From here on it goes out by itself, also when the page is closed now.
       goOnAfter(draft, sent);
-      follow();
       if (moment) say(`Scheduled for ${momentText(moment)}.`);
       else sayReached(sent, await sendSaved(sync, saved));
     } finally {
       // It may have been saved although no answer came.
-      reloadSent(sync, follow);
+      sentReport.forget();
     }
   });
 }
 
 /** Sends now what was saved; without an answer it goes out by itself. */
-async function sendSaved(sync: DeskContext['sync'], { id, status, counts }: Announcement): Promise<Reply> {
+async function sendSaved(sync: DeskAccount, { id, status, counts }: Announcement): Promise<Reply> {
   // Saved by an earlier try, whose answer was lost.
   if (status === 'sent') return { ok: true, counts: counts ?? {} };
   return callAnnounce(sync, { action: 'now', id }).catch(() => ({}));
@@ -233,30 +225,9 @@ function sayReached({ channels }: AnnouncementDraft, { ok, counts }: Reply): voi
   else say('Saved. It goes out within 5 minutes.');
 }
 
-function reloadSent(sync: DeskContext['sync'], follow: () => void): void {
-  sentReport.forget();
-  loadSent({ sync, follow });
-}
-
-/** Asks for what has been sent and what waits, unless that is known. */
-export function loadSent({ sync, follow }: DeskContext): void {
-  sentReport.need(sync);
-}
-
-/** Asks how many it would reach, unless that is known. */
-export function countReach({ sync, follow }: DeskContext): void {
-  const _redraw = () => {
-    deskChanges.note();
-    follow();
-  };
-  reachReport.need(sync, { aud: sentAudience() });
-}
-
 /** Takes back an announcement that waits. Whoever is changing it goes on with a new one. */
-export async function cancelAnnouncement({ sync, follow }: DeskContext, id: string): Promise<void> {
+export async function cancelAnnouncement(sync: DeskAccount, id: string): Promise<void> {
   desk.cancelling.add(id);
-  deskChanges.note();
-  follow();
   try {
     await sync.rest('POST', 'rpc/admin_announce_cancel', { p_id: id });
     if (desk.draft.id === id) open({ ...desk.draft, id: undefined });
@@ -265,6 +236,5 @@ export async function cancelAnnouncement({ sync, follow }: DeskContext, id: stri
     say(failureText(failure, 'It could not be cancelled.'), true);
   }
   desk.cancelling.delete(id);
-  reloadSent(sync, follow);
-  follow();
+  sentReport.forget();
 }

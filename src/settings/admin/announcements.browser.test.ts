@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { button, buttonsNamed, field, press, write as type } from '#kit/screen.ts';
 import { closeAllOverPage } from '#shell/cells.ts';
 import { everybody } from './announcement.ts';
@@ -19,10 +20,7 @@ function openDesk(answers: Record<string, (body: never) => unknown> = {}) {
     known[path.replace('rpc/', '')]?.(body as never),
   );
   const sync = { rest, accessToken: async () => 'token' };
-  const page = document.createElement('main');
-  document.body.append(page);
-  const draw = () => page.replaceChildren(renderAnnouncements({ sync }));
-  draw();
+  document.body.append(followedDiv('', () => [renderAnnouncements({ sync })]));
   return rest;
 }
 
@@ -54,6 +52,7 @@ test('it goes out only after its writer has said that they checked it', async ()
   expect(text()).toContain('Give it a title.');
   type('Title', 'New ');
   type('Message', 'Here it is.');
+  button('Send for 1,200 accounts…').focus();
   press('Send for 1,200 accounts…');
   expect(text()).toContain(
     '"New" goes out now as an in-app notice, a phone notification (3) and an email (1100). All.',

@@ -4,7 +4,7 @@ import { noteRead } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import {
@@ -22,17 +22,16 @@ import {
 import {
   cancelAnnouncement,
   chooseAudience,
-  countReach,
-  type DeskContext,
+  type DeskAccount,
   desk,
   deskChanges,
   draftChanges,
-  loadSent,
   type ReachCount,
   reachReport,
   say,
   sendToAll,
   sendToMe,
+  sentAudience,
   sentReport,
   write,
   writeAnew,
@@ -61,7 +60,7 @@ function composeCard(): HTMLElement {
   const link = textInput('https://orvane.example/new (optional)', draft.link);
   const fields = { title, body, link };
   for (const key of ['title', 'body', 'link'] as const) {
-    fields[key].addEventListener('input', () => write(draft, key, fields[key].value));
+    fields[key].addEventListener('input', () => write(key, fields[key].value));
   }
   return titledCard(
     draft.id ? 'Change the announcement' : 'New announcement',
@@ -98,14 +97,11 @@ function reach(): Child {
   ];
 }
 
-function audienceCard(context: DeskContext): HTMLElement {
+function audienceCard(sync: DeskAccount): HTMLElement {
   noteRead(deskChanges);
-  countReach(context);
+  reachReport.need(sync, { aud: sentAudience() });
   const { audience } = desk;
-  const choose = (change: Partial<typeof audience>) => {
-    chooseAudience({ ...audience, ...change });
-    context.follow();
-  };
+  const choose = (change: Partial<typeof audience>) => chooseAudience({ ...audience, ...change });
   return titledCard(
     'Who gets it',
     makeDiv('adm-about', 'Filters combine: an account must match every row'),
@@ -154,7 +150,7 @@ function howText({ phone, email }: ReachCount): string {
 }
 
 /** Asks once more before many people are written to: only whoever has seen it for themselves can go on. */
-function confirmSending(context: DeskContext, count: ReachCount): void {
+function confirmSending(sync: DeskAccount, count: ReachCount): void {
   const { draft, audience } = desk;
   const when = draft.when === 'later' ? `on ${momentText(sendMoment(draft))}` : 'now';
   const label = 'I sent it to myself and checked it';
@@ -163,7 +159,7 @@ function confirmSending(context: DeskContext, count: ReachCount): void {
     'mini-btn is-main',
     () => {
       close();
-      void sendToAll(context);
+      void sendToAll(sync);
     },
     `${verb()} for ${formatCount(count.match)} accounts`,
   );
@@ -191,7 +187,7 @@ function confirmSending(context: DeskContext, count: ReachCount): void {
 }
 
 /** Looks whether everything is as it should be, and asks. */
-function askToSend(context: DeskContext): void {
+function askToSend(sync: DeskAccount): void {
   const { draft } = desk;
   const count = reachReport.reply;
   const problem =
@@ -201,16 +197,14 @@ function askToSend(context: DeskContext): void {
       : undefined);
   const mayAsk = !problem && count !== undefined && count.match > 0;
   // Before the button is drawn anew, so that it has the focus back afterwards.
-  if (mayAsk) confirmSending(context, count);
+  if (mayAsk) confirmSending(sync, count);
   say(mayAsk ? '' : (problem ?? 'No accounts match these filters.'), true);
-  context.follow();
 }
 
-function askToTry(context: DeskContext): void {
+function askToTry(sync: DeskAccount): void {
   const problem = checkAnnouncement(desk.draft);
   if (problem) say(problem, true);
-  else void sendToMe(context);
-  context.follow();
+  else void sendToMe(sync);
 }
 
 function timeFields(changed: () => void): HTMLElement {
@@ -236,25 +230,21 @@ function timeFields(changed: () => void): HTMLElement {
   );
 }
 
-function sendCard(context: DeskContext): HTMLElement {
+function sendCard(sync: DeskAccount): HTMLElement {
   noteRead(deskChanges);
   const { draft, note, isBusy } = desk;
-  const changed = () => {
-    deskChanges.note();
-    context.follow();
-  };
+  const changed = () => deskChanges.note();
   const stopEditing = () => {
     writeNew();
     say('');
-    context.follow();
   };
   const count = reachReport.reply;
   const main = makeButton(
     'mini-btn is-main',
-    () => askToSend(context),
+    () => askToSend(sync),
     `${verb()} for ${count ? formatCount(count.match) : '…'} accounts…`,
   );
-  const trial = makeButton('mini-btn', () => askToTry(context), 'Send to me first');
+  const trial = makeButton('mini-btn', () => askToTry(sync), 'Send to me first');
   main.disabled = trial.disabled = isBusy;
   return titledCard(
     'Sending',
@@ -296,37 +286,37 @@ function sendCard(context: DeskContext): HTMLElement {
   );
 }
 
-function edit({ follow }: DeskContext, announcement: Announcement): void {
+function edit(announcement: Announcement): void {
   writeAnew(announcement);
   say('Editing a scheduled announcement.');
-  follow();
+  drawNow();
   const title = document.querySelector<HTMLInputElement>('.ann-field input');
   title?.scrollIntoView({ block: 'center' });
   title?.focus({ preventScroll: true });
 }
 
-function sentRow(context: DeskContext, announcement: Announcement): Child[] {
+function sentRow(sync: DeskAccount, announcement: Announcement): Child[] {
   const { id, title, audience, channels, status } = announcement;
-  const cancel = makeButton('mini-btn', () => void cancelAnnouncement(context, id), 'Cancel');
+  const cancel = makeButton('mini-btn', () => void cancelAnnouncement(sync, id), 'Cancel');
   cancel.disabled = desk.cancelling.has(id);
   const label = channelChoices.find((choice) => choice.id === channels)?.label ?? 'Both';
   const actions = status === 'scheduled' && [
-    makeButton('mini-btn', () => edit(context, announcement), 'Edit'),
+    makeButton('mini-btn', () => edit(announcement), 'Edit'),
     cancel,
   ];
   return [title, audienceText(audience ?? {}), label, whenText(announcement), makeDiv('ann-acts', actions)];
 }
 
-function sentCard(context: DeskContext): HTMLElement {
+function sentCard(sync: DeskAccount): HTMLElement {
   noteRead(deskChanges);
-  loadSent(context);
+  sentReport.need(sync);
   const { reply, error } = sentReport;
   const heads = ['Title', 'Who', 'As', 'When', ''].map((head) => ({ head }));
   const table = () =>
     figureTable(
       'Sent and scheduled',
       heads,
-      (reply ?? []).map((announcement) => sentRow(context, announcement)),
+      (reply ?? []).map((announcement) => sentRow(sync, announcement)),
     );
   return titledCard(
     'Sent and scheduled',
@@ -337,17 +327,16 @@ function sentCard(context: DeskContext): HTMLElement {
 }
 
 /** Where administrators write to many people at once. */
-export function renderAnnouncements({ sync }: { sync: DeskContext['sync'] }): HTMLElement {
-  const context = { sync, follow: follow };
+export function renderAnnouncements({ sync }: { readonly sync: DeskAccount }): HTMLElement {
   return makeDiv(
     'adm-section',
     buildElement('h2', null, 'Announcements'),
     makeDiv(
       'ann-desk',
       part('compose', composeCard),
-      part('audience', () => audienceCard(context)),
-      part('send', () => sendCard(context)),
-      part('sent', () => sentCard(context)),
+      part('audience', () => audienceCard(sync)),
+      part('send', () => sendCard(sync)),
+      part('sent', () => sentCard(sync)),
     ),
   );
 }

@@ -1,4 +1,5 @@
 import { shortDateLabel } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { AccountNumbers } from './admin-reports.ts';
@@ -26,12 +27,17 @@ const columns: readonly {
   { id: 'bytes', label: 'Data', kind: 'number' },
 ];
 
-let sorted: { readonly by: Column; readonly isDescending: boolean } = { by: 'days_30', isDescending: true };
+interface Order {
+  readonly by: Column;
+  readonly isDescending: boolean;
+}
+
+const order = new Remembered<Order>({ by: 'days_30', isDescending: true });
 
 /** The accounts in the order of a column; those without a value there come last either way. */
 export function sortAccounts(
   accounts: readonly AccountNumbers[],
-  { by, isDescending }: typeof sorted,
+  { by, isDescending }: Order,
 ): AccountNumbers[] {
   const sign = isDescending ? -1 : 1;
   return accounts.toSorted((one, other) => {
@@ -56,16 +62,17 @@ export function renderPowerUsers(
   accounts: readonly AccountNumbers[],
   openEvents: (email: string) => void,
 ): HTMLElement {
+  const { by, isDescending } = order.value;
   const heads = columns.map(({ id, label, kind }) => {
-    const isSorted = sorted.by === id;
+    const isSorted = by === id;
     const sort = () => {
-      sorted = { by: id, isDescending: isSorted ? !sorted.isDescending : kind !== 'text' };
+      order.value = { by: id, isDescending: isSorted ? !isDescending : kind !== 'text' };
     };
-    const arrow = isSorted ? (sorted.isDescending ? ' ↓' : ' ↑') : '';
+    const arrow = isSorted ? (isDescending ? ' ↓' : ' ↑') : '';
     const head = makeButton('', sort, `${label}${arrow}`);
     head.ariaLabel = `Sort by ${label}`;
-    const order = sorted.isDescending ? 'descending' : 'ascending';
-    return { head, isNumber: kind === 'number', ...(isSorted && { sort: order }) };
+    const sorted = isDescending ? 'descending' : 'ascending';
+    return { head, isNumber: kind === 'number', ...(isSorted && { sort: sorted }) };
   });
   return makeDiv(
     'adm-card',
@@ -73,7 +80,9 @@ export function renderPowerUsers(
     figureTable(
       'Accounts',
       heads,
-      sortAccounts(accounts, sorted).map((account) => columns.map(({ id }) => cell(account, id, openEvents))),
+      sortAccounts(accounts, order.value).map((account) =>
+        columns.map(({ id }) => cell(account, id, openEvents)),
+      ),
     ),
   );
 }

@@ -1,5 +1,6 @@
 import './data-card.css';
 import { loadImageBlob, restoreImages } from '#cloud/image-store.ts';
+import { remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { downloadFile, downloadJson } from '#foundation/ui/download.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -30,14 +31,23 @@ interface ChosenBackup {
 
 const restorable = '.json,application/json,.zip,application/zip';
 
-/** What the card says of the last thing that was done with it. */
-let status = { text: '', isWarning: false };
-let chosen: ChosenBackup | undefined;
-let isBusy = false;
+interface Status {
+  readonly text: string;
+  readonly isWarning: boolean;
+}
+
+const nothingSaid: Status = { text: '', isWarning: false };
+
+const card = remembered({
+  /** What it says of the last thing that was done with it. */
+  status: nothingSaid,
+  chosen: undefined as ChosenBackup | undefined,
+  isBusy: false,
+});
 
 onLeavePage(() => {
-  if (!isBusy) status = { text: '', isWarning: false };
-  chosen = undefined;
+  if (!card.isBusy) card.status = nothingSaid;
+  card.chosen = undefined;
 });
 
 /** Does something that takes a while, and says how it went; `failure` is said when it fails without a word of its own. */
@@ -46,15 +56,15 @@ async function run(
   work: () => Promise<string>,
   failure: (error: unknown) => string,
 ): Promise<void> {
-  if (isBusy) return;
-  isBusy = true;
-  status = { text: doing, isWarning: false };
+  if (card.isBusy) return;
+  card.isBusy = true;
+  card.status = { text: doing, isWarning: false };
   try {
-    status = { text: await work(), isWarning: false };
+    card.status = { text: await work(), isWarning: false };
   } catch (error) {
-    status = { text: failure(error), isWarning: true };
+    card.status = { text: failure(error), isWarning: true };
   }
-  isBusy = false;
+  card.isBusy = false;
 }
 
 async function download({ data }: PlanStore): Promise<string> {
@@ -73,7 +83,7 @@ async function read(file: File): Promise<string> {
   const check = parseBackup(found.text);
   if (!check.ok) throw new Refusal(check.error);
   const plan = upgradePlan(check.data);
-  chosen = { plan, summary: check.summary, photos: photosOf(plan, found) };
+  card.chosen = { plan, summary: check.summary, photos: photosOf(plan, found) };
   // Below the rows, the question may stand beyond the end of a small window.
   requestAnimationFrame(() =>
     document.querySelector('.restore-confirm')?.scrollIntoView({ block: 'center' }),
@@ -93,7 +103,7 @@ async function restore(store: PlanStore, { plan, photos }: ChosenBackup): Promis
 
 function confirmation(store: PlanStore, backup: ChosenBackup): HTMLElement {
   const close = () => {
-    chosen = undefined;
+    card.chosen = undefined;
   };
   const replace = () => {
     close();
@@ -102,9 +112,6 @@ function confirmation(store: PlanStore, backup: ChosenBackup): HTMLElement {
       () => restore(store, backup),
       () => 'That file could not be restored.',
     );
-  };
-  const cancel = () => {
-    close();
   };
   return buildElement(
     'div',
@@ -119,7 +126,7 @@ function confirmation(store: PlanStore, backup: ChosenBackup): HTMLElement {
     makeDiv(
       'restore-ways',
       makeButton('mini-btn is-danger', replace, 'Replace everything'),
-      makeButton('mini-btn', cancel, 'Cancel'),
+      makeButton('mini-btn', close, 'Cancel'),
     ),
   );
 }
@@ -135,13 +142,14 @@ export function renderDataCard(store: PlanStore): HTMLElement {
   const choose = () =>
     pickFiles(restorable, false, ([file]) => {
       if (!file) return;
-      chosen = undefined;
+      card.chosen = undefined;
       void run(
         'Reading…',
         () => read(file),
         (error) => (error instanceof Refusal ? error.message : 'That file could not be read.'),
       );
     });
+  const { status, chosen, isBusy } = card;
   const button = (label: string, press: () => void) => {
     const element = makeButton('mini-btn', press, label);
     element.disabled = isBusy;

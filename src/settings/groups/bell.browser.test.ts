@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { setChildren } from '#foundation/ui/element.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { choose, field, toastText } from '#kit/screen.ts';
 import { startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -14,18 +15,14 @@ const told = (row: object) => [
 ];
 
 test('what the bell tells and what is e-mailed can be turned off, and stays on where that was not heard', async () => {
-  const page = document.createElement('main');
-  document.body.append(page);
-  const redraw = () => setChildren(page, bellGroup.body(context));
-  const context = { store: makeStore(), redraw } as unknown as SettingsContext;
+  const context = { store: makeStore() } as SettingsContext;
+  document.body.append(followedDiv('', () => [makeDiv('', bellGroup.body(context))]));
   onTestFinished(() => document.body.replaceChildren());
-  redraw();
   choose('Show sync problems', 'No');
   expect(context.store.data.settings.noticeSyncProblems).toBe(false);
   expect(document.querySelectorAll('select')).toHaveLength(1);
 
   const { rest } = await startSharing(context.store, []);
-  redraw();
   choose('A task is assigned to me', 'No');
   expect(context.store.data.settings.noticeAssigned).toBe(false);
   const news = 'Email me product updates';

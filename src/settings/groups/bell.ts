@@ -20,13 +20,11 @@ function noticeRow(
 }
 
 /** What the account is e-mailed about. */
-function emailRows({}: SettingsContext): Child {
+function emailRows(): Child {
   const engine = getShareEngine();
   if (!engine) return undefined;
   const set = (change: Promise<void>) => {
-    change.catch((failure) => {
-      showLightToast(wordFailure(failure, [outOfReach]), failureMs);
-    });
+    change.catch((failure) => showLightToast(wordFailure(failure, [outOfReach]), failureMs));
   };
   const prefs = engine.emailPrefs();
   const sharingRow = (key: 'email_shared' | 'email_assigned', label: string) =>
@@ -71,7 +69,7 @@ export const bellGroup: SettingsGroup = {
       isSharingAvailable() && [
         noticeRow(context, 'noticeShared', 'Something is shared with me'),
         noticeRow(context, 'noticeAssigned', 'A task is assigned to me'),
-        emailRows(context),
+        emailRows(),
       ],
     ),
 };

@@ -4,7 +4,6 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { boardTitleOf, listBoards } from '#plan/lists/board-reads.ts';
 import { syncLine } from '#settings/account/sync-status.ts';
@@ -48,7 +47,7 @@ function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTM
 function state({ store, googleSync: google }: SettingsContext): HTMLElement | undefined {
   if (!google) return undefined;
   const facts = google.tasksFacts(new Date());
-  const reconnect = () => void google.reconnect().finally(follow);
+  const reconnect = () => void google.reconnect();
   return explainedRow(
     store.calendar.connectedAs ?? 'Google account',
     syncLine({ facts }, undefined, 'tasks'),

@@ -36,6 +36,7 @@ test('the phone app says that it is up to date only when that is known', async (
     await vi.waitFor(() => expect(android()).toBe(says));
   }
   info.mockResolvedValue({ apkCommit: '9876543210' });
-  page.rerender();
+  page.go('settings', 'about');
+  page.go('settings', 'mobile');
   await vi.waitFor(() => expect(android()).toMatch(/Up to date$/));
 });

@@ -68,7 +68,9 @@ test('the phone app tells what keeps reminders from ringing, and how many it hol
   await vi.waitFor(() => expect(phone.alarms).toHaveLength(1));
   phone.permission = 'denied';
   phone.answer = 'denied';
-  page.rerender();
+  // They have been to the phone's settings and come back.
+  page.go('settings', 'time');
+  page.go('settings', 'notifications');
   await vi.waitFor(() => expect(text('.gs-status.is-bad')).toBe('Blocked in Android settings'));
   press('Send a test');
   press('Check');

@@ -1,10 +1,17 @@
 import './notifications.css';
-import { permissionNote, sendTestWebNotification, webNotificationPermission } from '#device/notifications.ts';
+import {
+  permissionAnswers,
+  permissionNote,
+  sendTestWebNotification,
+  webNotificationPermission,
+} from '#device/notifications.ts';
 import { turnRemindersOn } from '#device/turn-reminders-on.ts';
 import { clockTextOfHours } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
+import { noteRead } from '#foundation/reads.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -37,6 +44,7 @@ function changeReminders({ store }: SettingsContext, changes: Partial<ReminderPr
 /** What keeps wanted reminders from this device. */
 function obstacle(context: SettingsContext, on: boolean): HTMLElement | undefined {
   if (isNativeApp()) {
+    noteRead(permissionAnswers);
     const place = makeDiv('gs-test');
     if (on) void onPhone().then(({ showPhoneObstacle }) => showPhoneObstacle(place, context));
     return place;
@@ -50,7 +58,8 @@ function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
   const label = 'Notifications on this device';
   return explainedRow(
     label,
-    obstacle(context, on),
+    // By itself: what the rows below tell of a try stays while the person is asked.
+    part('obstacle', () => obstacle(context, on)),
     buildSwitchSelect({
       label,
       on,

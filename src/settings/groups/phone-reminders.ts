@@ -17,18 +17,15 @@ const obstacles: Readonly<Partial<Record<PhonePermission, string>>> = {
 };
 
 /** Tells in a place of the screen what keeps wanted reminders from this phone, and offers to change that. */
-export async function showPhoneObstacle(place: HTMLElement, context: SettingsContext): Promise<void> {
+export async function showPhoneObstacle(place: HTMLElement, { store }: SettingsContext): Promise<void> {
   const permission = await nativeNotificationPermission();
   const obstacle = permission && obstacles[permission];
   if (!obstacle) return;
-  const turnOn = async () => {
-    await turnOnNotifications(context.store);
-  };
   const text = makeDiv('gs-status is-bad', obstacle);
   setChildren(
     place,
     text,
-    makeButton('mini-btn', () => void turnOn(), 'Turn on'),
+    makeButton('mini-btn', () => void turnOnNotifications(store), 'Turn on'),
   );
 }
 

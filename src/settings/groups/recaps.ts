@@ -66,9 +66,7 @@ function lastRun(recap: Recap): string {
 
 function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
   const { id, name, cadence, enabled } = recap;
-  const change = (changes: Partial<Recap>) => {
-    store.updateRecap(id, changes);
-  };
+  const change = (changes: Partial<Recap>) => store.updateRecap(id, changes);
   const nameInput = textInput('Name', name);
   nameInput.classList.add('gs-recap-name');
   nameInput.ariaLabel = 'Name of the recap';
@@ -110,11 +108,7 @@ function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
 function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: number): HTMLElement {
   const { scope, enabled, limit } = step;
   const title = reviewSectionTitles[scope] ?? scope;
-  const run = (work: () => void) => () => {
-    work();
-  };
-  const change = (changes: Partial<RecapStep>) =>
-    run(() => store.updateRecapStep(recap.id, step.id, changes))();
+  const change = (changes: Partial<RecapStep>) => store.updateRecapStep(recap.id, step.id, changes);
   const toggle = makeButton(enabled ? 'mini-btn on' : 'mini-btn', () => change({ enabled: !enabled }), title);
   toggle.ariaPressed = String(enabled);
   const stale = selectControl(
@@ -132,7 +126,7 @@ function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: 
   );
   most.title = 'Most items to show. Bounded reviews are the ones that get finished.';
   const act = (sign: string, name: string, work: () => void, isIdle = false) => {
-    const button = makeButton('icon-btn', run(work), sign);
+    const button = makeButton('icon-btn', work, sign);
     button.disabled = isIdle;
     button.title = name;
     button.ariaLabel = `${name}: ${title}`;
@@ -163,8 +157,7 @@ function newStepField({ store }: SettingsContext, { id, name, steps }: Recap): C
     ...missing.map((scope) => ({ id: scope, label: reviewSectionTitles[scope] ?? scope })),
   ];
   const select = selectControl(`${name}: add something to review`, '', choices, (scope) => {
-    if (!scope) return;
-    store.addRecapStep(id, scope);
+    if (scope) store.addRecapStep(id, scope);
   });
   // With one thing left it would become two buttons, one of which does nothing.
   select.dataset.keepSelect = '';
@@ -186,10 +179,7 @@ export const recapsGroup: SettingsGroup = {
     const { store } = context;
     const add = ({ id, label, anchor }: (typeof cadences)[number]) => {
       const word = label.toLowerCase();
-      const make = () => {
-        store.addRecap(`New ${word} recap`, id, anchor);
-      };
-      return makeButton('mini-btn', make, `+ ${word}`);
+      return makeButton('mini-btn', () => store.addRecap(`New ${word} recap`, id, anchor), `+ ${word}`);
     };
     return [
       sorted(store.recaps).map((recap) => {

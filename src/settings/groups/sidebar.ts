@@ -29,9 +29,7 @@ function pageRow({ store }: SettingsContext, { id, label }: SettingsPage): HTMLE
   const toggle = buildSwitchSelect({
     label: `${label} in the sidebar`,
     on: !store.isViewHidden(id),
-    flip: () => {
-      store.toggleViewHidden(id);
-    },
+    flip: () => store.toggleViewHidden(id),
   });
   return settingsRow(label, toggle);
 }

@@ -42,11 +42,8 @@ export const newTasksGroup: SettingsGroup = {
       .filter(({ kind }) => kind === 'list')
       .map(({ id, name }) => ({ id, label: name }));
     const minutes = defaultEstimate(data);
-    const moveCapture = (id: string) => {
-      store.setCaptureBoard(id);
-    };
     return settingsCard(
-      selectRow('New tasks go to', captureList(data)?.id ?? '', lists, moveCapture),
+      selectRow('New tasks go to', captureList(data)?.id ?? '', lists, (id) => store.setCaptureBoard(id)),
       selectRow('New task date', dayOf(data).id, days, (newTaskDay) =>
         changeSettings(context, { newTaskDay }),
       ),
@@ -131,9 +128,7 @@ export const quickFiltersGroup: SettingsGroup = {
       pagesWithFilters(store).map((page) => {
         const name = store.viewName(page, pageLabel(page));
         const buttons = store.quickFiltersFor(page).map((filter) => {
-          const remove = () => {
-            store.toggleQuickFilter(page, filter.id);
-          };
+          const remove = () => store.toggleQuickFilter(page, filter.id);
           const button = makeButton('mini-btn', remove, `${filter.name} ×`);
           button.title = `Remove from ${name}`;
           return button;

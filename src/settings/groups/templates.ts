@@ -1,6 +1,7 @@
 import './templates.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { relativeDay, todayKey } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -18,8 +19,14 @@ import { settledField } from '#tasks/settled-field.ts';
 
 const mostShown = 12;
 
+interface Run {
+  readonly id: string;
+  readonly firstDay: DayKey;
+  readonly listId: string;
+}
+
 /** The template that is about to be run, from which day on, and into which list if not where new tasks go. */
-let run: { readonly id: string; readonly firstDay: DayKey; readonly listId: string } | undefined;
+const run = new Remembered<Run | undefined>(undefined);
 
 function preview(template: TaskTemplate, firstDay: DayKey): HTMLElement {
   const tasks = templateTasks(template, firstDay);
@@ -46,15 +53,16 @@ function preview(template: TaskTemplate, firstDay: DayKey): HTMLElement {
 }
 
 function runPanel({ store }: SettingsContext, template: TaskTemplate): HTMLElement | undefined {
-  if (run?.id !== template.id) return undefined;
-  const { firstDay, listId } = run;
-  const change = (changes: Partial<typeof run>) => {
-    if (run) run = { ...run, ...changes };
+  const shown = run.value;
+  if (shown?.id !== template.id) return undefined;
+  const { firstDay, listId } = shown;
+  const change = (changes: Partial<Run>) => {
+    run.value = { ...shown, ...changes };
   };
   const usual = captureList(store.data);
   const lists = store.visibleLists().filter(({ id }) => id !== usual?.id);
   const close = () => {
-    run = undefined;
+    run.value = undefined;
   };
   const create = () => {
     const { length } = store.runTemplate(template.id, firstDay, listId);
@@ -85,12 +93,9 @@ function runPanel({ store }: SettingsContext, template: TaskTemplate): HTMLEleme
 function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElement {
   const { store } = context;
   const { id, name } = template;
-  const isOpen = run?.id === id;
+  const isOpen = run.value?.id === id;
   const toggle = () => {
-    run = isOpen ? undefined : { id, firstDay: todayKey(), listId: '' };
-  };
-  const rename = (text: string) => {
-    store.renameTemplate(id, text);
+    run.value = isOpen ? undefined : { id, firstDay: todayKey(), listId: '' };
   };
   const runButton = makeButton('mini-btn', toggle, isOpen ? 'Close' : 'Run…');
   runButton.ariaLabel = `${isOpen ? 'Close' : 'Run'} ${name}`;
@@ -101,7 +106,7 @@ function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElem
       'sw-row',
       makeDiv(
         'gs-words',
-        renameableLabel(name, 'tpl-name', rename),
+        renameableLabel(name, 'tpl-name', (text) => store.renameTemplate(id, text)),
         makeDiv('gs-blurb', templateSummary(template)),
       ),
       makeDiv(
@@ -113,9 +118,7 @@ function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElem
           confirm: 'Delete it',
           key: `template:${id}`,
           title: 'Removes the template. Anything you already made from it stays.',
-          onConfirm: () => {
-            store.deleteTemplate(id);
-          },
+          onConfirm: () => store.deleteTemplate(id),
         }),
       ),
     ),

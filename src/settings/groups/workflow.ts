@@ -20,23 +20,17 @@ function stageRow(
   count: number,
 ): HTMLElement {
   const move = (sign: string, way: string, to: number) => {
-    const go = () => {
-      store.moveStage(id, to);
-    };
-    const button = makeButton('icon-btn', go, sign);
+    const button = makeButton('icon-btn', () => store.moveStage(id, to), sign);
     button.title = `Move ${way}`;
     button.ariaLabel = `Move ${label} ${way}`;
     button.disabled = to < 0 || to >= count;
     return button;
   };
-  const rename = (name: string) => {
-    store.updateStage(id, { label: name });
-  };
   return buildElement(
     'div',
     { class: 'gs-stage', dataset: { record: `stage:${id}` } },
     buildElement('span', { class: 'gs-stage-dot', style: { '--hue': hue } }),
-    renameableLabel(label, 'gs-stage-name', rename),
+    renameableLabel(label, 'gs-stage-name', (name) => store.updateStage(id, { label: name })),
     makeSpan('gs-stage-means', means && meanings[means]),
     makeSpan('', move('↑', 'up', at - 1), move('↓', 'down', at + 1)),
     confirmButton({
@@ -46,9 +40,7 @@ function stageRow(
       key: `stage:${id}`,
       title:
         'Anything in this status is left with no status. Nothing is deleted and nothing is moved into another column on your behalf.',
-      onConfirm: () => {
-        store.deleteStage(id);
-      },
+      onConfirm: () => store.deleteStage(id),
     }),
   );
 }
@@ -58,9 +50,8 @@ function newStageRow({ store }: SettingsContext, count: number): HTMLElement {
   field.ariaLabel = 'New status';
   const add = () => {
     // Far apart on the wheel of colours, however many there are.
-    if (store.addStage(field.value, (count * 67) % 360)) {
-      field.value = '';
-    } else field.focus();
+    if (store.addStage(field.value, (count * 67) % 360)) field.value = '';
+    else field.focus();
   };
   field.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' && !event.isComposing) add();

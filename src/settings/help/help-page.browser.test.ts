@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { surroundings } from '#foundation/reads.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -42,7 +44,7 @@ test.each([
   ['{"error":"Too many messages today."}', 429, 'Too many messages today.'],
   ['', 502, 'Could not send (502)'],
 ])('what could not be sent stays, and the person is told why: %s', async (body, status_, reason) => {
-  const page = openRoomPage(makeStore(), 'start');
+  openRoomPage(makeStore(), 'start');
   if (isPhoneWidth()) press('Contact');
   write('Message', '  ');
   press('Send');
@@ -53,7 +55,8 @@ test.each([
   press('Idea');
   press('Send');
   expect([status(), button('Send').matches(':disabled')]).toEqual(['Sending…', true]);
-  page.rerender();
+  surroundings.note();
+  drawNow();
   await vi.waitFor(() => expect(status()).toBe(reason));
   expect(field<HTMLTextAreaElement>('Message').value).toBe('The tap drips');
 

@@ -1,5 +1,6 @@
 import './help-page.css';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { Reads, Remembered } from '#foundation/reads.ts';
 import {
   buildElement,
   type Child,
@@ -19,7 +20,7 @@ import { type HelpArticle, renderHelpText } from './help-text.ts';
 type Column = 'start' | 'contact';
 
 /** The column that a phone shows, for as long as the application runs. */
-let shownColumn: Column = 'start';
+const shownColumn = new Remembered<Column>('start');
 
 const columnLabels: Readonly<Record<Column, string>> = { start: 'Getting started', contact: 'Contact' };
 
@@ -59,7 +60,8 @@ function contactForm(writer: Writer): HTMLElement {
     // The button that was pressed is gone; whoever has gone on meanwhile is not called back.
     if (isWithin) again.focus({ preventScroll: true });
   };
-  showForm();
+  // The page does not go by the draft in it, which changes with every letter.
+  Reads.of(showForm);
   contact = { email: writer.email, element };
   return element;
 }
@@ -82,14 +84,15 @@ function renderColumn(column: Column, context: PageContext): HTMLElement {
   );
 }
 
-function columnTabs({}: PageContext): HTMLElement {
+function columnTabs(): HTMLElement {
   const tabs = (Object.keys(columnLabels) as Column[]).map((column) => {
     const show = () => {
-      shownColumn = column;
+      shownColumn.value = column;
     };
-    const tab = makeButton(column === shownColumn ? 'seg-b on' : 'seg-b', show, columnLabels[column]);
+    const isShown = column === shownColumn.value;
+    const tab = makeButton(isShown ? 'seg-b on' : 'seg-b', show, columnLabels[column]);
     tab.role = 'tab';
-    tab.ariaSelected = String(column === shownColumn);
+    tab.ariaSelected = String(isShown);
     return tab;
   });
   const strip = makeDiv('seg-toggle help-tabs', tabs);
@@ -99,11 +102,11 @@ function columnTabs({}: PageContext): HTMLElement {
 
 function renderIndex(context: PageContext): HTMLElement {
   const isPhone = isPhoneWidth();
-  const columns: readonly Column[] = isPhone ? [shownColumn] : ['start', 'contact'];
+  const columns: readonly Column[] = isPhone ? [shownColumn.value] : ['start', 'contact'];
   return makeDiv(
     'view help-page',
     buildElement('h1', { class: 'page-title' }, 'Help'),
-    isPhone && columnTabs(context),
+    isPhone && columnTabs(),
     makeDiv(
       'help-columns',
       columns.map((column) => renderColumn(column, context)),

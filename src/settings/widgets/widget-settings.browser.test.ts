@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeList } from '#kit/plans.ts';
-import { openRoomPage, type RoomPage } from '#kit/room-page.ts';
+import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#settings/enter.ts';
@@ -22,17 +23,16 @@ const openHeads = () => heads().flatMap((head) => (head.ariaExpanded === 'true' 
 async function openWidgets(
   store: PlanStore,
   ...widgets: { kind: string; config?: object }[]
-): Promise<{ page: RoomPage; stored: (id?: number) => Record<string, unknown>; wentHome: () => number }> {
+): Promise<{ stored: (id?: number) => Record<string, unknown>; wentHome: () => number }> {
   const phone = openOnPhone({
     widgets: widgets.map(({ kind, config }, index) => ({
       ...{ id: index + 1, kind },
       config: JSON.stringify(config ?? {}),
     })),
   });
-  const page = openRoomPage(store, 'settings', 'widgets');
+  openRoomPage(store, 'settings', 'widgets');
   await vi.waitFor(() => expect(heads()).toHaveLength(widgets.length));
   return {
-    page,
     stored: (id = 1) => JSON.parse(phone.widgets.find((widget) => widget.id === id)?.config ?? '{}'),
     wentHome: () => phone.wentHome,
   };
@@ -45,13 +45,13 @@ test('the only widget is open, and a tap on the title of another opens that one'
   press('ScheduleOne day');
   expect(openHeads()).toEqual([]);
 
-  const { page } = await openWidgets(store, { kind: 'calendar' }, { kind: 'tasks' }, { kind: 'actions' });
+  await openWidgets(store, { kind: 'calendar' }, { kind: 'tasks' }, { kind: 'actions' });
   expect(openHeads()).toEqual([]);
   openScreen('setOpenWidget', 2);
-  page.rerender();
+  drawNow();
   expect(openHeads()).toEqual(['Task listToday']);
   openScreen('setOpenWidget', 9);
-  page.rerender();
+  drawNow();
   expect(openHeads()).toEqual([]);
 });
 

@@ -1,8 +1,6 @@
 import { listWidgets, type PlacedWidget, saveWidgetConfig } from '#device/widgets/exchange.ts';
 import { Remembered } from '#foundation/reads.ts';
 import type { Child } from '#foundation/ui/element.ts';
-import { follow } from '#foundation/ui/following.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { type WidgetConfig, widgetKindNames, widgetKinds } from '#plan/widgets/widget-config.ts';
 import { foldButton } from '#settings/fold-button.ts';
 import { cardBlurb, settingsCard } from '#settings/settings-card.ts';
@@ -17,7 +15,7 @@ const placed = new Remembered<readonly PlacedWidget[] | undefined>(undefined);
 /** Settles once the phone has all that was changed. */
 let stored: Promise<void> = Promise.resolve();
 
-/** Reads the widgets anew, and draws them if they are not as they are shown. */
+/** Reads the widgets anew. */
 async function readWidgets(): Promise<void> {
   const shown = placed.value;
   const changes = stored;
@@ -27,7 +25,6 @@ async function readWidgets(): Promise<void> {
   // What was changed in the meantime is newer than the answer.
   if (changes !== stored || JSON.stringify(found) === JSON.stringify(shown)) return;
   placed.value = found;
-  afterPointerUp(follow);
 }
 
 function changeWidget({ store }: SettingsContext, id: number, changes: object): void {
