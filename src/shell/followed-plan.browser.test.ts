@@ -120,6 +120,7 @@ test.for([1200, 400])(
       await Promise.resolve();
       if (round % 3 < 2) continue;
       const followed = frameOf(shell);
+      shell.renderAnew();
       expect(followed, `${name}, ${place}`).toEqual(frameOf(shell));
     }
   },

@@ -4,7 +4,7 @@ import type { ShellCore } from '#shell/shell-core.ts';
 
 const consentMs = 9_000;
 
-/** Makes what syncs the plan with Google, for a build that can reach it; `draw` draws what has changed. */
+/** Makes what syncs the plan with Google, for a build that can reach it. */
 export async function openGoogle(shell: ShellCore): Promise<{ start(): void } | undefined> {
   if (!buildConfig.googleClientId) return undefined;
   const { makeGoogleSync } = await import('#cloud/google/sync-engine.ts');

@@ -14,10 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 // A tap may be what has opened the application.
 listenNotificationTaps();
 
-/**
- * Keeps the phone app up to date, and has the phone ring and its widgets show what is in the plan on the screen; `draw`
- * draws what was changed on the phone.
- */
+/** Keeps the phone app up to date, and has the phone ring and its widgets show what is in the plan on the screen. */
 export function followOnPhone(shell: ShellCore): void {
   startUpdateChecks();
   startPhoneReminders(shell.store, (tap) => routeTap(shell, tap));

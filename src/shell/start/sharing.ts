@@ -2,15 +2,11 @@ import { getShareEngine, setShareEngine } from '#cloud/sharing/current-share-eng
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerRefusedWords } from './refused-words.ts';
 
-/**
- * Makes what shares the plan with others, in a build with accounts. Screens then show what the device knows of shares;
- * `draw` draws what has changed since.
- */
+/** Makes what shares the plan with others, in a build with accounts. Screens then show what the device knows of shares. */
 export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<ShareEngine | undefined> {
   if (!sync.configured) return undefined;
   const [engines, { watchMentions }] = await Promise.all([
@@ -21,7 +17,6 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   if (known) return known;
   const engine = new engines.ShareEngine(store, sync);
   engine.onRefused = offerRefusedWords;
-  engine.onChange(follow);
   // Comments of others come into the plan without a word.
   engine.onChange(watchMentions(store));
   setPersonNameResolver((id) => engine.personName(id) ?? undefined);
