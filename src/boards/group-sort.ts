@@ -148,14 +148,11 @@ function renderGroupSortPopover(box: HTMLElement, model: GroupSortModel): void {
     'group-sort-grid',
     sections.map((section) => {
       const icon = section.icon?.(model);
-      return makeDiv(
-        'group-sort-part',
-        buildElement(
-          'h2',
-          { class: 'group-sort-h' },
-          icon && buildIcon(iconPaths[icon], 13),
-          headOf(section, model),
-        ),
+      const head = headOf(section, model);
+      return buildElement(
+        'div',
+        { class: 'group-sort-part', role: 'group', 'aria-label': head },
+        buildElement('h2', { class: 'group-sort-h' }, icon && buildIcon(iconPaths[icon], 13), head),
         groupSortOptions(section, model),
       );
     }),

@@ -3,6 +3,7 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildGlyphPicker, type GlyphPickerOptions } from '#foundation/ui/glyph-picker.ts';
+import { settledPart } from '#foundation/ui/parts.ts';
 
 /** How the icon and colour of something are shown, and where they are picked. */
 export interface IconFoldOptions extends GlyphPickerOptions {
@@ -25,5 +26,7 @@ export function iconFold({ label, title = '', isOpen, onToggle, ...picker }: Ico
   const button = makeButton('mini-btn', onToggle, mark, label);
   button.title = title;
   button.ariaExpanded = String(isOpen);
-  return makeDiv('icon-fold', button, isOpen && buildGlyphPicker(picker));
+  // It marks by itself what was picked, and is searched meanwhile: what is drawn around it leaves it as it is.
+  const icons = () => settledPart('icons', [], () => buildGlyphPicker(picker));
+  return makeDiv('icon-fold', button, isOpen && icons());
 }
