@@ -258,7 +258,11 @@ class FindPalette {
     const { store, toast } = this.#shell;
     store.toggleTaskDone(taskId);
     this.#input.focus();
-    toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => store.undo());
+    toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
+      store.undo();
+      // The toast goes, and with it what had the focus.
+      if (this.overlay.isConnected) this.#input.focus();
+    });
   }
 
   #drawSuggestions(typed: string): void {

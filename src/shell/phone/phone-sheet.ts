@@ -1,5 +1,4 @@
 import { Remembered } from '#foundation/reads.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 
 /** The sheets of the phone's top bar: the pages, this page, and the person with the application. */
@@ -41,8 +40,7 @@ export function closePhoneSheet(): void {
 
 /** Closes the open sheet, and gives the button that opened it the focus back. */
 export function leavePhoneSheet(): void {
-  const sheet = openPhoneSheet();
+  const opener = document.querySelector<HTMLElement>(`[data-sheet="${openPhoneSheet()}"]`);
+  opener?.focus({ preventScroll: true });
   closePhoneSheet();
-  drawNow();
-  document.querySelector<HTMLElement>(`[data-sheet="${sheet}"]`)?.focus({ preventScroll: true });
 }

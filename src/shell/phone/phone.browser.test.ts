@@ -25,7 +25,7 @@ test('the bar holds the first tabs around the +, and the sheet behind the face t
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant']);
 });
 
-test('the title opens the places of the mode; choosing one closes the sheet, bringing a list back does not', () => {
+test('the title opens the places of the mode; choosing one closes the sheet, bringing a list back does not', async () => {
   const { shell } = openFrame({
     boardFolders: [{ id: 'bf', name: 'Clients', order: 0 }],
     lists: [
@@ -46,15 +46,17 @@ test('the title opens the places of the mode; choosing one closes the sheet, bri
   expect(buttonsNamed('Restore Old')).toEqual([]);
   press('Acme');
   expect([shell.query, title()?.textContent, texts('.psheet')]).toEqual(['l-acme', 'Acme', []]);
+  await expect.poll(() => document.activeElement).toBe(title());
 
   title()?.click();
   press('You and the app');
   expect(texts('.psheet-name')).toEqual(['You']);
+  await expect.poll(() => document.activeElement).toBe(title());
   // Also when the focus was on something that is gone.
-  document.body.focus();
+  title()?.blur();
   pressKey('Escape');
   expect(texts('.psheet')).toEqual([]);
-  expect(document.activeElement).toBe(button('You and the app'));
+  await expect.poll(() => document.activeElement).toBe(button('You and the app'));
 });
 
 test('a sheet closes for whatever is pressed in it, also for what changes nothing on the page', () => {

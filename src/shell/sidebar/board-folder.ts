@@ -41,6 +41,7 @@ function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement {
     addBoardFolder(shell, id);
   };
   return colourPad(
+    `folder:${id}`,
     hue,
     (picked) => {
       close();

@@ -1,13 +1,20 @@
 import { huePicker } from '#foundation/ui/colours.ts';
 import { type Child, makeDiv } from '#foundation/ui/element.ts';
 
-/** The colours for a folder of the sidebar, with what else may stand among them. */
-export function colourPad(hue: number | undefined, onPick: (hue: number) => void, more?: Child): HTMLElement {
+/** The colours for a folder of the sidebar, with what else may stand among them. Its record has the focus afterwards. */
+export function colourPad(
+  record: string,
+  hue: number | undefined,
+  onPick: (hue: number) => void,
+  more?: Child,
+): HTMLElement {
   const picker = huePicker({
     value: hue,
     onPick: (picked) => {
       if (picked !== null) onPick(picked);
     },
   });
-  return makeDiv('side-pad', picker, more);
+  const pad = makeDiv('side-pad', picker, more);
+  pad.dataset.record = record;
+  return pad;
 }

@@ -2,6 +2,7 @@ import './links.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
+import { linkNavKey } from '#plan/navigation/nav-order.ts';
 import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -18,6 +19,9 @@ export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEsc
     else onEscape();
   });
 }
+
+/** What marks the row of a link. */
+export const linkRecord = ({ id }: Shortcut): string => `nav:${linkNavKey(id)}`;
 
 /** The open editor. It stays the same through redraws, with everything typed in it. */
 let shown: { linkId: string; element: HTMLElement } | undefined;
@@ -49,7 +53,13 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement 
   };
   const editor = buildElement(
     'div',
-    { class: 'link-panel', role: 'group', 'aria-label': 'Edit the link' },
+    {
+      class: 'link-panel',
+      role: 'group',
+      'aria-label': 'Edit the link',
+      // That of the row whose place it takes, which has the focus afterwards.
+      dataset: { record: linkRecord(link) },
+    },
     name,
     address,
     makeDiv(

@@ -6,7 +6,7 @@ import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addLinkPanelIfOpen, type LinkablePage, openAddLinkPanel } from './add-link-panel.ts';
-import { renderLinkEditor } from './link-editor.ts';
+import { linkRecord, renderLinkEditor } from './link-editor.ts';
 import { editLink, renderLinkIconSelect } from './link-rows.ts';
 
 /** The person's links as a card of the settings. */
@@ -15,7 +15,7 @@ export function renderLinksSettingsCard(store: PlanStore, pages: readonly Linkab
     if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
     const { name, missing } = linkTarget(store, link);
     const remove = () => store.removeShortcut(link.id);
-    return makeDiv(
+    const element = makeDiv(
       'link-set-row',
       makeDiv(
         'link-set-name',
@@ -26,6 +26,8 @@ export function renderLinksSettingsCard(store: PlanStore, pages: readonly Linkab
       makeButton('mini-btn', () => editLink(link), 'Edit'),
       makeButton('mini-btn', remove, 'Remove'),
     );
+    element.dataset.record = linkRecord(link);
+    return element;
   };
   return makeDiv(
     'link-set',

@@ -147,6 +147,17 @@ test('a notebook moves past the ones of other spaces to the place that it was dr
   await expect.poll(() => document.activeElement?.textContent).toBe('Diary');
 });
 
+test('a field for a name stays while something comes in from elsewhere, also before anything is typed', async () => {
+  const { shell, store } = openFrame({}, 'notes');
+  press('New notebook');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Notebook name');
+  store.addNotepad('Of another device');
+  drawNow();
+  expect(document.activeElement).toBe(field('Notebook name'));
+  pressKey('Escape');
+  expect(rowNames(shell.sidebar)).toEqual(['All notes', 'Of another device', 'New notebook']);
+});
+
 test('the records under a page are shown up to a dozen, and the rest on the page itself', () => {
   const goals = Array.from({ length: 15 }, (_, index) => makeGoal(`Goal ${index + 1}`));
   const { shell } = openFrame({ goals, pillars: [makePillar('Health', { glyph: '' })] }, 'goals');

@@ -83,7 +83,7 @@ export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () 
 
   const pad =
     isTinting &&
-    colourPad(hue, (picked) => {
+    colourPad(`vfolder:${id}`, hue, (picked) => {
       cells.viewFolderTintFor = undefined;
       store.updateViewFolder(id, { hue: picked });
     });
