@@ -71,5 +71,5 @@ export function spaceMatches(
 
 /** Whether a record filed in `spaceId` belongs to what the person looks at. */
 export function inCurrentSpace(plan: PlanDocument | undefined, spaceId: string | null | undefined): boolean {
-  return spaceMatches(plan, spaceId, current);
+  return spaceMatches(plan, spaceId, currentSpace());
 }
