@@ -1,9 +1,8 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { isOutOfRoom } from '#foundation/device-storage.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { forgetSetAside, noteAccepted } from '#store/plan-standing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
@@ -289,7 +288,7 @@ export class DevicePlan {
     this.note({ ...freshSyncMeta, userId: readSyncMeta().userId });
   }
 
-  #startAfresh(reset = () => this.store.replaceAll(upgradePlan(emptyPlan()))): void {
+  #startAfresh(reset = () => this.store.replaceAll(newPlan())): void {
     this.#withoutEdits(() => {
       // A step that can't hold in the new plan takes all others with it: nothing can be undone from one account
       // into another.

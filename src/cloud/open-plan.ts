@@ -1,6 +1,5 @@
 import { buildConfig } from '#foundation/build-settings.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { newPlan, upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { readNewestSave } from '#store/newest-save.ts';
 import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
@@ -42,7 +41,7 @@ export function openPlan(
     const store =
       found.kind === 'data'
         ? storeOf(found, repository)
-        : new PlanStore(upgradePlan(emptyPlan()), repository);
+        : new PlanStore(newPlan(), repository);
     const sync: SyncEngine = new SyncEngine(store, () => synced(store, sync));
     const recent = new RecentList(recentPlace, store.tab, () => store.nameOfPlan());
     const leftOvers = new LeftOvers(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});

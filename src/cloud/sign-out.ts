@@ -2,7 +2,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { emptyPlan, planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { newPlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AccountSync } from './engines.ts';
 import { hasUnsentShares } from './share-storage.ts';
@@ -67,7 +67,7 @@ function isStarterPlan(plan: PlanDocument, starter: PlanDocument): boolean {
 
 /** Signs out and leaves an empty plan on the device, whatever the account lacks. */
 export function leaveAccount(sync: Pick<AccountSync, 'signOut'>, store: PlanStore): void {
-  sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan())));
+  sync.signOut(() => store.replaceAll(newPlan()));
 }
 
 /**
@@ -79,7 +79,7 @@ export function signOutChecked(sync: SignOutSync, store: PlanStore, done?: () =>
     leaveAccount(sync, store);
     done?.();
   };
-  const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, upgradePlan(emptyPlan()));
+  const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, newPlan());
   if (isAtRisk || hasUnsentShares()) confirmUnsyncedSignOut(sync, signOut);
   else signOut();
 }

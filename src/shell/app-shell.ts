@@ -25,7 +25,6 @@ import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
 import { listenToKeys, overlayOpen } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, meetShell, placeFirstTime } from './layers.ts';
-import { noteMove } from './moves.ts';
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
@@ -71,7 +70,7 @@ export class AppShell extends ShellCore {
   #isGreeting = false;
   #isTidyDue = true;
   readonly #frame = new Screen(this.root);
-  #page = new Screen(this.main);
+  #page = this.#newPage();
 
   /** Puts the application on the page and keeps it up to date from then on. */
   start(): void {
@@ -151,7 +150,6 @@ export class AppShell extends ShellCore {
 
   /** Draws the page that the person has come to, and what stands around it where that goes by the page. */
   #drawMove(): void {
-    noteMove();
     const parts = [this.main, this.railEl, this.sidebar];
     const part = parts.find((each) => each.contains(document.activeElement));
     this.#isLedByFrame = part !== undefined && part !== this.main;
@@ -168,7 +166,15 @@ export class AppShell extends ShellCore {
 
   #beginPage(): void {
     this.#page.end();
-    this.#page = new Screen(this.main);
+    this.#page = this.#newPage();
+  }
+
+  #newPage(): Screen {
+    return new Screen(this.main, (draw) => {
+      const placeParts = keepScrollPlaces(this.main);
+      draw();
+      placeParts(this.main);
+    });
   }
 
   /** Draws the screen from nothing: what its parts were is forgotten. */

@@ -1,9 +1,9 @@
+import { answer } from '#foundation/reads.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { closeSheets } from '#foundation/ui/sheet.ts';
 import { onLeavePage } from './cells.ts';
-import { askAtMoves, followMoves } from './moves.ts';
 import { renderPhoneBar } from './phone/phone-bar.ts';
 import { renderRail } from './rail/rail.ts';
 import type { ShellCore } from './shell-core.ts';
@@ -13,15 +13,13 @@ import { soloPages } from './tables/pages.ts';
 /** Draws what stands around the page: the rail with the sidebar, or the bars of a phone. */
 export function renderFrame(shell: ShellCore): void {
   part('rail', () => {
-    followMoves();
     renderRail(shell);
     return shell.railEl;
   });
   part('sidebar', () => {
     if (isPhoneWidth()) {
-      followMoves();
       renderPhoneBar(shell);
-    } else if (!askAtMoves(() => soloPages.has(shell.current))) renderSidebar(shell);
+    } else if (!answer(() => soloPages.has(shell.current))) renderSidebar(shell);
     return shell.sidebar;
   });
 }

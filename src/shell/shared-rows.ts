@@ -1,3 +1,4 @@
+import { answer } from '#foundation/reads.ts';
 import './shared-rows.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -10,7 +11,6 @@ import { type ShareArea, shareArea, sharedAppears, withSharedAppear } from '#pla
 import type { PlanStore } from '#store/plan-store.ts';
 import { framePieces, type IncomingShare } from './frame-pieces.ts';
 import type { ShellHooks } from './hooks.ts';
-import { askAtMoves, followMoves } from './moves.ts';
 import type { ShellCore } from './shell-core.ts';
 import { navRow } from './sidebar/nav-row.ts';
 
@@ -52,7 +52,6 @@ function sharedMenu({ store, go }: ShellCore, share: IncomingShare, anchor: HTML
 
 /** The row of a list or view that another person shares. */
 function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
-  followMoves();
   const name = shareName(share);
   const row = navRow({
     mark: buildIcon(iconPaths.people, 14),
@@ -70,7 +69,7 @@ function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
 
 /** The rows of the shares that stand among the person's own views or lists. */
 export function sharedAppearing(shell: ShellCore, area: ShareArea): HTMLElement[] {
-  const shares = askAtMoves(() => sharesAppearing(shell.store, area));
+  const shares = answer(() => sharesAppearing(shell.store, area));
   return shares.map((share) => part(`share ${share.id}`, () => sharedRow(shell, share)));
 }
 

@@ -182,6 +182,7 @@ export class ShellCore implements ShellHooks {
   #show(route: Route): void {
     this.current = route.page;
     this.query = route.query;
+    this.lastMode = this.modeNow() ?? this.lastMode;
   }
 
   /** Chooses the first page: the one of the address, else the one that the person wants to begin with. */

@@ -1,7 +1,6 @@
 import { openPlan } from '#cloud/open-plan.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
@@ -51,6 +50,6 @@ export class PlanPage {
 
   /** Signs out and leaves nothing on the device. */
   signOut(): void {
-    this.do((store, sync) => sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan()))));
+    this.do((store, sync) => sync.signOut(() => store.replaceAll(newPlan())));
   }
 }

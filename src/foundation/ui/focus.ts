@@ -89,9 +89,17 @@ function noteMarkedText(control: HTMLElement): () => void {
   };
 }
 
-/** Gives the focus to what took the place of a control, once the drawing is whole; what was in sight stays so. */
+let passings = 0;
+
+/**
+ * Gives the focus to what took the place of a control, once the drawing is whole; what was in sight stays so. When another
+ * control has lost the focus since, only what took its place is meant.
+ */
 function passFocusOnSoon(identity: ControlIdentity, wasSeen: boolean, markText?: () => void): void {
+  passings += 1;
+  const mine = passings;
   queueMicrotask(() => {
+    if (mine !== passings) return;
     passFocusOn(identity);
     markText?.();
     if (wasSeen) showFocus();

@@ -76,6 +76,7 @@ export function drawNow(): void {
   } finally {
     isDrawing = false;
     isAskedFor = false;
+    toldField = null;
   }
 }
 
@@ -91,12 +92,20 @@ const writtenIn =
 /** Marks what is one place to write in, with its tools and their own fields. */
 export const writingPlace = 'data-writing';
 
+/** The field that has just told what it holds, by Enter or because something was picked there: none of it can be lost. */
+let toldField: EventTarget | null = null;
+
 /** Where the person is writing; an empty line that only offers to add something holds nothing. */
 function writtenField(): HTMLElement | undefined {
   const { activeElement: field } = document;
   if (!(field instanceof HTMLElement)) return undefined;
-  if (field.closest(`[${writingPlace}]`)) return field;
-  return field.matches(writtenIn) && (field as HTMLInputElement).value !== '' ? field : undefined;
+  const place = field.closest(`[${writingPlace}]`);
+  if (field === toldField && (!place || place === field)) return undefined;
+  if (place) return field;
+  if (!field.matches(writtenIn)) return undefined;
+  const { value, validity } = field as HTMLInputElement;
+  // A day of which only a part is typed reads as empty.
+  return value || validity?.badInput ? field : undefined;
 }
 
 let held: HTMLElement | undefined;
@@ -147,14 +156,15 @@ const asking: ReadonlySet<string> = new Set([
 ]);
 
 /** Whether a key, a press or a choice of the person is being answered, and not a text that they go on typing. */
-function isAnswering(): boolean {
-  const { event } = globalThis as { event?: Event };
-  return event !== undefined && asking.has(event.type) && !isLeavingField();
+function isAnswering({ type }: Event): boolean {
+  return asking.has(type) && !isLeavingField();
 }
 
 onEveryChange(() => {
   if (isDrawing) return;
-  isAskedFor ||= isAnswering();
+  const { event } = globalThis as { event?: Event };
+  if (event) isAskedFor ||= isAnswering(event);
+  if (event?.type === 'change') toldField = event.target;
   if (isDue) return;
   isDue = true;
   queueMicrotask(drawWhenFree);

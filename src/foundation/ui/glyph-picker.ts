@@ -4,7 +4,7 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { huePicker } from './colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from './element.ts';
 import { openFloating, takeEscape } from './floating.ts';
-import { moveFocusInRows } from './focus.ts';
+import { keepFocus, moveFocusInRows } from './focus.ts';
 import { renderGlyph } from './glyph.ts';
 import { isTouchScreen } from './screen-mode.ts';
 
@@ -83,7 +83,7 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
     if (!onHue) return;
     const onPickHue = (picked: number | null) => {
       hue = picked;
-      drawHues();
+      keepFocus(hues, drawHues);
       onHue(hue);
     };
     setChildren(hues, huePicker({ value: hue, onPick: onPickHue, inherit: hueNone ?? undefined }));

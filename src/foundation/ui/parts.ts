@@ -219,8 +219,12 @@ class Part {
       if (next && last?.parentNode) last.replaceWith(next);
       else this.isUnlikeBefore = true;
     };
-    if (last?.contains(document.activeElement)) this.screen.passFocusOn(draw);
-    else draw();
+    const drawWithFocus = () => {
+      if (last?.contains(document.activeElement)) this.screen.passFocusOn(draw);
+      else draw();
+    };
+    if (this.#around) drawWithFocus();
+    else this.screen.replaceAll(drawWithFocus);
   }
 
   /** Whether it could stay as it is around its parts. */
@@ -259,8 +263,12 @@ export class Screen {
   readonly #due = new Set<Part>();
   readonly #observer = new IntersectionObserver((entries) => this.#note(entries), nearness);
 
-  constructor(place: HTMLElement) {
+  /** Puts something else in the place of all of it, and keeps what that would lose, such as how far it was scrolled. */
+  readonly replaceAll: (draw: () => void) => void;
+
+  constructor(place: HTMLElement, replaceAll = (draw: () => void) => draw()) {
     this.#place = place;
+    this.replaceAll = replaceAll;
   }
 
   /** Draws all of it anew but for what is kept. */

@@ -2,7 +2,7 @@ import type { Note } from './note-types.ts';
 import { sampleIds, standingPages } from './plan-constants.ts';
 import type { PlanDocument } from './plan-document.ts';
 
-/** A plan that nothing has been put into yet; the upgrade makes it ready for use. */
+/** A plan with nothing in it. What a new account begins with is made by `newPlan`. */
 export function emptyPlan(): PlanDocument {
   return {
     version: 1,
@@ -23,6 +23,22 @@ export function emptyPlan(): PlanDocument {
     habitMarks: [],
     notes: [],
     weekPlans: [],
+    projects: [],
+    lists: [],
+    habitEntries: [],
+    events: [],
+    calendar: { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null },
+    dashboards: [],
+    filters: [],
+    reviewedAt: {},
+    recaps: [],
+    recapRuns: [],
+    shortcuts: [],
+    shortcutFolders: [],
+    checkIns: [],
+    notepads: [],
+    pillarVisions: [],
+    notified: {},
   };
 }
 
@@ -36,7 +52,7 @@ function isUntouchedPage(note: Note): boolean {
 export function planIsEmpty(plan: PlanDocument): boolean {
   return (
     !plan.goals.length &&
-    !plan.projects?.length &&
+    !plan.projects.length &&
     plan.notes.every(isUntouchedPage) &&
     plan.tasks.every((task) => sampleIds.has(task.id)) &&
     plan.habits.every((habit) => sampleIds.has(habit.id))

@@ -11,12 +11,7 @@ import type { Recap, RecapRun, WeekPlan } from './review-types.ts';
 import type { PlanSettings } from './settings-types.ts';
 import type { GtaskGoneEntry, Task, TaskTemplate } from './task-types.ts';
 
-/**
- * Everything that one person plans, as one JSON object.
- *
- * The first keys are in every plan; the upgrade fills in the optional ones that readers rely on. A key that is
- * absent and an empty collection mean the same.
- */
+/** Everything that one person plans, as one JSON object. A key that is absent and an empty collection mean the same. */
 export interface PlanDocument {
   version: number;
   settings: PlanSettings;
@@ -28,25 +23,25 @@ export interface PlanDocument {
   habitMarks: { habitId: string; date: DayKey }[];
   notes: Note[];
   weekPlans: WeekPlan[];
-
-  projects?: Project[];
-  lists?: PlanList[];
-  habitEntries?: HabitEntry[];
-  events?: CalendarEvent[];
-  calendar?: CalendarState;
-  dashboards?: Dashboard[];
-  filters?: SavedFilter[];
+  projects: Project[];
+  lists: PlanList[];
+  habitEntries: HabitEntry[];
+  events: CalendarEvent[];
+  calendar: CalendarState;
+  dashboards: Dashboard[];
+  filters: SavedFilter[];
   /** Record id to the time of its last review. */
-  reviewedAt?: Record<string, IsoTime>;
-  recaps?: Recap[];
-  recapRuns?: RecapRun[];
-  shortcuts?: Shortcut[];
-  shortcutFolders?: ShortcutFolder[];
-  checkIns?: CheckIn[];
-  notepads?: Notebook[];
-  pillarVisions?: PillarVision[];
+  reviewedAt: Record<string, IsoTime>;
+  recaps: Recap[];
+  recapRuns: RecapRun[];
+  shortcuts: Shortcut[];
+  shortcutFolders: ShortcutFolder[];
+  checkIns: CheckIn[];
+  notepads: Notebook[];
+  pillarVisions: PillarVision[];
   /** Reminder key to the time it was shown. */
-  notified?: Record<string, IsoTime>;
+  notified: Record<string, IsoTime>;
+
   timeBlocks?: TimeBlock[];
   localSeries?: LocalSeries[];
   threads?: EventThread[];
@@ -61,3 +56,9 @@ export interface PlanDocument {
   gtaskGone?: GtaskGoneEntry[];
   activity?: ActivityEntry[];
 }
+
+type FirstKeys =
+  'version' | 'settings' | 'pillars' | 'goals' | 'tasks' | 'habits' | 'habitMarks' | 'notes' | 'weekPlans';
+
+/** A plan as it comes in, from whatever build: it may lack what was added later, until the upgrade has filled it in. */
+export type IncomingPlan = Pick<PlanDocument, FirstKeys> & Partial<PlanDocument>;

@@ -217,7 +217,7 @@ test('a reminder counts as shown when it first was, and what was decided about a
       gone('3', {}),
     ],
   });
-  expect(mergeNotifiedAndGone(makePlan(), makePlan())).toEqual({});
+  expect(mergeNotifiedAndGone(makePlan(), makePlan())).toEqual({ notified: {} });
 });
 
 test('settings keep marks, people and shares of both sides, and are merged key by key where the base is known', () => {

@@ -215,14 +215,14 @@ export function mergeNotifiedAndGone(
   local: PlanDocument,
   remote: PlanDocument,
 ): Pick<PlanDocument, 'notified' | 'gtaskGone'> {
-  const notified = mergeKeyed(local.notified, remote.notified, earlier);
+  const notified = mergeKeyed(local.notified, remote.notified, earlier) ?? {};
   const gone = new Map<string, GtaskGoneEntry>();
   for (const entry of [...(remote.gtaskGone ?? []), ...(local.gtaskGone ?? [])]) {
     const first = gone.get(entry.id);
     gone.set(entry.id, first ? mergeGoneEntries(first, entry) : entry);
   }
   return {
-    ...(notified && { notified }),
+    notified,
     ...((local.gtaskGone || remote.gtaskGone) && { gtaskGone: [...gone.values()] }),
   };
 }

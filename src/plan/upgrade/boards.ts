@@ -4,13 +4,13 @@ import type { Lane, PlanList } from '#plan/document/board-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarFields } from '#plan/links/record-links.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
-import type { FilledPlan } from './steps.ts';
 
 /** Lanes once said by an axis that they cross the columns. */
-export function giveLanesSlots(plan: FilledPlan): void {
+export function giveLanesSlots(plan: PlanDocument): void {
   for (const { lanes = [] } of [...plan.lists, ...plan.goals, ...plan.projects]) {
     for (const lane of lanes as (Lane & { axis?: string })[]) {
       if (lane.axis === 'row') lane.slot ??= 'band';
@@ -20,7 +20,7 @@ export function giveLanesSlots(plan: FilledPlan): void {
 }
 
 /** Puts the notes of boards that lie in no lane among the board's notes. */
-export function putNotesInLanes(plan: FilledPlan): void {
+export function putNotesInLanes(plan: PlanDocument): void {
   for (const note of plan.notes) {
     const { attachedToType: kind, attachedToId: id } = note;
     if (note.laneId || !id || (kind !== 'list' && kind !== 'goal' && kind !== 'project')) continue;
@@ -29,14 +29,14 @@ export function putNotesInLanes(plan: FilledPlan): void {
 }
 
 /** Only lists go with a Google Tasks list; goals, projects and pillars once did too. */
-export function unlinkGoogleLists(plan: FilledPlan): void {
+export function unlinkGoogleLists(plan: PlanDocument): void {
   for (const record of [...plan.pillars, ...plan.goals, ...plan.projects]) {
     if (record.gtaskListId) record.gtaskListId = null;
   }
 }
 
 /** A goal once had a commitment beside its status. */
-export function turnCommitmentIntoStatus(plan: FilledPlan): void {
+export function turnCommitmentIntoStatus(plan: PlanDocument): void {
   for (const goal of plan.goals as (Goal & { commitment?: string })[]) {
     if (goal.commitment === 'someday' && goal.status === 'active') goal.status = 'dormant';
     delete goal.commitment;
@@ -51,7 +51,7 @@ interface Heirs<Owner> {
 }
 
 /** Removes lists, each with what it stood for: tasks go to the Inbox, habits and notes to no list. */
-function dissolveLists<Owner>(plan: FilledPlan, owners: Map<string, Owner>, heirs: Heirs<Owner>): void {
+function dissolveLists<Owner>(plan: PlanDocument, owners: Map<string, Owner>, heirs: Heirs<Owner>): void {
   if (!owners.size) return;
   const inbox = ensureInbox(plan);
   const ownerOf = (listId: string | null | undefined) => (listId ? owners.get(listId) : undefined);
@@ -90,7 +90,7 @@ function givePillar(record: WithPillars, pillarId: string): void {
 }
 
 /** Pillars once had hidden lists and notes of their own; now tasks, habits and notes name their pillars. */
-export function dissolvePillarLists(plan: FilledPlan): void {
+export function dissolvePillarLists(plan: PlanDocument): void {
   const pillars = new Map<string, string>();
   for (const list of plan.lists) {
     if (isHidden(list) && list.pillarId && !list.goalId && !list.projectId)
@@ -113,7 +113,7 @@ export function dissolvePillarLists(plan: FilledPlan): void {
 }
 
 /** The goal behind a hidden list: null without one, none when the list is to stay. */
-function goalBehind(plan: FilledPlan, list: PlanList): string | null | undefined {
+function goalBehind(plan: PlanDocument, list: PlanList): string | null | undefined {
   if (!isHidden(list) || !(list.goalId || list.projectId)) return undefined;
   const project = recordById(plan.projects, list.projectId);
   const goal = recordById(plan.goals, list.goalId ?? project?.goalId);
@@ -122,7 +122,7 @@ function goalBehind(plan: FilledPlan, list: PlanList): string | null | undefined
 }
 
 /** Goals once had hidden lists, and so had their projects; now tasks, habits and notes name their goal. */
-export function dissolveGoalLists(plan: FilledPlan): void {
+export function dissolveGoalLists(plan: PlanDocument): void {
   const goals = new Map<string, string | null>();
   for (const list of plan.lists) {
     const goalId = goalBehind(plan, list);

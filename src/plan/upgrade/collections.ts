@@ -8,14 +8,13 @@ import {
   leftoverDefaults,
   reminderDefaults,
 } from '#plan/document/plan-constants.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
 import { withoutAbsent } from '#plan/document/record-fields.ts';
 import type { RecapStep } from '#plan/document/review-types.ts';
 import { linkedRecordName } from '#plan/navigation/link-targets.ts';
 import { defaultRecaps } from '#plan/planning/recaps.ts';
 import { daysOfMissed } from '#plan/reminders/missed-reminders.ts';
 import { notifiedOfDay } from '#plan/reminders/reminder-rules.ts';
-import type { FilledPlan } from './steps.ts';
 
 const arrays = [
   'pillars',
@@ -40,7 +39,7 @@ const arrays = [
 ] as const satisfies (keyof PlanDocument)[];
 
 /** Gives a plan the collections and settings that readers and the steps of the upgrade rely on. */
-export function fillPlan(plan: PlanDocument): asserts plan is FilledPlan {
+export function fillPlan(plan: IncomingPlan): asserts plan is PlanDocument {
   for (const key of arrays) if (!Array.isArray(plan[key])) plan[key] = [];
   plan.calendar ??= { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null };
   plan.reviewedAt ??= {};
@@ -62,7 +61,7 @@ export function fillPlan(plan: PlanDocument): asserts plan is FilledPlan {
 }
 
 /** The built-in daily review once had no hour. */
-export function giveDailyCloseItsHour(plan: FilledPlan): void {
+export function giveDailyCloseItsHour(plan: PlanDocument): void {
   for (const recap of plan.recaps) {
     if (recap.cadence === 'daily' && recap.name === 'Daily close') recap.hourOfDay ??= 18;
   }
@@ -74,7 +73,7 @@ const laterSections: readonly Pick<RecapStep, 'scope' | 'staleDays' | 'limit'>[]
 ];
 
 /** The built-in weekly review once had fewer sections. */
-export function completeWeeklyReset(plan: FilledPlan): void {
+export function completeWeeklyReset(plan: PlanDocument): void {
   for (const { cadence, name, steps } of plan.recaps) {
     if (cadence !== 'weekly' || name !== 'Weekly reset') continue;
     for (const section of laterSections) {
@@ -86,7 +85,7 @@ export function completeWeeklyReset(plan: FilledPlan): void {
 }
 
 /** Removes the links of the sidebar whose record is gone, and takes the others out of folders that are. */
-export function mendShortcuts(plan: FilledPlan): void {
+export function mendShortcuts(plan: PlanDocument): void {
   plan.shortcuts = plan.shortcuts.filter(
     ({ targetType, targetId }) =>
       targetType === 'view' ||
@@ -99,7 +98,7 @@ export function mendShortcuts(plan: FilledPlan): void {
 }
 
 /** Of several events with one id, only the last is good. */
-export function dropRepeatedEvents(plan: FilledPlan): void {
+export function dropRepeatedEvents(plan: PlanDocument): void {
   const { events } = plan;
   const last = new Map(events.map((event) => [event.id, event]));
   if (last.size < events.length) plan.events = events.filter((event) => last.get(event.id) === event);

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { migrationId } from '#plan/document/ids.ts';
 import type { Block, Dashboard, DashboardColumn } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
 import { newLayoutRow } from '#plan/pages/layout-edits.ts';
 import { isItemLayoutKey, layoutKeyKind } from '#plan/pages/layout-keys.ts';
@@ -13,7 +14,6 @@ import {
 } from '#plan/pages/layout-model.ts';
 import { arrangeHelpText, legacyArrangeHelpText } from '#plan/pages/own-views.ts';
 import { findTwinBlock } from '#plan/pages/twins.ts';
-import type { FilledPlan } from './steps.ts';
 
 /** The blocks in the columns of layouts; those inside tabs are not among them. */
 export function columnBlocks(layouts: readonly LayoutRows[]): Block[] {
@@ -28,7 +28,7 @@ export function removeBlocks(layouts: readonly LayoutRows[], goes: (block: Block
 }
 
 /** Brings layouts into rows of columns; the first ones had columns only. */
-export function giveLayoutsRows(plan: FilledPlan): void {
+export function giveLayoutsRows(plan: PlanDocument): void {
   for (const layout of plan.dashboards as (Dashboard & { columns?: DashboardColumn[] })[]) {
     const { columns } = layout;
     if (!Array.isArray(layout.rows)) {
@@ -46,7 +46,7 @@ export function giveLayoutsRows(plan: FilledPlan): void {
 }
 
 /** Takes out the Google Tasks part of boards and the text that introduced the vision board. */
-export function dropOldBoxes(plan: FilledPlan): void {
+export function dropOldBoxes(plan: PlanDocument): void {
   const introduction = 'Your vision board: a picture of the life you are building.';
   removeBlocks(
     plan.dashboards,
@@ -57,14 +57,14 @@ export function dropOldBoxes(plan: FilledPlan): void {
 }
 
 /** Lets pictures fill their place; earlier versions gave each the same height. */
-export function letPicturesFill(plan: FilledPlan): void {
+export function letPicturesFill(plan: PlanDocument): void {
   for (const { kind, config } of columnBlocks(plan.dashboards)) {
     if (kind === 'image' && (config.height ?? 240) === 240) config.height = -1;
   }
 }
 
 /** Moves how boards are grouped and sorted from the settings into the boxes that show them. */
-export function moveBoardViewsIntoBoxes(plan: FilledPlan): void {
+export function moveBoardViewsIntoBoxes(plan: PlanDocument): void {
   const { boardViews } = plan.settings;
   if (!boardViews) return;
   const moved = new Set<string>();
@@ -83,7 +83,7 @@ export function moveBoardViewsIntoBoxes(plan: FilledPlan): void {
 }
 
 /** Tells the rows on the pages of items which part of the page they are. */
-export function giveRowsParts(plan: FilledPlan): void {
+export function giveRowsParts(plan: PlanDocument): void {
   for (const layout of plan.dashboards) {
     if (!isItemLayoutKey(layout.target ?? '')) continue;
     const names = layoutRowNames(layout, true);
@@ -94,7 +94,7 @@ export function giveRowsParts(plan: FilledPlan): void {
 }
 
 /** The boxes over the columns of a board were once called as the part of the page is. */
-export function renameHeaderBoxes(plan: FilledPlan): void {
+export function renameHeaderBoxes(plan: PlanDocument): void {
   for (const block of columnBlocks(plan.dashboards)) {
     const isHeader = block.kind === 'items' && block.config.slot === 'band';
     if (isHeader && block.title === 'Header') block.title = 'Header items';
@@ -102,7 +102,7 @@ export function renameHeaderBoxes(plan: FilledPlan): void {
 }
 
 /** One layout now serves both screens: what the phone's own layout did not show stays off the phone. */
-export function keepBlocksOffThePhone({ settings, dashboards }: FilledPlan): void {
+export function keepBlocksOffThePhone({ settings, dashboards }: PlanDocument): void {
   for (const [page, phoneId] of Object.entries(settings.layoutsPhone ?? {})) {
     const phone = recordById(dashboards, phoneId);
     const desktop = recordById(dashboards, settings.layouts?.[page]);
@@ -117,7 +117,7 @@ export function keepBlocksOffThePhone({ settings, dashboards }: FilledPlan): voi
 const isRetired = ({ kind }: Block): boolean => kind === 'view' || kind === 'quadrant';
 
 /** Takes out blocks of kinds that are no longer there, and the columns that this leaves empty beside others. */
-export function dropRetiredBlocks(plan: FilledPlan): void {
+export function dropRetiredBlocks(plan: PlanDocument): void {
   for (const layout of plan.dashboards) {
     for (const row of layout.rows) {
       const rowLayout = { rows: [row] };
@@ -138,7 +138,7 @@ const isStarterText = ({ kind, config }: Block): boolean =>
 const staysOnLists = ({ kind }: Block): boolean => kind === 'items' || kind === 'header';
 
 /** Pages of lists hold their items only; whatever else a person put there moves into a view of its own. */
-export function moveListBoxesIntoViews(plan: FilledPlan): void {
+export function moveListBoxesIntoViews(plan: PlanDocument): void {
   const views: Dashboard[] = [];
   const { dashboards } = plan;
   for (const layout of dashboards) {

@@ -2,10 +2,10 @@ import { migrationId, stableId } from '#plan/document/ids.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import { defaultNotepadIds, standingPages } from '#plan/document/plan-constants.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { dashboardsFor } from '#plan/pages/layout-keys.ts';
 import { allLayoutBlocks, layoutColumns } from '#plan/pages/layout-model.ts';
 import { twinKey } from '#plan/pages/twins.ts';
-import type { FilledPlan } from './steps.ts';
 
 /** Notebooks once held their pages themselves. */
 interface OlderPage extends BlockConfig {
@@ -22,7 +22,7 @@ type OlderNotebook = Omit<Notebook, 'sections'> & { sections: OlderSection[] };
 const textOf = (value: unknown): string => String(value ?? '');
 
 /** Titles and texts of notes are texts, whatever was stored. */
-export function writeNotesAsText({ notes }: FilledPlan): void {
+export function writeNotesAsText({ notes }: PlanDocument): void {
   for (const note of notes) {
     if (typeof note.title !== 'string') note.title = textOf(note.title);
     if (typeof note.body !== 'string') note.body = textOf(note.body);
@@ -30,12 +30,12 @@ export function writeNotesAsText({ notes }: FilledPlan): void {
 }
 
 /** The Priority Pin of notes goes by two names. */
-export function pinNotesByBothNames({ notes }: FilledPlan): void {
+export function pinNotesByBothNames({ notes }: PlanDocument): void {
   for (const note of notes) if (note.pinned || note.starred) note.pinned = note.starred = true;
 }
 
 /** Moves what was typed into boxes of the first kind into pages of a notebook, to which the boxes then point. */
-export function fileTextsOfBoxes(plan: FilledPlan): void {
+export function fileTextsOfBoxes(plan: PlanDocument): void {
   for (const layout of plan.dashboards) {
     for (const block of allLayoutBlocks(layout)) {
       const { pageId, text } = block.config;
@@ -54,7 +54,7 @@ export function fileTextsOfBoxes(plan: FilledPlan): void {
   }
 }
 
-function scratchSection(plan: FilledPlan): { notebook: OlderNotebook; section: OlderSection } {
+function scratchSection(plan: PlanDocument): { notebook: OlderNotebook; section: OlderSection } {
   const notebooks: OlderNotebook[] = plan.notepads;
   let notebook = notebooks.find(({ name }) => name === 'Scratch');
   if (!notebook) {
@@ -76,7 +76,7 @@ function scratchSection(plan: FilledPlan): { notebook: OlderNotebook; section: O
 const { notebook: defaultNotebookId, section: defaultSectionId, todayPage, weekPage } = defaultNotepadIds;
 
 /** Gives a plan the notebook with the notes of today and of the week. */
-export function addDefaultNotebook(plan: FilledPlan): void {
+export function addDefaultNotebook(plan: PlanDocument): void {
   const notebooks: OlderNotebook[] = plan.notepads;
   if (notebooks.some(({ id }) => id === defaultNotebookId)) return;
   const createdAt = new Date().toISOString();
@@ -91,7 +91,7 @@ export function addDefaultNotebook(plan: FilledPlan): void {
 }
 
 /** Points the boxes of Today and of the week that show no note yet at their pages in the default notebook. */
-export function bindStandingPages(plan: FilledPlan): void {
+export function bindStandingPages(plan: PlanDocument): void {
   const notebook = plan.notepads.find(({ id }) => id === defaultNotebookId);
   if (!notebook) return;
   if (notebook.name === 'Default Notepad') notebook.name = 'Default Notebook';
@@ -113,7 +113,7 @@ export function bindStandingPages(plan: FilledPlan): void {
 }
 
 /** Makes notes of the pages that notebooks hold and of the texts that boxes hold. */
-export function turnPagesIntoNotes(plan: FilledPlan): void {
+export function turnPagesIntoNotes(plan: PlanDocument): void {
   const known = new Map(plan.notes.map((note) => [note.id, note]));
   const addNote = (note: Note) => {
     if (known.has(note.id)) return;

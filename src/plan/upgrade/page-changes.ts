@@ -1,5 +1,6 @@
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import type { Block } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition } from '#plan/document/rule-types.ts';
 import type { FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { unearnedViews } from '#plan/navigation/earned-views.ts';
@@ -7,7 +8,7 @@ import { dashboardsFor } from '#plan/pages/layout-keys.ts';
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { columnBlocks, removeBlocks } from './layouts.ts';
 import { isUntouched } from './samples.ts';
-import type { FilledPlan, UpgradeStep } from './steps.ts';
+import type { UpgradeStep } from './steps.ts';
 
 /** Takes pages out of the navigation. */
 export function hidePages(...pages: string[]): UpgradeStep {
@@ -24,19 +25,19 @@ export function showPage(page: string): UpgradeStep {
 }
 
 /** Hides the pages that would stand empty in a new plan until there is something on them. */
-export function hideEmptyPages(plan: FilledPlan): void {
+export function hideEmptyPages(plan: PlanDocument): void {
   if (plan.settings.autoHidden) return;
   plan.settings.autoHidden = isUntouched(plan) ? unearnedViews(plan) : [];
   hidePages(...plan.settings.autoHidden)(plan);
 }
 
 /** The planners' own buttons are gone; their settings stay. */
-export function turnOffPlannerButtons({ settings }: FilledPlan): void {
+export function turnOffPlannerButtons({ settings }: PlanDocument): void {
   for (const view of Object.values(settings.planViews ?? {})) view.on = false;
 }
 
 /** Reviewing and planning come before doing. */
-export function reorderTabs({ settings }: FilledPlan): void {
+export function reorderTabs({ settings }: PlanDocument): void {
   const [first, second, third, fourth, ...others] = settings.tabsDesktop ?? [];
   if (!first || !second || !third || !fourth) return;
   const order = [first, second, third, fourth].map(({ id }) => id).join();
@@ -48,16 +49,16 @@ function feedOf({ kind, config }: Block): Partial<FeedSpec> | undefined {
   return kind === 'feed' && isPlainObject(config.feed) ? config.feed : undefined;
 }
 
-const feedsOn = (plan: FilledPlan, page: string) =>
+const feedsOn = (plan: PlanDocument, page: string) =>
   columnBlocks(dashboardsFor(plan, page)).flatMap((block) => feedOf(block) ?? []);
 
 /** Puts what has the Priority Pin first on Today, unless the person chose an order. */
-export function sortTodayByPins(plan: FilledPlan): void {
+export function sortTodayByPins(plan: PlanDocument): void {
   for (const feed of feedsOn(plan, 'today')) if ((feed.sort ?? 'manual') === 'manual') feed.sort = 'starred';
 }
 
 /** Shows on Today what others have assigned to the person. */
-export function showAssignedOnToday(plan: FilledPlan): void {
+export function showAssignedOnToday(plan: PlanDocument): void {
   for (const layout of dashboardsFor(plan, 'today')) {
     if (columnBlocks([layout]).some(({ kind }) => kind === 'assigned')) continue;
     const block: Block = {
@@ -98,7 +99,7 @@ function asksOnlyForDays(feed: Partial<FeedSpec> | undefined, days: string): boo
 }
 
 /** Lets the boxes of Today and of the week follow the day or week that the page shows. */
-export function followShownDays(plan: FilledPlan): void {
+export function followShownDays(plan: PlanDocument): void {
   for (const [page, range, days] of [
     ['today', 'day', 'today'],
     ['week', 'week', 'thisWeek'],
@@ -113,7 +114,7 @@ export function followShownDays(plan: FilledPlan): void {
 }
 
 /** Takes the strip of overdue tasks off Today. */
-export function dropOverdueStrip(plan: FilledPlan): void {
+export function dropOverdueStrip(plan: PlanDocument): void {
   removeBlocks(dashboardsFor(plan, 'today'), (block) => {
     const feed = feedOf(block);
     return (feed?.shape as string | undefined) === 'strip' && asksOnlyForDays(feed, 'past');
@@ -121,7 +122,7 @@ export function dropOverdueStrip(plan: FilledPlan): void {
 }
 
 /** What is due this week does not include what is overdue. */
-export function keepOverdueOutOfTheWeek(plan: FilledPlan): void {
+export function keepOverdueOutOfTheWeek(plan: PlanDocument): void {
   for (const block of columnBlocks(plan.dashboards)) {
     const feed = feedOf(block);
     if (block.title !== 'Due this week' || !asksOnlyForDays(feed, 'thisWeek')) continue;

@@ -2,8 +2,8 @@ import { recordById } from '#foundation/records.ts';
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import { numberRecords } from '#plan/document/neighbours.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { pillarIdsOf, uniqueIds } from '#plan/links/record-links.ts';
-import type { FilledPlan } from './steps.ts';
 
 /** Pillars once lay inside one another, and named their lists instead of being named by them. */
 interface OlderPillar extends Pillar {
@@ -12,12 +12,12 @@ interface OlderPillar extends Pillar {
 }
 
 /** The pillar for experiences, once the application's own, is one like any other. */
-export function freeExperiences({ pillars }: FilledPlan): void {
+export function freeExperiences({ pillars }: PlanDocument): void {
   for (const pillar of pillars) if (pillar.system === 'experiences') pillar.system = null;
 }
 
 /** Lets lists name the pillars that once named them. */
-export function turnPillarLinksRound(plan: FilledPlan): void {
+export function turnPillarLinksRound(plan: PlanDocument): void {
   for (const pillar of plan.pillars as OlderPillar[]) {
     if (!pillar.linkedBoardIds?.length) continue;
     for (const id of pillar.linkedBoardIds) {
@@ -76,7 +76,7 @@ function withOtherNames(value: unknown, rename: (text: string) => string): unkno
 }
 
 /** Joins each pillar that lies inside another with the topmost one above it, which takes its place everywhere. */
-export function flattenPillars(plan: FilledPlan): void {
+export function flattenPillars(plan: PlanDocument): void {
   const tops = topPillars(plan.pillars);
   for (const pillar of plan.pillars as OlderPillar[]) {
     const top = tops.get(pillar.id);

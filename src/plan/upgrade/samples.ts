@@ -1,15 +1,15 @@
 import { todayKey } from '#foundation/dates.ts';
 import { onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
-import type { FilledPlan } from './steps.ts';
 
 /** Whether nothing was ever put into a plan. */
-export function isUntouched({ goals, tasks, habits, notes, projects }: FilledPlan): boolean {
+export function isUntouched({ goals, tasks, habits, notes, projects }: PlanDocument): boolean {
   return [goals, tasks, habits, notes, projects].every((records) => !records.length);
 }
 
 /** Gives a new plan a few tasks and a habit to try things out with. */
-export function addSamples(plan: FilledPlan): void {
+export function addSamples(plan: PlanDocument): void {
   if (!isUntouched(plan)) return;
   const inbox = ensureInbox(plan);
   const today = todayKey();

@@ -1,29 +1,8 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { UpgradeMarks } from '#plan/document/settings-types.ts';
 
-/** A plan that lacks no collection that the upgrade works on. */
-export type FilledPlan = PlanDocument &
-  Required<
-    Pick<
-      PlanDocument,
-      | 'projects'
-      | 'lists'
-      | 'habitEntries'
-      | 'events'
-      | 'dashboards'
-      | 'filters'
-      | 'recaps'
-      | 'recapRuns'
-      | 'shortcuts'
-      | 'shortcutFolders'
-      | 'checkIns'
-      | 'notepads'
-      | 'pillarVisions'
-    >
-  >;
-
 /** One change that brings older plans up to date; it leaves a plan alone that has had it. */
-export type UpgradeStep = (plan: FilledPlan) => void;
+export type UpgradeStep = (plan: PlanDocument) => void;
 
 /** Makes a step that a plan has once in its life, whatever is changed in it afterwards. */
 export function once(mark: keyof UpgradeMarks, step: UpgradeStep): UpgradeStep {

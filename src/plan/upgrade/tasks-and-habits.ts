@@ -2,9 +2,9 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import type { BoardFields, TaskDefaults } from '#plan/document/board-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
-import type { FilledPlan } from './steps.ts';
 
 /** Whether a task was for work, in earlier versions. */
 interface WithWork {
@@ -17,7 +17,7 @@ interface WithDefaults {
 }
 
 /** Gives tasks the fields that they once lacked, and a home to those whose list is gone. */
-export function mendTasks(plan: FilledPlan): void {
+export function mendTasks(plan: PlanDocument): void {
   const inbox = ensureInbox(plan);
   const lists = new Set(plan.lists.map((list) => list.id));
   for (const task of plan.tasks) {
@@ -29,7 +29,7 @@ export function mendTasks(plan: FilledPlan): void {
 }
 
 /** Gives habits the fields that they once lacked, and a rule made of their old number of times a week. */
-export function mendHabits(plan: FilledPlan): void {
+export function mendHabits(plan: PlanDocument): void {
   for (const habit of plan.habits) {
     habit.timesPerWeek ??= 7;
     habit.status ??= 'tracking';
@@ -52,7 +52,7 @@ function currentRecurrence({ recurrence, timesPerWeek }: Habit): HabitRecurrence
 }
 
 /** Turns the marks of earlier versions, which could only say "done", into entries. */
-export function turnMarksIntoEntries(plan: FilledPlan): void {
+export function turnMarksIntoEntries(plan: PlanDocument): void {
   if (!plan.habitMarks.length) return;
   const entries = plan.habitEntries;
   const keyOf = (mark: { habitId: string; date: DayKey }) => `${mark.habitId}|${mark.date}`;
@@ -67,7 +67,7 @@ export function turnMarksIntoEntries(plan: FilledPlan): void {
 }
 
 /** A habit begins no later than its first entry. */
-export function startHabitsAtFirstEntry(plan: FilledPlan): void {
+export function startHabitsAtFirstEntry(plan: PlanDocument): void {
   const first = new Map<string, DayKey>();
   for (const { habitId, date } of plan.habitEntries) {
     const known = first.get(habitId);
@@ -81,7 +81,7 @@ export function startHabitsAtFirstEntry(plan: FilledPlan): void {
 }
 
 /** Impact was once called priority. */
-export function nameImpact(plan: FilledPlan): void {
+export function nameImpact(plan: PlanDocument): void {
   const nameIn = (items: (Task | Habit)[]) => {
     for (const item of items) if (item.impact === undefined && item.priority) item.impact = item.priority;
   };
@@ -90,7 +90,7 @@ export function nameImpact(plan: FilledPlan): void {
 }
 
 /** Takes off whether a task was for work. */
-export function dropWorkMarks(plan: FilledPlan): void {
+export function dropWorkMarks(plan: PlanDocument): void {
   for (const task of plan.tasks as (Task & WithWork)[]) delete task.work;
   const boards: (BoardFields & WithDefaults)[] = [...plan.lists, ...plan.goals, ...plan.projects];
   for (const board of boards) {
@@ -101,6 +101,6 @@ export function dropWorkMarks(plan: FilledPlan): void {
 }
 
 /** Lets open tasks notify as their board says; earlier versions wrote it on every task. */
-export function letTasksNotifyAsTheirBoard(plan: FilledPlan): void {
+export function letTasksNotifyAsTheirBoard(plan: PlanDocument): void {
   for (const task of plan.tasks) if (task.status === 'open') delete task.notify;
 }

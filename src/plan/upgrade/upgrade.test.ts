@@ -6,12 +6,13 @@ import { makeGoal, makeList, makeNote, makePillar, makePlan, makeProject, makeTa
 import { emptyPlan, planIsEmpty } from '#plan/document/empty-plan.ts';
 import { defaultNotepadIds, onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { upgradePlan } from './upgrade.ts';
+import { newPlan, upgradePlan } from './upgrade.ts';
 
 const today = '2026-03-04';
 beforeEach(() => setClock(`${today}T10:00:00.000Z`));
 
-const upgraded = (plan: OlderPlan = emptyPlan()) => upgradePlan(structuredClone(plan) as PlanDocument);
+const upgraded = (plan?: OlderPlan) =>
+  plan ? upgradePlan(structuredClone(plan) as PlanDocument) : newPlan();
 
 test('a new plan starts with an Inbox, samples to try, a notebook, reviews and quiet nights', () => {
   const plan = upgraded();

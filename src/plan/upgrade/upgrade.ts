@@ -1,6 +1,7 @@
 import { migrateTimeBlocks } from '#plan/calendar/zone-migration.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { movePlacementSettings } from '#plan/lists/placement.ts';
 import * as boards from './boards.ts';
@@ -82,9 +83,16 @@ const steps: readonly UpgradeStep[] = [
  *
  * It has to happen before a store takes the plan. Days are read by the clock preferences in force.
  */
-export function upgradePlan(plan: PlanDocument): PlanDocument {
+export function upgradePlan(plan: IncomingPlan): PlanDocument {
   fillPlan(plan);
   for (const step of steps) step(plan);
   plan.version = schemaVersion;
   return plan;
+}
+
+/** The plan that a new account begins with. */
+export function newPlan(): PlanDocument {
+  // The reviews that come with it are made for a plan that knows of none.
+  const { recaps: _, ...plan } = emptyPlan();
+  return upgradePlan(plan);
 }

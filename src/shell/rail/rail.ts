@@ -61,7 +61,6 @@ function buildRail(shell: ShellCore): HTMLElement {
 /** Draws the strip at the edge of the screen from which modes and tools are reached; on a phone it is the tab bar. */
 export function renderRail(shell: ShellCore): void {
   const isPhone = isPhoneWidth();
-  shell.lastMode = shell.modeNow() ?? shell.lastMode;
   setChildren(shell.railEl, isPhone ? buildPhoneTabBar(shell) : buildRail(shell));
   // The + then stands in the tab bar, and not in the corner as well.
   const isInBar = isPhone && shell.store.data.settings.addButton !== 'corner';

@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { seedDemoPlan } from './demo-plan.ts';
 
 function demoOn(day: string): PlanStore {
   setClock(`${day}T10:00:00Z`);
-  const store = new PlanStore(upgradePlan(emptyPlan()), { save: async () => {} });
+  const store = new PlanStore(newPlan(), { save: async () => {} });
   seedDemoPlan(store);
   return store;
 }

@@ -3,8 +3,7 @@ import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell, appElement } from '#shell/app-shell.ts';
 import { followThemeHours } from '#shell/preferences.ts';
 import { PlanStore } from '#store/plan-store.ts';
@@ -38,7 +37,7 @@ function leaveRoomFor(bar: HTMLElement): void {
 /** Runs the application on a sample plan, or on that of a new account. All of it is gone with the page. */
 export function startDemo(): void {
   const start = isNewUserDemo();
-  const store = new PlanStore(upgradePlan(emptyPlan()), { save: async () => {} });
+  const store = new PlanStore(newPlan(), { save: async () => {} });
   if (!start) seedDemoPlan(store);
   const app = appElement();
   watchSelects();

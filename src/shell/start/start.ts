@@ -14,8 +14,8 @@ import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
+import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell, appElement } from '#shell/app-shell.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
@@ -40,7 +40,7 @@ const nothingToUndoMs = 2_000;
 /** Lets the makers look at the plan from the browser's console. */
 function publishHandle(store: PlanStore, repo: DeviceRepository): void {
   const reload = () => location.reload();
-  const reset = () => store.reset(emptyPlan()).then(reload);
+  const reset = () => store.reset(newPlan()).then(reload);
   const wipe = () => repo.clear().then(reload);
   const handle = {
     store,
