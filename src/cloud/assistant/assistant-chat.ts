@@ -19,6 +19,8 @@ export type ChatState = 'idle' | 'loading' | 'sending' | 'error' | 'signed-out';
 const notAnswering = 'Assistant is not answering right now. Try again in a minute.';
 /** A page that is left has its requests cut off, and lasts no longer than that. */
 const leavingMs = 250;
+/** How long the pieces of an answer are gathered before they are shown. */
+const piecesMs = 60;
 /** How long the Assistant is kept waiting for what has just changed in the plan. */
 const newsMs = 3_000;
 
@@ -291,11 +293,11 @@ export class AssistantChat {
       const created_at = new Date().toISOString();
       this.#known.messages = [...withoutIt(), { id, direction: 'out', body: shown, created_at }];
     };
-    // Pieces may come faster than anybody can see them.
+    // Pieces come faster than anybody reads them.
     const repaintSoon = () => {
       if (isDue) return;
       isDue = true;
-      requestAnimationFrame(() => isDue && repaint());
+      setTimeout(() => isDue && repaint(), piecesMs);
     };
     try {
       for await (const line of linesOf(body)) {
