@@ -132,6 +132,8 @@ export function renderEditPanel(
     makeButton(
       className,
       () => {
+        // What opens now gives the focus back to what stays.
+        document.querySelector<HTMLElement>('.arr-edit-btn[aria-expanded="true"]')?.focus();
         closeEditPanel();
         run();
       },

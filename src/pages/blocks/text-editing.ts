@@ -1,21 +1,15 @@
-import { makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { setSelectionOffsets } from '#notes/editor/caret.ts';
-import { flushRichSave } from '#notes/editor/drafts.ts';
+import { flushRichSave, richDrafts } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { onEditorLeft } from '#notes/editor/written-text.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
-import { onLeavePage } from '#shell/cells.ts';
-
-// The text block that is written in: the page may be drawn anew meanwhile, and the person goes on.
-let writingIn: string | undefined;
-
-onLeavePage(() => {
-  writingIn = undefined;
-});
 
 /** What changes the words of a text block: while they are written, and once they are. */
 interface WordsWriter {
@@ -62,6 +56,11 @@ export function writtenBlock(
     onLeft();
   };
   onEditorLeft(editor, leave);
+  // Whoever closes the window around it has left it, too. After a mere redraw the draft goes on in the next editor.
+  const leaveWithWindow = () => {
+    if (!editor.isConnected && !richDrafts.has(key)) leave();
+  };
+  editor.addEventListener('focusout', () => setTimeout(() => afterPointerUp(leaveWithWindow)));
   return { editor, leave };
 }
 
@@ -71,62 +70,39 @@ export function renderEditableText(
   writer: WordsWriter,
   read: (block: Block, write: () => void) => HTMLElement,
 ): HTMLElement {
+  const isWriting = ownState(`writing ${block.id}`, false);
   const element = makeDiv('dash-writable');
-  let current = block;
-  const show = (content: HTMLElement) => setChildren(element, content);
-
-  const showWords = () => {
-    const words = read(current, write);
-    if (words instanceof HTMLButtonElement) {
-      show(words);
-      return;
-    }
-    words.title = 'Double-click to edit';
-    words.tabIndex = 0;
-    words.addEventListener('dblclick', write);
-    words.addEventListener('keydown', (event) => {
-      if (event.key !== 'Enter' || event.target !== words) return;
-      event.preventDefault();
-      write();
+  element.dataset.words = block.id;
+  if (isWriting.value) {
+    const { editor, leave } = writtenBlock(block, writer, () => {
+      isWriting.value = false;
     });
-    show(words);
-  };
-
-  const stopWriting = () => {
-    if (writingIn !== block.id) return;
-    writingIn = undefined;
-    // What is pressed beside the text stays under the pointer until then.
-    afterPointerUp(showWords);
-  };
-
-  const showEditor = () => {
-    const follow = (write: 'keepConfig' | 'saveConfig') => (words: BlockConfig) => {
-      current = { ...current, config: { ...current.config, ...words } };
-      writer[write](words);
-    };
-    const { editor, leave } = writtenBlock(
-      current,
-      { keepConfig: follow('keepConfig'), saveConfig: follow('saveConfig') },
-      stopWriting,
-    );
     takeEscape(editor, () => {
       leave();
       return true;
     });
-    show(editor);
-    return editor;
-  };
+    element.append(editor);
+    return element;
+  }
 
   const write = () => {
-    if (writingIn === block.id) return;
-    writingIn = block.id;
-    const text = showEditor().querySelector<HTMLElement>('.rich-body');
+    isWriting.value = true;
+    drawNow();
+    const text = document.querySelector<HTMLElement>(`[data-words="${CSS.escape(block.id)}"] .rich-body`);
     if (!text) return;
     text.focus();
     setSelectionOffsets(text, Number.POSITIVE_INFINITY);
   };
-
-  if (writingIn === block.id) showEditor();
-  else showWords();
+  const words = read(block, write);
+  element.append(words);
+  if (words instanceof HTMLButtonElement) return element;
+  words.title = 'Double-click to edit';
+  words.tabIndex = 0;
+  words.addEventListener('dblclick', write);
+  words.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.target !== words) return;
+    event.preventDefault();
+    write();
+  });
   return element;
 }

@@ -22,7 +22,7 @@ export interface LensSpec {
   sort?: string | undefined;
 }
 
-/** What the editor of a lens shows, and who takes what was changed and draws it anew. */
+/** What the editor of a lens shows, and who takes what was changed. */
 export interface LensEditorOptions {
   store: PlanStore;
   spec: LensSpec;

@@ -78,7 +78,7 @@ function renderBox(edit: BoxEdit): HTMLElement {
 
 /**
  * Edits the rules of a column as boxes of short rules: a task must meet all rules of one box. Every change is handed
- * on without the boxes that it has emptied; whoever takes it draws the editor anew.
+ * on without the boxes that it has emptied, and nothing is kept here.
  */
 export function renderSimpleRulesEditor(
   rules: readonly (readonly SimpleRule[])[],

@@ -1,8 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
 import { closeSideWindow, isSideWindowOpen, sidePaneMemory } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
+import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageTools } from '#pages/page-state.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { findLayoutBlock } from '#plan/pages/layout-model.ts';
@@ -43,6 +45,22 @@ test('a name is stored as it is typed, and an empty one gives back the usual nam
   expect(field('Name').placeholder).toBe('Text');
   choose('Show name', 'Yes');
   expect(open.block()).toMatchObject({ title: '', config: { body: 'Words', showName: true } });
+});
+
+test('words show beside their editor as they are written, and closing the window makes them one step', async () => {
+  const open = openSettings(makeBlock('text', { config: { body: 'Old' } }));
+  const editor = document.querySelector<HTMLElement>('.sw [contenteditable]');
+  editor?.focus();
+  document.execCommand('selectAll');
+  document.execCommand('insertText', false, 'New');
+  flushAllRichSaves();
+  drawNow();
+  expect(document.querySelector('.sw-preview')?.textContent).toContain('New');
+  expect(document.activeElement).toBe(editor);
+  press('Close');
+  await expect.poll(() => open.store.undoLabel).toBe('Changed the block');
+  open.store.undo();
+  expect(open.block()?.config.body).toBe('Old');
 });
 
 test('a block is set for each screen, and always shows on one', () => {
