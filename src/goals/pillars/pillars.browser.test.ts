@@ -1,6 +1,7 @@
 import './pillar-pages.ts';
 import '#tasks/capture/create-sheet.ts';
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask, makeVision } from '#kit/plans.ts';
@@ -138,7 +139,7 @@ test('the page of a pillar takes what the person thinks of it, and links what th
   expect(text()).toBe('← PillarsNot found');
 });
 
-test('a pillar is renamed, moved and deleted from its settings, and comes back', () => {
+test('a pillar is renamed, moved and deleted from its settings, and comes back', async () => {
   const store = makeStore({
     pillars: ['Health', 'Home', 'Work'].map((name, order) => makePillar(name, { order })),
     pillarVisions: [makeVision('Sea', { pillarId: 'p-health' })],
@@ -146,10 +147,12 @@ test('a pillar is renamed, moved and deleted from its settings, and comes back',
   });
   const page = openRoomPage(store, 'pillar', 'p-health');
   press('Health Settings');
-  const rename = (name: string) => write('Name', name).dispatchEvent(new Event('change'));
-  rename('Body');
-  expect(document.querySelector('h1')?.textContent).toBe('Body');
-  rename(' ');
+  field('Name').select();
+  await userEvent.keyboard('Body{Enter}');
+  // The settings around the field say it as well, though the person is still in it.
+  await expect.poll(() => buttonsNamed('Body Settings')).toHaveLength(1);
+  await expect.poll(() => document.querySelector('.sw h2')?.textContent).toContain('Body');
+  write('Name', ' ').dispatchEvent(new Event('change'));
   expect(field('Name').value).toBe('Body');
   const order = () => store.data.pillars.toSorted((a, b) => a.order - b.order).map(({ name }) => name);
   press('Move down');

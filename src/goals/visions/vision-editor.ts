@@ -105,6 +105,7 @@ export function openVisionEditor(
   let isStillNew = isNew;
   let window: ItemWindow | undefined;
 
+  const card = () => document.querySelector<HTMLElement>(`[data-pvision="${CSS.escape(visionId)}"] > button`);
   const close = (way: Closing) => {
     if (closeOpened !== close) return;
     closeOpened = undefined;
@@ -116,6 +117,8 @@ export function openVisionEditor(
       store.discard(() => store.deletePillarVision(visionId));
       for (const { imageId } of visionPhotos(vision)) releaseImage(imageId);
     }
+    // Whoever has made a new one goes on there, not at the button that they made it with.
+    else if (isNew) card()?.focus({ preventScroll: true });
     if (isDiscarded && !isBlank) undoToast(store, 'Discarded');
   };
   const save = () => {
@@ -180,7 +183,7 @@ export function openVisionEditor(
     cancel: () => close('dismiss'),
     leave: () => close('keep'),
     onGone: () => close('keep'),
-    home: () => document.querySelector<HTMLElement>(`[data-pvision="${CSS.escape(visionId)}"] > button`),
+    home: card,
   });
   if (focusTitle) window.element.querySelector<HTMLElement>(titleSelector)?.focus();
 }

@@ -4,6 +4,7 @@ import { clockText } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -48,6 +49,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   const edit = (what: string | undefined, byPointer = false) => {
     timeEditorFor.value = what;
     setTimeout(() => {
+      drawNow();
       const row = document.querySelector(`.day-habit[data-record="habit:${CSS.escape(id)}"]`);
       const { activeElement } = document;
       if (activeElement !== document.body && activeElement !== row) return;

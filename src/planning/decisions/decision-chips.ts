@@ -6,6 +6,7 @@ import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape, takeEscape } from '#foundation/ui/floating.ts';
+import { writingPlace } from '#foundation/ui/following.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
@@ -48,6 +49,8 @@ export function openDateField(element: HTMLElement, onPick: (day: DayKey) => voi
     if (day && day >= today) onPick(day);
   });
   field.min = today;
+  // Nothing that comes from elsewhere takes it away while the person looks for a day.
+  field.toggleAttribute(writingPlace, true);
   field.addEventListener(
     'blur',
     () => {
