@@ -22,7 +22,6 @@ vi.stubGlobal('matchMedia', (query: string) =>
   query.includes('reduced-motion') ? { matches: true } : matchMedia.call(window, query),
 );
 
-const _redraw = () => {};
 const taskOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id) ?? makeTask('');
 
 /** A plan with a task and a habit of which everything is set. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { changesSoFar } from '#foundation/reads.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText } from '#kit/screen.ts';
@@ -54,6 +55,15 @@ describe('a line for a task', () => {
     expect(toastText()).toBe('Task added');
     store.undo();
     expect(store.data.tasks).toEqual([]);
+  });
+
+  test('changes what is drawn only where it says something else', async () => {
+    open(makeStore());
+    const before = changesSoFar();
+    await type('Call Ann');
+    expect(changesSoFar()).toBe(before);
+    await type(' tomorrow');
+    expect(changesSoFar()).toBeGreaterThan(before);
   });
 
   test('becomes one when several lines are pasted, however long they are', () => {
@@ -276,6 +286,10 @@ test('An event that ends after midnight is held until then', async () => {
   field('End').value = '01:00';
   field('End').dispatchEvent(new Event('change'));
   await vi.waitFor(() => expect(field('End').value).toBe('23:59'));
+  // It would end before it begins.
+  field('End').value = '19:00';
+  field('End').dispatchEvent(new Event('change'));
+  expect(field('End').value).toBe('23:59');
   press('Save');
   await vi.waitFor(() => expect(store.events).toMatchObject([{ start: '20:00', end: '23:59' }]));
 });

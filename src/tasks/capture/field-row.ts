@@ -13,7 +13,10 @@ export interface FieldsView {
 
 /** One thing that can be set: its name, and what sets it. */
 export function fieldRow(name: string, ...control: Child[]): HTMLDivElement {
-  return makeDiv('newitem-row', makeSpan('newitem-name', name), makeDiv('newitem-value', control));
+  const row = makeDiv('newitem-row', makeSpan('newitem-name', name), makeDiv('newitem-value', control));
+  // What was chosen may bring rows or take them away; the focus stays in this one.
+  row.dataset.record = `field:${name}`;
+  return row;
 }
 
 /** The row that says where the new thing will be. */

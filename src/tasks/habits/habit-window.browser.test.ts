@@ -202,6 +202,20 @@ test('a habit without a time that is to remind does so in the morning; without i
   expect(run(store)).toMatchObject({ at: null, remind: false, remindOffset: null });
 });
 
+test('what came of looking for a time is told until the habit is changed, also when nothing came of it', () => {
+  location.hash = 'today';
+  const store = open({ recurrence: { kind: 'fixed', days: [1] } });
+  const said = () => document.querySelector('.find-time-says')?.textContent;
+  press('Find a time');
+  expect([said(), run(store)?.at]).toEqual([
+    expect.stringContaining('not one of this habit’s days'),
+    undefined,
+  ]);
+  press('9am');
+  expect(said()).toBeUndefined();
+  location.hash = '';
+});
+
 test('a habit keeps its pillars when it is taken off its list', () => {
   const records = { lists: [makeList('Home')], pillars: [makePillar('Body')], goals: [makeGoal('Marathon')] };
   const store = open({ listId: 'l-home', pillarId: 'p-body', pillarIds: ['p-body'] }, records);

@@ -188,6 +188,8 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   bindLongPress(row, () => {
     isAfterLongPress = true;
     pickAsAnchor(taskId);
+    // Nothing is drawn again under the finger.
+    row.classList.toggle('picked', isTaskPicked(taskId));
     try {
       navigator.vibrate?.(15);
     } catch {

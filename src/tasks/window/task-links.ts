@@ -15,17 +15,11 @@ import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { itemLinksField } from './item-links.ts';
 
-/** How a part of the panel reaches out of the window. */
-interface Reach {
-  /** Closes the window for something else to open. */
-  leave: () => void;
-}
-
 function eventLabel({ title, date, start }: CalendarEvent): string {
   return `${title} · ${relativeDay(date)}${start ? ` ${clockText(start)}` : ''}`;
 }
 
-function linkedChips(store: PlanStore, task: Task, { leave }: Reach): LinkChip[] {
+function linkedChips(store: PlanStore, task: Task, leave: () => void): LinkChip[] {
   const { data } = store;
   const event = eventOfTask(data, task);
   const goals = goalsOfTask(task).flatMap((id) => {
@@ -78,10 +72,9 @@ function linkChoices({ data }: PlanStore, task: Task): LinkChoices[] {
 }
 
 /** Everything that a task is linked to, and the way to link more. */
-export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTMLElement {
+export function taskLinksPanel(store: PlanStore, task: Task, leave: () => void): HTMLElement {
   const { data } = store;
   const { id } = task;
-  const { leave } = reach;
   const list = recordById(data.lists, task.listId);
   const pillars = buildPillarChips(store, {
     ids: pillarIdsOf(task),
@@ -101,7 +94,7 @@ export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTML
   return itemLinksField({
     title: 'Link to this task',
     pillars,
-    chips: linkedChips(store, task, reach),
+    chips: linkedChips(store, task, leave),
     kinds: linkChoices(store, task),
     link,
   });

@@ -133,13 +133,12 @@ function planRows(view: TaskView): HTMLElement[] {
 }
 
 function detailRows({ store, task, options }: TaskView): HTMLElement[] {
-  const { leave } = options;
-  const reach = { leave: leave ?? (() => {}) };
+  const { leave = () => {} } = options;
   return [
     buildElement('h3', { class: 'tw-head3' }, 'Details'),
     windowRow('Duration', durationSelect(store, task)),
     windowRow('Dedicated zone', taskZoneSelect(store, task)),
-    windowRow('Linked to', taskLinksPanel(store, task, reach), true),
+    windowRow('Linked to', taskLinksPanel(store, task, leave), true),
   ];
 }
 
