@@ -64,7 +64,7 @@ function moveNotebook({ store }: ShellCore, shown: readonly Notebook[], id: stri
   store.moveNotepad(id, gap > from ? gap - 1 : gap);
 }
 
-function newNotebook({ store, go }: ShellCore): HTMLElement {
+function newNotebook({ store, go, sidebar }: ShellCore): HTMLElement {
   if (!cells.namingNotebook) {
     return navRow({
       mark: buildIcon(iconPaths.plus, 16),
@@ -84,8 +84,9 @@ function newNotebook({ store, go }: ShellCore): HTMLElement {
       go(...notebookRoute(store.batch('Added a notebook', () => store.addNotepad(name))));
       // The field has gone; whoever went on to something else by a press stays there.
       setTimeout(() => {
-        const sidebar = document.activeElement?.closest('.sidebar');
-        sidebar?.querySelector<HTMLElement>('.notebook-row [aria-current="page"]')?.focus();
+        const { activeElement } = document;
+        if (activeElement?.matches('button, a, input, textarea') && !sidebar.contains(activeElement)) return;
+        sidebar.querySelector<HTMLElement>('.notebook-row [aria-current="page"]')?.focus();
       });
     },
   });
