@@ -8,7 +8,7 @@ import { Reads, surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { redrawPart } from '#foundation/ui/focus.ts';
-import { drawNow, followChanges } from '#foundation/ui/following.ts';
+import { followChanges } from '#foundation/ui/following.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
@@ -87,10 +87,6 @@ export class AppShell extends ShellCore {
       catchUp: (isNewDay) => {
         this.store.sweepActivity();
         if (isNewDay) this.store.fillLocalSeries();
-      },
-      draw() {
-        surroundings.note();
-        drawNow();
       },
       reload: () => location.reload(),
     });

@@ -1,5 +1,3 @@
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-
 const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
 
 /** Whether keys pressed in an element are the person's input to it. */
@@ -41,58 +39,6 @@ export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): 
   if (Date.now() - offeredAt > afterTypingMs) return false;
   open();
   return true;
-}
-
-/** Whether a gate stands before the plan: its card outlasts redraws with all that is typed in it. */
-function isGated(): boolean {
-  return document.documentElement.classList.contains('is-gated');
-}
-
-const waiting = new Set<() => void>();
-let watched: Element | null = null;
-
-function runWaiting(): void {
-  const actions = [...waiting];
-  waiting.clear();
-  for (const action of actions) action();
-}
-
-function afterLeavingField(action: () => void): void {
-  waiting.add(action);
-  const field = document.activeElement;
-  // One that was taken out of the page may never tell that it lost the focus.
-  if (!field || field === watched) return;
-  watched = field;
-  field.addEventListener(
-    'blur',
-    () => {
-      if (watched === field) watched = null;
-      // The focus is on its way to another element, and perhaps by a press that is not over.
-      setTimeout(() => afterPointerUp(runWaiting));
-    },
-    { once: true },
-  );
-}
-
-/**
- * Makes a redraw that no screen asks for twice while one is due: it waits until the person is in no field any more,
- * and until what they press is pressed.
- */
-export function drawBetweenFields(draw: () => void): () => void {
-  const request = () => {
-    if (!isGated() && isField(document.activeElement)) afterLeavingField(request);
-    else afterPointerUp(draw);
-  };
-  return request;
-}
-
-/** Makes a redraw that waits for text being typed only: an empty field does not hold it back. */
-export function drawBetweenTexts(draw: () => void): () => void {
-  const request = () => {
-    if (!isGated() && typingInProgress()) afterLeavingField(request);
-    else afterPointerUp(draw);
-  };
-  return request;
 }
 
 let isPageLeaving = false;

@@ -6,7 +6,6 @@ import { button, field, press } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
-import { drawBetweenFields } from '#shell/typing.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import './shared-page.ts';
 
@@ -16,7 +15,6 @@ async function openShare(fields: Partial<Share>, records: SharedRecord[], member
   const joined = makeMember('s', 'me@example.org', { user_id: me, ...member });
   const { engine } = await startSharing(store, [share], [joined], records);
   const page = openRoomPage(store, 'shared', 's');
-  engine.onChange(drawBetweenFields(page.rerender));
   return { engine, page };
 }
 

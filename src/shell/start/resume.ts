@@ -1,10 +1,12 @@
 import { todayKey } from '#foundation/dates.ts';
-import { drawBetweenTexts } from '#shell/typing.ts';
+import { surroundings } from '#foundation/reads.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 
 const longAwayMs = 10 * 60_000;
 const tickMs = 60_000;
 
-/** What is drawn again when the person comes back to a page that was left open. */
+/** A page that was left open, as far as it matters to whoever comes back to it. */
 export interface LeftOpenPage {
   /** The day of the last drawing. */
   drawnOn(): string;
@@ -12,14 +14,13 @@ export interface LeftOpenPage {
   isDrawn(): boolean;
   /** Keeps up what goes on by itself; told when a new day has begun. */
   catchUp(isNewDay: boolean): void;
-  draw(): void;
   /** Begins anew when a drawing comes to nothing. */
   reload(): void;
 }
 
 /**
  * Draws a page that was left open again: on the first look after midnight, when nothing is to be seen, and when the
- * person was away for long. Text being typed is left alone until it is done.
+ * person was away for long.
  */
 export function redrawOnReturn(page: LeftOpenPage): void {
   let hiddenSince: number | undefined;
@@ -28,19 +29,15 @@ export function redrawOnReturn(page: LeftOpenPage): void {
     const wasAwayLong = hiddenSince !== undefined && Date.now() - hiddenSince > longAwayMs;
     return page.drawnOn() !== todayKey() || !page.isDrawn() || (isReturn && wasAwayLong);
   };
-  const draw = drawBetweenTexts(() => {
+  const draw = () => {
     hiddenSince = undefined;
-    try {
-      page.draw();
-    } catch {
-      page.reload();
-      return;
-    }
+    surroundings.note();
+    drawNow();
     if (!page.isDrawn()) page.reload();
-  });
+  };
   const check = (isReturn: boolean) => {
     page.catchUp(page.drawnOn() !== todayKey());
-    if (isDue(isReturn)) draw();
+    if (isDue(isReturn)) afterPointerUp(draw);
   };
 
   document.addEventListener('visibilitychange', () => {

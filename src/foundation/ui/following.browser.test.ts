@@ -1,0 +1,139 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Remembered, remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv } from './element.ts';
+import { drawNow } from './following.ts';
+import { followedDiv, keepFilled, ownState, part, storingShown } from './parts.ts';
+
+const word = new Remembered('milk');
+const turn = () => new Promise((done) => setTimeout(done, 20));
+
+beforeEach(() => {
+  word.value = 'milk';
+});
+afterEach(() => document.body.replaceChildren());
+
+test('what is shown follows what it has read, once for all changes of a turn, until it leaves the page', async () => {
+  const draw = vi.fn(() => [new Text(word.value)]);
+  const shown = followedDiv('', draw);
+  document.body.append(shown);
+  word.value = 'bread';
+  word.value = 'butter';
+  expect(shown.textContent).toBe('milk');
+  await turn();
+  expect([shown.textContent, draw.mock.calls.length]).toEqual(['butter', 2]);
+  word.value = 'eggs';
+  drawNow();
+  expect(shown.textContent).toBe('eggs');
+  shown.remove();
+  word.value = 'salt';
+  await turn();
+  expect(draw).toHaveBeenCalledTimes(3);
+});
+
+test('one drawing that fails leaves the others their turn', async () => {
+  const told = vi.spyOn(globalThis, 'reportError').mockReturnValue();
+  const broken = followedDiv('', () => {
+    if (word.value !== 'milk') throw new Error('no');
+    return [];
+  });
+  const good = followedDiv('', () => [new Text(word.value)]);
+  document.body.append(broken, good);
+  word.value = 'bread';
+  await turn();
+  expect([good.textContent, told.mock.calls.length]).toEqual(['bread', 1]);
+});
+
+/** A field and a word beside it, with the word in a part of its own or not. */
+function openForm(isApart: boolean): { field: () => HTMLInputElement; text: () => string | null } {
+  const form = makeDiv('');
+  document.body.append(form);
+  keepFilled(form, () => {
+    const shown = isApart ? part('word', () => makeDiv('', word.value)) : makeDiv('', word.value);
+    const change = makeButton('', () => (word.value = 'pressed'), 'Change');
+    form.replaceChildren(buildElement('input', { 'aria-label': 'Name' }), shown, change);
+  });
+  return {
+    field: () => form.querySelector('input') as HTMLInputElement,
+    text: () => form.querySelector('div')?.textContent ?? null,
+  };
+}
+
+test('a part in which somebody writes waits for them, unless they ask for it by a press', async () => {
+  const { field, text } = openForm(false);
+  const typedIn = field();
+  await userEvent.type(typedIn, 'Ann');
+  word.value = 'bread';
+  await turn();
+  expect([text(), field()]).toEqual(['milk', typedIn]);
+  typedIn.blur();
+  await expect.poll(text).toBe('bread');
+
+  await userEvent.type(field(), 'Ben');
+  await userEvent.click(page.getByRole('button', { name: 'Change' }));
+  expect(text()).toBe('pressed');
+});
+
+test('an empty line holds nothing back, and what stands apart from a text follows at once', async () => {
+  const empty = openForm(false);
+  empty.field().focus();
+  word.value = 'bread';
+  await expect.poll(empty.text).toBe('bread');
+  await expect.poll(() => document.activeElement).toBe(empty.field());
+
+  const apart = openForm(true);
+  const typedIn = apart.field();
+  await userEvent.type(typedIn, 'Ann');
+  word.value = 'butter';
+  await expect.poll(apart.text).toBe('butter');
+  expect([apart.field(), typedIn.value]).toEqual([typedIn, 'Ann']);
+});
+
+test('what comes from elsewhere in the middle of a press waits for its end', async () => {
+  const pressed = vi.fn();
+  const shown = followedDiv('', () => [makeButton('', pressed, word.value)]);
+  document.body.append(shown);
+  const tell = (type: string) =>
+    shown.firstChild?.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }));
+  tell('pointerdown');
+  word.value = 'bread';
+  await turn();
+  expect(shown.textContent).toBe('milk');
+  tell('pointerup');
+  await expect.poll(() => shown.textContent).toBe('bread');
+});
+
+test('what a part remembers by itself outlasts its redraws; what it shows already does not redraw it', async () => {
+  const draw = vi.fn(() => {
+    const isOpen = ownState('open', false);
+    const say = storingShown((text: string) => {
+      word.value = text;
+    });
+    const toggle = makeButton('', () => (isOpen.value = true), 'Unfold');
+    return [toggle, makeButton('', () => say('shown'), 'Say'), new Text(`${word.value} ${isOpen.value}`)];
+  });
+  const own = followedDiv('', draw);
+  const other = followedDiv('', () => [new Text(word.value)]);
+  document.body.append(own, other);
+  const press = (name: string) => page.getByRole('button', { name }).click();
+  await press('Unfold');
+  word.value = 'bread';
+  await turn();
+  expect(own.lastChild?.textContent).toBe('bread true');
+  const before = draw.mock.calls.length;
+  await press('Say');
+  expect([other.textContent, draw.mock.calls.length]).toEqual(['shown', before]);
+});
+
+test('the fields of a remembered object are followed each for itself', async () => {
+  const form = remembered({ name: 'Ann', age: 7 });
+  const draw = vi.fn(() => [new Text(form.name)]);
+  const shown = followedDiv('', draw);
+  document.body.append(shown);
+  form.age += 1;
+  await turn();
+  expect(draw).toHaveBeenCalledTimes(1);
+  form.name = 'Ben';
+  await turn();
+  expect(shown.textContent).toBe('Ben');
+});
