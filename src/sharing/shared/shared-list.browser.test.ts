@@ -34,7 +34,6 @@ async function openList(member: Partial<ShareMember>, records: SharedRecord[] = 
     records,
   );
   const page = openRoomPage(store, 'shared', 's');
-  sharing.engine.onChange(page.rerender);
   const find = (title: string) =>
     sharing.engine.recordsOf('s').find(({ data }) => data.title === title)?.data;
   return { ...sharing, store, page, find };
@@ -145,7 +144,6 @@ test('columns stay folded and done tasks shown, as the person left them', async 
   const { store, page } = await openList({}, done);
   store.updateSettings({ listLook: { 'shared:s': { width: 'scroll' } } });
   // Without a column for them, done tasks stay where they were.
-  page.rerender();
   expect(column('Done').textContent).toContain('Bread');
   press('Fold Done');
   expect(column('Done').className).toContain('is-folded');

@@ -150,8 +150,7 @@ test('an invitation waits on the page to which its e-mail leads, and is answered
   const { engine, rest } = await startSharing(store, [share], [invited]);
   showShareInvitations(engine);
   onTestFinished(() => setShareInvites(undefined));
-  const page = openRoomPage(store, 'shared');
-  engine.onChange(page.rerender);
+  openRoomPage(store, 'shared');
   const main = document.querySelector('main');
   expect(main?.textContent).toContain('ben@example.org wants to share “Trip” with you');
   expect(main?.textContent).not.toContain('Nothing has been shared');
