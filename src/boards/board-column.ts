@@ -107,7 +107,8 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     if (field.readOnly) edit();
     else {
       commit();
-      field.blur();
+      // The column is drawn with its new name, which then has the focus.
+      if (!isRenamed) field.blur();
     }
   });
   takeEscape(field, () => {

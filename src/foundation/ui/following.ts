@@ -87,7 +87,7 @@ function drawWaiting(): void {
 }
 
 const writtenIn =
-  'textarea, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"])';
+  'textarea, [contenteditable="true"], input:not([readonly], [type="checkbox"], [type="radio"], [type="button"])';
 
 /** Marks what is one place to write in, with its tools and their own fields. */
 export const writingPlace = 'data-writing';
