@@ -39,7 +39,7 @@ const idsOf = (records: readonly { id: string }[] = []) => records.map(({ id }) 
 /** What is told of tasks, lists, goals and habits all over the application, by ids. */
 const toldOf = (plan: PlanDocument) => ({
   days: [null, ...weekDates('2026-03-02')].map((day) => idsOf(tasksByDay(plan).get(day))),
-  lists: plan.lists?.map((list) => boardItemCount(plan, list)),
+  lists: plan.lists.map((list) => boardItemCount(plan, list)),
   goals: plan.goals.map((goal) => [boardItemCount(plan, goal), ...idsOf(goalOpenTasks(plan, goal))]),
   habits: plan.habits.map(({ id }) => [lastDoneDate(plan, id), habitEntryState(plan, id, todayKey())]),
   toDecide: allTasksBadgeCount(plan),

@@ -176,7 +176,6 @@ export class PlanStore extends StoreCore {
   }
 
   get lists(): PlanList[] {
-    this.data.lists ??= [];
     return this.data.lists;
   }
 
@@ -191,12 +190,10 @@ export class PlanStore extends StoreCore {
   }
 
   get projects(): Project[] {
-    this.data.projects ??= [];
     return this.data.projects;
   }
 
   get pillarVisions(): PillarVision[] {
-    this.data.pillarVisions ??= [];
     return this.data.pillarVisions;
   }
 
@@ -205,25 +202,21 @@ export class PlanStore extends StoreCore {
   }
 
   get notepads(): Notebook[] {
-    this.data.notepads ??= [];
     return this.data.notepads;
   }
 
   /** The marks of all habits. */
   get entries(): HabitEntry[] {
-    this.data.habitEntries ??= [];
     return this.data.habitEntries;
   }
 
   /** The calendars, and how their last fetch went. */
   get calendar(): CalendarState {
-    this.data.calendar ??= { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null };
     return this.data.calendar;
   }
 
   /** The events of all calendars. */
   get events(): CalendarEvent[] {
-    this.data.events ??= [];
     return this.data.events;
   }
 
@@ -234,7 +227,6 @@ export class PlanStore extends StoreCore {
   }
 
   get checkIns(): CheckIn[] {
-    this.data.checkIns ??= [];
     return this.data.checkIns;
   }
 
@@ -244,12 +236,10 @@ export class PlanStore extends StoreCore {
 
   /** The person's own views and the layouts of pages. */
   get dashboards(): Dashboard[] {
-    this.data.dashboards ??= [];
     return this.data.dashboards;
   }
 
   get filters(): SavedFilter[] {
-    this.data.filters ??= [];
     return this.data.filters;
   }
 
@@ -258,12 +248,10 @@ export class PlanStore extends StoreCore {
   }
 
   get shortcuts(): Shortcut[] {
-    this.data.shortcuts ??= [];
     return this.data.shortcuts;
   }
 
   get shortcutFolders(): ShortcutFolder[] {
-    this.data.shortcutFolders ??= [];
     return this.data.shortcutFolders;
   }
 
@@ -278,13 +266,11 @@ export class PlanStore extends StoreCore {
   }
 
   get recaps(): Recap[] {
-    this.data.recaps ??= [];
     return this.data.recaps;
   }
 
   /** The reviews that were run, newest first. */
   get recapRuns(): RecapRun[] {
-    this.data.recapRuns ??= [];
     return this.data.recapRuns;
   }
 

@@ -85,7 +85,7 @@ function commitPlainly(last: PlanDocument, plan: PlanDocument, removed: Map<stri
       const before = old.get(record.id) ?? removed.get(record.id);
       const history = record.history as HistoryEntry[] | undefined;
       if (!before && history?.length) continue;
-      const list = kind === 'task' && plan.lists?.find(({ id }) => id === record.listId);
+      const list = kind === 'task' && plan.lists.find(({ id }) => id === record.listId);
       const changes = before
         ? fieldChanges(kind, before, record, plan)
         : [{ what: '', how: 'created' as const, ...(list && { to: list.name }) }];
@@ -157,7 +157,7 @@ const edits: ((plan: PlanDocument, n: number, text: string) => void)[] = [
   (plan, _n, text) => void plan.goals.push(makeGoal(text, { id: newId('g') })),
   (plan, n) => {
     const date = `2026-03-0${1 + (n % 9)}`;
-    const entries = plan.habitEntries ?? [];
+    const entries = plan.habitEntries;
     const others = entries.filter((entry) => entry.date !== date);
     if (others.length === entries.length) others.push({ habitId: 'hb-run', date, state: 'done' });
     plan.habitEntries = others;

@@ -19,11 +19,11 @@ const numRuns = Number(process.env.ORVANE_RUNS) || 40;
 const start = '2026-03-04T10:00:00.000Z';
 /** What a tomb or the trash has to remember once it is gone. */
 function remembered(plan: PlanDocument): string[] {
-  const own = plan.events?.filter(({ sourceId }) => sourceId === 'orvane-local') ?? [];
+  const own = plan.events.filter(({ sourceId }) => sourceId === 'orvane-local') ?? [];
   const records = stampedCollections.flatMap(({ key }) => (plan[key] ?? []) as { id: string }[]);
   return [
     ...[...records, ...own, ...(plan.settings.assignees ?? [])].map(({ id }) => id),
-    ...(plan.habitEntries ?? []).map((entry) => identityOf('mark', entry)),
+    ...plan.habitEntries.map((entry) => identityOf('mark', entry)),
   ];
 }
 
@@ -112,7 +112,7 @@ function expectNothingLost(known: readonly string[], plan: PlanDocument): void {
   const present = new Set(remembered(plan));
   const trash = JSON.stringify(plan.trash ?? []);
   expect(known.filter((id) => !present.has(id) && !plan.tombs?.[id] && !trash.includes(id))).toEqual([]);
-  const places = new Set([...(plan.lists ?? []), ...(plan.notepads ?? [])].map(({ id }) => id));
+  const places = new Set([...plan.lists, ...plan.notepads].map(({ id }) => id));
   expect(plan.tasks.filter(({ listId }) => !places.has(listId))).toEqual([]);
   expect(plan.notes.filter(({ notebookId }) => notebookId && !places.has(notebookId))).toEqual([]);
 }

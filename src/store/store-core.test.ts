@@ -129,7 +129,7 @@ describe('the trash', () => {
     store.bury('hb-run|2026-03-01');
     store.commit();
     store.checkpoint('Deleted the list');
-    store.data.lists = store.data.lists?.filter((list) => list.isInbox) ?? [];
+    store.data.lists = store.data.lists.filter((list) => list.isInbox) ?? [];
     store.commit();
     store.undoSurvives(store.data);
     expect(store.trash.map(({ kind, title, count }) => [kind, title, count])).toEqual([
@@ -155,12 +155,12 @@ describe('the trash', () => {
     });
     store.batch('Deleted the list', () => {
       store.moveTaskToList('t-task', 'l-inbox');
-      store.data.lists?.pop();
+      store.data.lists.pop();
     });
     await Promise.resolve();
     store.discard(() => deleteTask(store, 't-task'));
     store.restoreFromTrash(store.trash[0]?.id ?? '');
-    expect([store.data.lists?.map(({ name }) => name), titles(store)]).toEqual([['Inbox', 'Work'], []]);
+    expect([store.data.lists.map(({ name }) => name), titles(store)]).toEqual([['Inbox', 'Work'], []]);
   });
 
   test('gives things back where they are seen, when the place they had is gone', async () => {
@@ -396,5 +396,5 @@ test('a change is stamped later than the change it follows, whatever the clocks 
   expect(store.data.habitEntries).toMatchObject([{ state: 'missed', markedAt: later }]);
   expect(store.data.tombs).toMatchObject({ 'run|2026-03-04': later });
   store.setHabitState('run', 'done', '2026-03-04');
-  expect(store.data.habitEntries?.[1]).toMatchObject({ markedAt: '2026-03-04T10:05:00.002Z' });
+  expect(store.data.habitEntries[1]).toMatchObject({ markedAt: '2026-03-04T10:05:00.002Z' });
 });

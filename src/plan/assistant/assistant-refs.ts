@@ -14,8 +14,8 @@ type RefKind = AssistantRef['kind'];
 type Named = Pick<RefCandidate, 'id' | 'name'>;
 
 const recordsOf: Readonly<Record<RefKind, (plan: PlanDocument) => readonly Named[]>> = {
-  notebook: (plan) => plan.notepads ?? [],
-  list: (plan) => plan.lists ?? [],
+  notebook: (plan) => plan.notepads,
+  list: (plan) => plan.lists,
   pillar: (plan) => userPillars(plan).filter(({ name }) => name.trim()),
   goal: (plan) =>
     plan.goals.filter(({ status }) => status !== 'released').map(({ id, title }) => ({ id, name: title })),

@@ -35,7 +35,7 @@ export function collectLinkedItems(plan: PlanDocument, belongs: LinkedTests): Li
   const isHiddenList = ({ isDefault, goalId, projectId }: PlanList) => isDefault && !!(goalId || projectId);
   return {
     lists: sortedBy(
-      (plan.lists ?? []).filter((list) => !list.archivedAt && !isHiddenList(list) && belongs.lists(list)),
+      plan.lists.filter((list) => !list.archivedAt && !isHiddenList(list) && belongs.lists(list)),
       ({ order }) => order,
       compareKeys,
     ),

@@ -9,7 +9,7 @@ import type { LinkedTests } from './linked-items.ts';
 /** What belongs to a pillar: by its own choice, else through what it hangs on. Goals stand by themselves there. */
 export function pillarItemTests(plan: PlanDocument, pillarId: string): LinkedTests {
   const goals = new Set(goalsOfPillar(plan, pillarId).map(({ id }) => id));
-  const sourcePillars = new Map(plan.calendar?.sources.map((source) => [source.id, source.pillarId]));
+  const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));
   return {
     lists: (list) => {
       const own = pillarIdsOf(list);

@@ -8,7 +8,7 @@ import { isLocalCalendarId, sourceById, sourceShownIn, sourceShownInView } from 
 
 /** The plan's events. */
 export function planEvents(plan: PlanDocument): CalendarEvent[] {
-  return plan.events ?? [];
+  return plan.events;
 }
 
 function byTimeOfDay(a: CalendarEvent, b: CalendarEvent): number {

@@ -40,7 +40,7 @@ export const googleBoardKey = ({ kind, id }: GoogleBoard): string => `${kind}:${
 
 /** The tasks of each board that is linked to Google. */
 export const tasksByGoogleBoard = derived((plan): ReadonlyMap<string, Task[]> => {
-  const linked = [...(plan.lists ?? []), ...plan.goals, ...(plan.projects ?? []), ...plan.pillars];
+  const linked = [...plan.lists, ...plan.goals, ...plan.projects, ...plan.pillars];
   if (!linked.some((record) => record.gtaskListId)) return new Map();
   return groupBy(plan.tasks, (task) => {
     const board = googleBoardOf(plan, task);

@@ -43,7 +43,7 @@ export interface FeedScope {
 }
 
 /** What can have a private link, and what has one although its list is archived or gone. */
-export function feedScopes({ lists = [], settings }: PlanDocument): FeedScope[] {
+export function feedScopes({ lists, settings }: PlanDocument): FeedScope[] {
   const links = settings.calendarFeeds ?? {};
   const offered = lists.filter(({ id, archivedAt }) => !archivedAt || links[id]);
   const gone = Object.keys(links).filter((id) => id !== allTasksScope && !recordById(lists, id));

@@ -78,14 +78,14 @@ interface FoldedBoard {
 }
 
 function boardsWithLists(plan: PlanDocument): FoldedBoard[] {
-  const lists = plan.lists ?? [];
+  const lists = plan.lists;
   const defaults = lists.filter(({ isDefault }) => isDefault);
   const listOfGoal = new Map(defaults.map((list) => [list.goalId, list.id]));
   const listOfProject = new Map(defaults.map((list) => [list.projectId, list.id]));
   return [
     ...lists.map((record) => ({ record, name: record.name, listId: record.id })),
     ...plan.goals.map((record) => ({ record, name: record.title, listId: listOfGoal.get(record.id) })),
-    ...(plan.projects ?? []).map((record) => ({
+    ...plan.projects.map((record) => ({
       record,
       name: record.title,
       listId: listOfProject.get(record.id),

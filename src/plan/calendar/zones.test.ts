@@ -213,9 +213,11 @@ describe('bringing zones into their present form', () => {
       ['Run', 'hb-run'],
     ]);
     expect(zones.slice(0, 1).flatMap(windowTexts)).toEqual(['f0-1: 1 08:00–10:00', 'f0-2: 2 08:00–10:00']);
-    expect(
-      [plan.lists?.[0], plan.projects?.[0], plan.habits[0]].map((record) => record?.outsideZones),
-    ).toEqual([false, undefined, false]);
+    expect([plan.lists[0], plan.projects[0], plan.habits[0]].map((record) => record?.outsideZones)).toEqual([
+      false,
+      undefined,
+      false,
+    ]);
     expect(plan.goals[0]?.schedPref).toEqual(mornings());
     expect(plan.tasks.map(({ zoneId, schedPref }) => [zoneId, !!schedPref])).toEqual([
       [zones[0]?.id, false],

@@ -142,10 +142,10 @@ test('a changed order is taken back when nothing else changed in the collection'
   const added = makeList('D');
   takeBack(
     plan,
-    (each) => each.lists?.reverse(),
-    (each) => each.lists?.unshift(added),
+    (each) => each.lists.reverse(),
+    (each) => each.lists.unshift(added),
   );
-  expect(plan.lists?.map(({ name }) => name)).toEqual(['A', 'B', 'C', 'D']);
+  expect(plan.lists.map(({ name }) => name)).toEqual(['A', 'B', 'C', 'D']);
 });
 
 test('a step holds in another plan as long as what it touched reads the same there', () => {

@@ -67,7 +67,7 @@ function named(
 }
 
 const list = named((plan) => plan.lists, 'another list');
-const column = named((plan) => plan.lists?.flatMap(({ lanes = [] }) => lanes), 'another column');
+const column = named((plan) => plan.lists.flatMap(({ lanes = [] }) => lanes), 'another column');
 const pillar = named((plan) => plan.pillars, 'a pillar');
 const notebook = named((plan) => plan.notepads, 'a notebook');
 const customAssignee = named((plan) => plan.settings.assignees, 'a custom assignee');

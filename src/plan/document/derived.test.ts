@@ -56,7 +56,7 @@ test('what is worked out of each record is worked out anew for those that change
     (task: Task) => task,
     (plan) => (task) => {
       times += 1;
-      return `${task.title} in ${plan.lists?.find(({ id }) => id === task.listId)?.name}`;
+      return `${task.title} in ${plan.lists.find(({ id }) => id === task.listId)?.name}`;
     },
   );
   const store = new PlanStore(plan(), { save: async () => undefined });
@@ -103,7 +103,7 @@ test('records are found by their keys, and only those that changed are looked at
   let looks = 0;
   const byWord = derivedGroups('tasks', ({ lists }) => ({ title, listId }) => {
     looks += 1;
-    return lists?.some(({ id }) => id === listId) ? title.split(' ') : [];
+    return lists.some(({ id }) => id === listId) ? title.split(' ') : [];
   });
   const store = new PlanStore(plan(), { save: async () => undefined });
   for (const title of ['Mow grass', 'Cut grass']) store.addTask(title, { listId: 'l-home' });

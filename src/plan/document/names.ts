@@ -17,13 +17,13 @@ export function namesOfKind(plan: PlanDocument, kind: NamedKind): { id: string; 
   switch (kind) {
     case 'board':
       return [
-        ...(plan.lists ?? []).filter((list) => !list.isDefault && !list.isInbox && !list.archivedAt),
-        ...(plan.projects ?? []).filter((project) => !project.archivedAt).map(titled),
+        ...plan.lists.filter((list) => !list.isDefault && !list.isInbox && !list.archivedAt),
+        ...plan.projects.filter((project) => !project.archivedAt).map(titled),
       ];
     case 'vision':
       return plan.goals.filter((goal) => !goal.archivedAt).map(titled);
     case 'view':
-      return plan.dashboards ?? [];
+      return plan.dashboards;
     case 'pillar':
       return plan.pillars;
   }

@@ -106,9 +106,7 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const asksDay = rulesMention(asked.rules, 'day');
   const lensLists = new Set(asked.wrap?.lists);
   const openBoards = new Set(listBoards(plan, { includeHidden: true }).map((board) => board.id));
-  const someday = new Set(
-    asksBoard ? [] : (plan.lists ?? []).filter((list) => list.someday).map((list) => list.id),
-  );
+  const someday = new Set(asksBoard ? [] : plan.lists.filter((list) => list.someday).map((list) => list.id));
   const hidden = (place: string): ReadonlySet<string> =>
     asksBoard ? new Set() : hiddenIdsInPlace(plan, asked.place ?? place);
   const hiddenForTasks = hidden('tasks');

@@ -9,7 +9,7 @@ import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
 
-const openTasksByGoal = derivedGroups('tasks', ({ lists = [] }) => {
+const openTasksByGoal = derivedGroups('tasks', ({ lists }) => {
   const goalsByList = new Map(
     lists.map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']] as const),
   );

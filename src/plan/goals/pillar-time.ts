@@ -60,7 +60,7 @@ interface TimedEvent {
 
 /** The busy events between two days that count for some pillar. */
 function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinute): TimedEvent[] {
-  const sourcePillars = new Map(plan.calendar?.sources.map((source) => [source.id, source.pillarId]));
+  const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));
   return planEvents(plan).flatMap((event): TimedEvent[] => {
     if (event.date < from || event.date > to || !event.start || !event.end) return [];
     const end = minutesOf(event.end);

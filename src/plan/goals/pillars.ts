@@ -113,7 +113,7 @@ export function isOffBalanceTask(plan: PlanDocument, task: Pick<Task, 'listId'>)
 
 /** Whether a calendar's events count for no pillar. */
 export function isSourceOffBalance(plan: PlanDocument, sourceId: string): boolean {
-  return recordById(plan.calendar?.sources, sourceId)?.offBalance === true;
+  return recordById(plan.calendar.sources, sourceId)?.offBalance === true;
 }
 
 /** Makes a test that gives the id of a pillar back while the plan has it. */

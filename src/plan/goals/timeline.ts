@@ -71,7 +71,7 @@ const endOf = ({ targetDate, createdAt }: Project): string => targetDate || crea
 export function goalTimeline(plan: PlanDocument, goal: Goal): TimelineEntry[] {
   const { id, measureLog = [], createdAt } = goal;
   const habits = plan.habits.filter((habit) => habit.goalId === id && isHabitTracking(habit));
-  const projects = (plan.projects ?? []).filter(({ goalId }) => goalId === id);
+  const projects = plan.projects.filter(({ goalId }) => goalId === id);
   return newestFirst([
     ...taskEntries(closedTasksByBoard(plan).get(id) ?? []),
     ...habitEntries(plan, habits),

@@ -79,7 +79,7 @@ test('in own columns a goal goes with most visions of its pillar, unless it was 
 
 test('a new goal belongs to the pillar of most visions beside it, else to the first one', () => {
   const plan = board();
-  const [garden, table, team, lost] = plan.pillarVisions ?? [];
+  const [garden, table, team, lost] = plan.pillarVisions;
   const pillarOf = (...visions: (typeof garden)[]) =>
     pillarForGoal(
       plan,

@@ -92,12 +92,12 @@ export function pillarFields(ids: readonly MaybeId[]): { pillarId: string | null
 
 /** The unarchived lists that serve a goal. */
 export function listsServingGoal(plan: PlanDocument, goalId: string): PlanList[] {
-  return (plan.lists ?? []).filter((list) => !list.archivedAt && goalsServedByList(list).includes(goalId));
+  return plan.lists.filter((list) => !list.archivedAt && goalsServedByList(list).includes(goalId));
 }
 
 /** The list that takes a goal's new tasks: its own hidden one, else the first that is tied to it. */
 export function defaultListOfGoal(plan: PlanDocument, goalId: string): PlanList | undefined {
-  const tied = (plan.lists ?? []).filter(
+  const tied = plan.lists.filter(
     (list) => !list.archivedAt && (list.goalId === goalId || goalsServedByList(list).includes(goalId)),
   );
   return tied.find((list) => list.isDefault && list.goalId === goalId) ?? tied[0];
@@ -122,7 +122,7 @@ export interface ListLinks {
 export function listLinksOf(plan: PlanDocument, listId: string): ListLinks {
   const list = recordById(plan.lists, listId);
   if (!list) return { pillars: [], goals: [], calendars: [], notebooks: [] };
-  const sources = plan.calendar?.sources ?? [];
+  const sources = plan.calendar.sources;
   return {
     pillars: pillarIdsOf(list),
     goals: goalsServedByList(list),

@@ -71,7 +71,7 @@ export function moveBoardReferences(
 
   // Pages, and the conditions of their boxes and of columns.
   replaceTexts(plan.dashboards, names);
-  for (const board of [...(plan.lists ?? []), ...plan.goals, ...(plan.projects ?? [])]) {
+  for (const board of [...plan.lists, ...plan.goals, ...plan.projects]) {
     replaceTexts(board.lanes, names);
   }
   // These name lists only.
@@ -99,14 +99,14 @@ export function moveBoardReferences(
     habit[habitFields[from.kind]] = null;
     habit[habitFields[to.kind]] = to.id;
   }
-  for (const checkIn of plan.checkIns ?? []) {
+  for (const checkIn of plan.checkIns) {
     if (checkIn.targetType !== from.kind || checkIn.targetId !== from.id || to.kind === 'list') continue;
     Object.assign(checkIn, { targetType: to.kind, targetId: to.id });
   }
-  for (const shortcut of plan.shortcuts ?? []) {
+  for (const shortcut of plan.shortcuts) {
     if (shortcut.targetId === from.id) Object.assign(shortcut, { targetType: to.kind, targetId: to.id });
   }
-  for (const event of plan.events ?? []) {
+  for (const event of plan.events) {
     if (event.boardId === from.id) Object.assign(event, { boardId: to.id, syncedAt: now });
   }
   for (const series of plan.localSeries ?? []) if (series.boardId === from.id) series.boardId = to.id;

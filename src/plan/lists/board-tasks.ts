@@ -7,7 +7,7 @@ import type { Task } from '#plan/document/task-types.ts';
 function onBoardTest(plan: PlanDocument, kind: BoardKind, boardId: string): (task: Task) => boolean {
   if (kind === 'list') return ({ listId }) => listId === boardId;
   const lists = new Set(
-    plan.lists?.flatMap((list) =>
+    plan.lists.flatMap((list) =>
       (kind === 'goal' ? list.goalId : list.projectId) === boardId ? list.id : [],
     ),
   );

@@ -23,7 +23,7 @@ export function groupedListOptions(
   plan: PlanDocument,
   { forHabit = false }: { forHabit?: boolean | undefined } = {},
 ): ListGroup[] {
-  const lists = (plan.lists ?? []).filter((list) => isListLive(plan, list));
+  const lists = plan.lists.filter((list) => isListLive(plan, list));
   const inbox = lists.find(({ isInbox }) => isInbox);
   const left = new Set(lists);
   const listOfBoard = new Map<string, PlanList>();

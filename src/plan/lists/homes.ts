@@ -21,7 +21,7 @@ export function findHomes(
   { tasks, notes }: Pick<PlanDocument, 'tasks' | 'notes'> = plan,
 ): (Task | Note)[] {
   const moved: (Task | Note)[] = [];
-  const lists = new Set(plan.lists?.map(({ id }) => id));
+  const lists = new Set(plan.lists.map(({ id }) => id));
   const goals = new Set(plan.goals.map(({ id }) => id));
   for (const task of tasks) {
     const isHomeless = !lists.has(task.listId);
@@ -31,7 +31,7 @@ export function findHomes(
     if (isHomeless || hasLostGoal) moved.push(task);
   }
   // A page whose section alone is gone shows in the first one of its notebook.
-  const notebooks = new Set(plan.notepads?.map(({ id }) => id));
+  const notebooks = new Set(plan.notepads.map(({ id }) => id));
   for (const note of notes) {
     if (!note.notebookId || notebooks.has(note.notebookId)) continue;
     unfile(note);

@@ -19,7 +19,6 @@ function newDefaultList(name: string, order: number): PlanList {
 
 /** The Inbox of a plan; one that is missing is made and put first. */
 export function ensureInbox(plan: PlanDocument): PlanList {
-  plan.lists ??= [];
   const found = plan.lists.find((list) => list.isInbox);
   if (found) {
     // What earlier versions called it.
@@ -38,7 +37,6 @@ export function defaultListFor(
   plan: PlanDocument,
   owner: { type: keyof typeof ownerFields; id: string; name: string },
 ): PlanList {
-  plan.lists ??= [];
   const field = ownerFields[owner.type];
   const found = plan.lists.find((list) => list.isDefault && !list.isInbox && list[field] === owner.id);
   if (found) return found;

@@ -18,7 +18,7 @@ function liveLists(plan: PlanDocument): PlanList[] {
   const positions = new Map(
     listBoards(plan, { includeHidden: true }).map((board, index) => [board.id, index]),
   );
-  return (plan.lists ?? [])
+  return plan.lists
     .filter((list) => isListLive(plan, list))
     .map((list) => {
       const board = boardOfList(plan, list.id) ?? { kind: 'list', id: list.id };

@@ -17,7 +17,7 @@ describe('the hidden list of a goal or project', () => {
       makeList('F', { goalId: 'g-sing' }),
     ],
   });
-  const lists = plan.lists ?? [];
+  const lists = plan.lists;
 
   test('is called like it, and shown on its board', () => {
     expect(lists.map((list) => listLabel(plan, list))).toEqual(['Run', 'Sing', 'Shed', 'Roof', 'E', 'F']);

@@ -21,7 +21,7 @@ export function boardOfList(plan: PlanDocument, listId: string | null | undefine
 export function listIdOfBoard(plan: PlanDocument, { kind, id }: BoardRef): string | undefined {
   if (kind === 'list') return id;
   const owner = kind === 'goal' ? 'goalId' : 'projectId';
-  return plan.lists?.find((list) => list.isDefault && list[owner] === id)?.id;
+  return plan.lists.find((list) => list.isDefault && list[owner] === id)?.id;
 }
 
 /** What a list is called; the hidden list of a goal or project is called like that. */

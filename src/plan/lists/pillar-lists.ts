@@ -8,7 +8,7 @@ import { ownerOfList } from './owned-lists.ts';
 /** The lists that carry a pillar of the person's own making, in order. */
 export function pillarLists(plan: PlanDocument, pillarId: string): PlanList[] {
   if (isNotUserPillar(plan, pillarId)) return [];
-  return (plan.lists ?? [])
+  return plan.lists
     .filter((list) => !list.isInbox && !list.archivedAt && !ownerOfList(list))
     .filter((list) => pillarIdsOf(list).includes(pillarId))
     .sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
@@ -20,7 +20,7 @@ export function calendarList(
   pillarId: string | null,
   sourceId: string | null,
 ): PlanList | null {
-  const source = recordById(plan.calendar?.sources, sourceId);
+  const source = recordById(plan.calendar.sources, sourceId);
   const list = recordById(plan.lists, source?.taskListId);
   if (list && !list.archivedAt) return list;
   const [only, ...others] = pillarId ? pillarLists(plan, pillarId) : [];

@@ -59,14 +59,14 @@ test('the set of hidden ids agrees with the question about each id', () => {
 
 test('what records said about where they are hidden moves into the settings once', () => {
   const plan = planWith({ placeLists: { week: { mode: 'pick', ids: ['l-b'] } } });
-  Object.assign(plan.lists?.[0] ?? {}, { excludeFromViews: true });
-  Object.assign(plan.notepads?.[0] ?? {}, { hideIn: ['notes'] });
+  Object.assign(plan.lists[0] ?? {}, { excludeFromViews: true });
+  Object.assign(plan.notepads[0] ?? {}, { hideIn: ['notes'] });
   movePlacementSettings(plan);
   const out = { mode: 'out', ids: ['l-a'] };
   const moved = { week: { mode: 'pick', ids: ['l-b'] }, today: out, tasks: out, notes: out };
   expect(plan.settings.placeLists).toEqual(moved);
   expect(plan.settings.placeNotebooks).toEqual({ notes: { mode: 'out', ids: ['np-1'] } });
-  expect(plan.lists?.[0]).not.toHaveProperty('excludeFromViews');
+  expect(plan.lists[0]).not.toHaveProperty('excludeFromViews');
 
   const before = structuredClone(plan);
   movePlacementSettings(plan);

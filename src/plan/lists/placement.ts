@@ -39,14 +39,12 @@ export function isListSecluded(plan: PlanDocument, listId: string | null | undef
 
 /** The lists that are shown on their own page only. */
 export function secludedListIds(plan: PlanDocument): Set<string> {
-  return new Set((plan.lists ?? []).filter((list) => list.secluded).map((list) => list.id));
+  return new Set(plan.lists.filter((list) => list.secluded).map((list) => list.id));
 }
 
 /** The notebooks that are shown on their own page only. */
 export function secludedNotebookIds(plan: PlanDocument): Set<string> {
-  return new Set(
-    (plan.notepads ?? []).filter((notebook) => notebook.secluded).map((notebook) => notebook.id),
-  );
+  return new Set(plan.notepads.filter((notebook) => notebook.secluded).map((notebook) => notebook.id));
 }
 
 /** Whether a placement keeps a record out; `pickable` records must be picked to show where some are picked. */
@@ -126,11 +124,7 @@ export function movePlacementSettings(plan: PlanDocument): void {
     }
     return placements;
   };
-  settings.placeLists = move(settings.placeLists, [
-    ...(plan.lists ?? []),
-    ...(plan.projects ?? []),
-    ...plan.goals,
-  ]);
-  settings.placeNotebooks = move(settings.placeNotebooks, plan.notepads ?? []);
+  settings.placeLists = move(settings.placeLists, [...plan.lists, ...plan.projects, ...plan.goals]);
+  settings.placeNotebooks = move(settings.placeNotebooks, plan.notepads);
   settings.placeListsMoved = true;
 }

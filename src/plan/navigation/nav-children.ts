@@ -30,7 +30,7 @@ export function navChildrenOf(plan: PlanDocument, page: string): NavChild[] {
     case 'goals':
       return plan.goals.filter(active).map(titled('goal'));
     case 'projects':
-      return (plan.projects ?? []).filter(active).map(titled('project'));
+      return plan.projects.filter(active).map(titled('project'));
     default:
       return [];
   }

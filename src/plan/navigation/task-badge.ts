@@ -6,7 +6,7 @@ import { isGhosting } from '#plan/tasks/task-queries.ts';
 
 const deciding = 'deciding';
 
-const tasksToDecide = derivedGroups('tasks', ({ lists = [] }, day: DayKey) => {
+const tasksToDecide = derivedGroups('tasks', ({ lists }, day: DayKey) => {
   const inboxes = new Set(lists.flatMap((list) => (list.isInbox ? list.id : [])));
   return (task) =>
     task.status === 'open' && (inboxes.has(task.listId) || isGhosting(task, day)) ? [deciding] : [];

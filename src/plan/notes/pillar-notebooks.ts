@@ -6,7 +6,7 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 /** The notebooks that carry a pillar of the person's own making. */
 export function pillarNotebooks(plan: PlanDocument, pillarId: string): Notebook[] {
   if (isNotUserPillar(plan, pillarId)) return [];
-  return (plan.notepads ?? []).filter((notebook) => pillarIdsOf(notebook).includes(pillarId));
+  return plan.notepads.filter((notebook) => pillarIdsOf(notebook).includes(pillarId));
 }
 
 /** The notebook in which a new note of a pillar goes: the one last written in. */

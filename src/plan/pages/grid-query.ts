@@ -66,7 +66,7 @@ const objects = {
     groupings: ['none', 'pillar', 'goal', 'tag'],
     sorts: ['manual', 'title', 'added', 'due'],
     items: (plan, lens, today) =>
-      (plan.projects ?? [])
+      plan.projects
         .filter((project) => project.status === 'active' && projectMatchesFilter(plan, project, lens, today))
         .map((project) => ({
           ...project,

@@ -44,7 +44,7 @@ export function isItemLayoutKey(key: string): boolean {
 }
 
 const layoutsByKey = derived((plan) => {
-  const layouts = groupBy(plan.dashboards ?? [], ({ target }) => target ?? ownViewKey);
+  const layouts = groupBy(plan.dashboards, ({ target }) => target ?? ownViewKey);
   for (const group of layouts.values()) group.sort((a, b) => a.order - b.order);
   return layouts;
 });

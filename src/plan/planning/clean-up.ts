@@ -103,7 +103,7 @@ export function listsByCleanup(plan: PlanDocument, day: DayKey = todayKey()): Cl
   for (const { task } of cleanupCandidates(plan, day)) {
     counts.set(task.listId, (counts.get(task.listId) ?? 0) + 1);
   }
-  return (plan.lists ?? [])
+  return plan.lists
     .filter((list) => !list.archivedAt && openCount(plan, list) > 0)
     .map(({ id, name, someday }) => ({ id, name, count: counts.get(id) ?? 0, someday: someday === true }))
     .sort(
@@ -124,7 +124,7 @@ export function somedayTasks(plan: PlanDocument): readonly Task[] {
 
 /** The lists that rest in Someday, by name, and how many open tasks each has. */
 export function somedayLists(plan: PlanDocument): { id: string; name: string; open: number }[] {
-  return (plan.lists ?? [])
+  return plan.lists
     .filter((list) => list.someday && !list.archivedAt)
     .map((list) => ({ id: list.id, name: list.name, open: openCount(plan, list) }))
     .sort((a, b) => compareNames(a.name, b.name));

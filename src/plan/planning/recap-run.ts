@@ -35,8 +35,7 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
   waiting: (plan) => openTasks(plan).filter((task) => isWaiting(task) && isOpenAndAwake(task)),
   week: (_plan, today) => [{ id: weekRecord(weekToPlan(today)) }],
   habits: (plan) => plan.habits.filter(isHabitTracking),
-  projects: (plan) =>
-    (plan.projects ?? []).filter(({ status, archivedAt }) => status === 'active' && !archivedAt),
+  projects: (plan) => plan.projects.filter(({ status, archivedAt }) => status === 'active' && !archivedAt),
   goals: activeGoals,
   pillars: userPillars,
   released: (plan) => plan.tasks.filter(({ status }) => status === 'released'),
@@ -44,7 +43,7 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
 
 /** The day on which somebody last looked at a record, or changed it. */
 function lastLookedAt(plan: PlanDocument, { id, createdAt, updatedAt }: Reviewed): DayKey | undefined {
-  const days = [plan.reviewedAt?.[id], updatedAt, createdAt].flatMap((at) => (at ? dateKeyOf(at) : []));
+  const days = [plan.reviewedAt[id], updatedAt, createdAt].flatMap((at) => (at ? dateKeyOf(at) : []));
   return days.sort().at(-1);
 }
 
@@ -55,7 +54,7 @@ export function recapSteps(recap: Pick<Recap, 'steps'>): RecapStep[] {
 
 /** The recap that was begun last and is neither finished nor given up. */
 export function recapGoingOn(plan: PlanDocument): { recap: Recap; run: RecapRun } | undefined {
-  const run = plan.recapRuns?.find(
+  const run = plan.recapRuns.find(
     ({ recapId, finishedAt }) => !finishedAt && recordById(plan.recaps, recapId),
   );
   const recap = run && recordById(plan.recaps, run.recapId);

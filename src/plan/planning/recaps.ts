@@ -96,7 +96,7 @@ export function defaultRecaps(makeId: IdMaker): Recap[] {
 
 /** The recaps that are to be run now, in order. */
 export function dueRecaps(plan: PlanDocument, now: Date = new Date()): Recap[] {
-  return (plan.recaps ?? []).filter((recap) => isRecapDue(recap, now)).sort((a, b) => a.order - b.order);
+  return plan.recaps.filter((recap) => isRecapDue(recap, now)).sort((a, b) => a.order - b.order);
 }
 
 const nextTime: Readonly<Record<Recap['cadence'], string>> = {

@@ -38,7 +38,7 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
     remindersForDay(plan, day).filter((reminder) => {
       const { key, kind, exact, fireAt } = reminder;
       const firedAt = stampOf(day, fireAt);
-      if (firedAt <= from || firedAt >= until || plan.notified?.[key]) return false;
+      if (firedAt <= from || firedAt >= until || plan.notified[key]) return false;
       if (!exact && isQuietMinute(fireAt, prefs)) return false;
       return daysBetween(day, today) <= (lastingDays[kind] ?? 0) && isReminderStillDue(plan, reminder, now);
     }),

@@ -164,7 +164,7 @@ function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
 /** Recaps remind every day at their hour; whether one is really due is left to `isReminderStillDue`. */
 function recapReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
   if (reminderSettings(plan).recaps !== true) return [];
-  return (plan.recaps ?? []).flatMap(({ id, name, enabled, hourOfDay }) => {
+  return plan.recaps.flatMap(({ id, name, enabled, hourOfDay }) => {
     if (!enabled || !hourOfDay || hourOfDay < 0) return [];
     return occurrence({
       kind: 'recap',
@@ -230,7 +230,7 @@ export function dueReminders(
   const quiet = isQuietMinute(minute, prefs);
   const due = remindersForDay(plan, day).filter(
     ({ key, exact, fireAt }) =>
-      !plan.notified?.[key] && (exact || !quiet) && fireAt <= minute && minute <= fireAt + dueWindowMinutes,
+      !plan.notified[key] && (exact || !quiet) && fireAt <= minute && minute <= fireAt + dueWindowMinutes,
   );
   // Midnight takes nothing from the time in which a reminder can be shown.
   return minute < dueWindowMinutes ? [...dueReminders(plan, minute + 1440, addDays(day, -1)), ...due] : due;

@@ -96,7 +96,7 @@ function scoreOf({ lowTitle, lowBody, muted }: Readable, query: string): number 
 
 function taskDetail(plan: PlanDocument, { status, listId }: Task): string {
   if (status !== 'open') return status === 'done' ? 'done' : 'set aside';
-  const list = recordById(plan.lists, listId) ?? plan.lists?.find(({ isInbox }) => isInbox);
+  const list = recordById(plan.lists, listId) ?? plan.lists.find(({ isInbox }) => isInbox);
   return list?.name ?? 'Inbox';
 }
 
@@ -156,7 +156,7 @@ function noteCandidate(plan: PlanDocument, note: Note): Candidate {
 }
 
 const usedTags = derived((plan: PlanDocument): string[] => {
-  const tagged = [plan.tasks, plan.notes, plan.habits, plan.goals, plan.lists ?? [], plan.notepads ?? []];
+  const tagged = [plan.tasks, plan.notes, plan.habits, plan.goals, plan.lists, plan.notepads];
   return [...new Set(tagged.flatMap((records) => records.flatMap(({ tags = [] }) => tags)))];
 });
 
@@ -175,7 +175,7 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
     const detail = kindAndStatus('goal', status, status === 'active');
     yield { kind: 'goal', id, title, detail, body: why, muted: status !== 'active' };
   }
-  for (const project of plan.projects ?? []) {
+  for (const project of plan.projects) {
     const { id, title, definitionOfDone, status } = project;
     const detail = kindAndStatus('project', status, status === 'active');
     yield {
@@ -195,10 +195,10 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
     const detail = kindAndStatus('habit', habit.status ?? '', tracking);
     yield { kind: 'habit', id: habit.id, title: habit.label, detail, muted: !tracking };
   }
-  for (const { id, name, isDefault, isInbox } of plan.lists ?? []) {
+  for (const { id, name, isDefault, isInbox } of plan.lists) {
     if (isInbox || !isDefault) yield { kind: 'list', id, title: name, detail: 'list' };
   }
-  for (const { id, name, target } of plan.dashboards ?? []) {
+  for (const { id, name, target } of plan.dashboards) {
     if (!target || target === 'dashboard') yield { kind: 'dashboard', id, title: name, detail: 'your view' };
   }
   for (const id of searchableViews) yield { kind: 'view', id, title: pageLabel(id), detail: '' };

@@ -24,7 +24,7 @@ export function taskSections(
   tasks: readonly Task[],
   day: DayKey = todayKey(),
 ): TaskSection[] {
-  const inbox = plan.lists?.find(({ isInbox }) => isInbox);
+  const inbox = plan.lists.find(({ isInbox }) => isInbox);
   const lastSitting = addDays(day, -sittingDays);
   const sections: readonly (TaskSection & { holds: (task: Task) => boolean })[] = [
     {

@@ -35,7 +35,7 @@ export const typedDestinations = derived((plan: PlanDocument) => {
     ...plan.goals
       .filter(({ status, archivedAt }) => status === 'active' && !archivedAt)
       .map(({ id, title }) => candidate('goal', id, title)),
-    ...(plan.lists ?? [])
+    ...plan.lists
       .filter((list) => !list.archivedAt && (list.isInbox || !list.isDefault))
       .map(({ id, name }) => candidate('list', id, name)),
   ];

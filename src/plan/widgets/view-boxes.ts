@@ -19,7 +19,7 @@ function listOfBlock(block: Block): string | undefined {
 
 /** The blocks of a view that hold tasks: lists and Feed Boxes. */
 function taskBlocks(plan: PlanDocument, view: Dashboard): Block[] {
-  const inbox = plan.lists?.find((list) => list.isInbox);
+  const inbox = plan.lists.find((list) => list.isInbox);
   return allLayoutBlocks(view).flatMap((block) => {
     if (block.kind === 'feed' || listOfBlock(block) !== undefined) return [block];
     return convertLegacyListBlock(block, inbox?.id) ?? [];

@@ -82,7 +82,7 @@ function namedThings(plan: PlanDocument, prefix: string): readonly { id: string;
     case 'list':
       return listBoards(plan).filter(({ kind }) => kind === 'list');
     case 'notebook':
-      return [...(plan.notepads ?? [])].sort((a, b) => a.order - b.order);
+      return [...plan.notepads].sort((a, b) => a.order - b.order);
     case 'pillar':
       return userPillars(plan);
     case 'tag': {
@@ -109,7 +109,7 @@ export interface WidgetButton {
 /** What a button of every plan opens, or nothing when this plan has no such thing. */
 function linkOfAction(plan: PlanDocument, id: string): string | undefined {
   if (id === 'open:inbox') {
-    const inbox = plan.lists?.find((list) => list.isInbox);
+    const inbox = plan.lists.find((list) => list.isInbox);
     return inbox && linkOfThing(plan, 'list', inbox.id);
   }
   return id.startsWith('open:') ? id.slice('open:'.length) : id;

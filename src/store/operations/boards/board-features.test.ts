@@ -102,7 +102,7 @@ describe('a goal whose goal feature is switched off', () => {
     expect(store.undo()).toBe('Changed what Run is');
     expect(store.canUndo).toBe(false);
     expect(store.data.goals).toMatchObject(before.goals);
-    expect(store.lists).toMatchObject(before.lists ?? []);
+    expect(store.lists).toMatchObject(before.lists);
     expect(store.data.tasks).toMatchObject(before.tasks);
     expect(store.data.settings).toEqual(before.settings);
   });

@@ -13,7 +13,7 @@ test('a board has one done lane and one default lane', () => {
     lane('b', { order: 1 }),
     lane('c', { rule: 'default', order: 2 }),
   ]);
-  const rules = () => store.data.lists?.[0]?.lanes?.map(({ done, rule }) => (done ? 'done' : rule));
+  const rules = () => store.data.lists[0]?.lanes?.map(({ done, rule }) => (done ? 'done' : rule));
   store.setLaneRule('list', 'l-home', 'b', 'done');
   expect(rules()).toEqual(['today', 'done', 'default']);
   store.setLaneRule('list', 'l-home', 'a', 'default');
@@ -27,14 +27,14 @@ test('a board has one done lane and one default lane', () => {
 test('the column that a board shows without storing any can get a rule', () => {
   const store = storeWith();
   store.setLaneRule('list', 'l-home', 'lane-first-l-home', 'today');
-  expect(store.data.lists?.[0]?.lanes).toMatchObject([
+  expect(store.data.lists[0]?.lanes).toMatchObject([
     { id: 'lane-first-l-home', name: 'Tasks', rule: 'today' },
   ]);
 });
 
 test('a column with a rule comes last, named for it, in one step', () => {
   const store = storeWith();
-  const last = () => store.data.lists?.[0]?.lanes?.at(-1);
+  const last = () => store.data.lists[0]?.lanes?.at(-1);
   const id = store.addRuleLane('list', 'l-home', 'overdue');
   expect(last()).toMatchObject({
     id,
@@ -47,5 +47,5 @@ test('a column with a rule comes last, named for it, in one step', () => {
   store.undo();
   store.undo();
   expect(store.canUndo).toBe(false);
-  expect(store.data.lists?.[0]?.lanes ?? []).toEqual([]);
+  expect(store.data.lists[0]?.lanes ?? []).toEqual([]);
 });

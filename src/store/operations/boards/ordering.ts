@@ -52,7 +52,7 @@ export const orderingOperations = {
   },
 
   reorderFilter(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
-    this.reorderOrdered(this.data.filters ?? [], shownIds, movedId, index);
+    this.reorderOrdered(this.data.filters, shownIds, movedId, index);
   },
 
   reorderGoal(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
@@ -60,6 +60,6 @@ export const orderingOperations = {
   },
 
   reorderPillarVision(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
-    this.reorderOrdered(this.data.pillarVisions ?? [], shownIds, movedId, index);
+    this.reorderOrdered(this.data.pillarVisions, shownIds, movedId, index);
   },
 };

@@ -49,7 +49,7 @@ export const eventLinkOperations = {
   ): Task | undefined {
     const event = recordById(this.data.events, eventId);
     if (!event) return undefined;
-    const source = recordById(this.data.calendar?.sources, event.sourceId);
+    const source = recordById(this.data.calendar.sources, event.sourceId);
     const pillars = pillarFields(eventPillars(event, new Map([[event.sourceId, source?.pillarId]])));
     const task = this.addTask(title ?? event.title, {
       eventId,
@@ -99,7 +99,7 @@ export const eventLinkOperations = {
 
   /** Brings open tasks to where their events are now, except those with a day or time of their own. */
   followLinkedEvents(this: PlanStore): void {
-    const events = new Map(this.data.events?.map((event) => [event.id, event]));
+    const events = new Map(this.data.events.map((event) => [event.id, event]));
     let moved = false;
     for (const task of this.data.tasks) {
       if (!task.eventId || task.eventOwnTime || task.status !== 'open') continue;

@@ -30,7 +30,7 @@ function putBackHabitDays(
 ): void {
   const changed = new Set(keys.map(dayOfHabit));
   const restored = before.map((entry) => ({ ...structuredClone(entry), markedAt: now }));
-  const kept = (store.data.habitEntries ?? []).filter((entry) => !changed.has(dayOfHabit(entry)));
+  const kept = store.data.habitEntries.filter((entry) => !changed.has(dayOfHabit(entry)));
   store.data.habitEntries = [...kept, ...restored];
   for (const entry of restored) changed.delete(dayOfHabit(entry));
   for (const day of changed) store.bury(day, now);

@@ -46,7 +46,7 @@ test('a comment is changed by its author only, and deleted by them or by the pla
 test('a comment that calls somebody reaches them, with its beginning', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const store = makeStore();
-  const eventId = store.data.events?.[0]?.id ?? '';
+  const eventId = store.data.events[0]?.id ?? '';
   store.asActor({ ...ann, ai: 'Helper' }, () =>
     store.addComment('event', eventId, `@ann, ${'x'.repeat(100)}`, ['Ann']),
   );

@@ -25,7 +25,7 @@ test('a goal gets a free title, and a rename to a taken one is refused', () => {
 
   store.renameGoal('g-run-far', ' Run further ');
   expect(store.data.goals[0]?.title).toBe('Run further');
-  expect(store.data.lists?.[0]?.name).toBe('Run further');
+  expect(store.data.lists[0]?.name).toBe('Run further');
 });
 
 test('deleting a goal keeps everything that served it, and undo ties it to the goal again', () => {
@@ -55,14 +55,14 @@ test('deleting a goal keeps everything that served it, and undo ties it to the g
   store.deleteGoal('g-move');
   const { data } = store;
   expect(data.goals.map((goal) => goal.id)).toEqual(['g-save']);
-  expect(data.projects?.[0]?.goalId).toBeNull();
+  expect(data.projects[0]?.goalId).toBeNull();
   expect(data.habits[0]?.goalId).toBeNull();
   expect(data.tasks.map(({ listId, goalId, links }) => [listId, goalId, links])).toEqual([
     ['l-inbox', null, undefined],
     ['l-boxes', null, undefined],
     ['l-inbox', 'g-save', undefined],
   ]);
-  const [, boxes, money] = data.lists ?? [];
+  const [, boxes, money] = data.lists;
   expect(boxes).toMatchObject({ id: 'l-boxes', pillarId: 'p-home', pillarIds: ['p-home'] });
   expect(boxes).not.toHaveProperty('servesGoalId');
   expect(money).toMatchObject({ id: 'l-money', servesGoalId: 'g-save', pillarId: null });

@@ -82,7 +82,7 @@ export const goalOperations = {
     const goal = recordById(this.data.goals, id);
     if (!goal) return;
     const { tasks, habits, notes } = this.data;
-    const lists = this.data.lists ?? [];
+    const lists = this.data.lists;
     const link: ItemLink = { kind: 'goal', id };
 
     for (const project of this.projects) if (project.goalId === id) project.goalId = null;

@@ -85,13 +85,13 @@ test('deleting a pillar leaves the Inbox and everything that was not its own', (
   // No commit stamps these, and a merge would take the older copies again.
   expect(data.notes).toMatchObject([{ ...of(), updatedAt: now }, { title: 'Other' }]);
   expect(data.notes[1]).not.toHaveProperty('updatedAt');
-  expect(data.events?.slice(0, 2)).toMatchObject([{ ...of(), syncedAt: now }, of('p-home')]);
+  expect(data.events.slice(0, 2)).toMatchObject([{ ...of(), syncedAt: now }, of('p-home')]);
   setClock('2026-03-05T10:00:00.000Z');
   store.fillLocalSeries();
-  expect(data.events?.at(-1)).toMatchObject(of());
+  expect(data.events.at(-1)).toMatchObject(of());
 
   expect(store.undo()).toBe('Deleted the pillar');
-  expect(data.lists).toMatchObject(before.lists?.map(({ id, pillarIds }) => ({ id, pillarIds })) ?? []);
+  expect(data.lists).toMatchObject(before.lists.map(({ id, pillarIds }) => ({ id, pillarIds })) ?? []);
   expect(data.tasks.map((task) => task.listId)).toEqual(['l-home', 'l-inbox']);
   expect(data.pillarVisions).toHaveLength(2);
 });

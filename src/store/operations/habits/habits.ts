@@ -33,8 +33,8 @@ interface BoardWithPillars {
 
 const boardsOfKind = (plan: PlanDocument): Record<BoardKind, readonly BoardWithPillars[]> => ({
   goal: plan.goals,
-  project: plan.projects ?? [],
-  list: plan.lists ?? [],
+  project: plan.projects,
+  list: plan.lists,
 });
 
 /** Adding, changing and deleting habits, and putting them on boards. */

@@ -68,7 +68,7 @@ describe('two records are tied whichever comes first, in one step', () => {
     [ref('goal', 'g-run'), ref('calendar', 'cal'), { links: [goal('g-run')] }],
   ])('%o with %o', (one, two, expected) => {
     const store = plan();
-    const owners = () => [...store.lists, ...store.notepads, ...(store.data.calendar?.sources ?? [])];
+    const owners = () => [...store.lists, ...store.notepads, ...store.data.calendar.sources];
     store.setObjectLink(one, two, true);
     expect(owners()).toContainEqual(expect.objectContaining(expected));
     store.setObjectLink(two, one, false);

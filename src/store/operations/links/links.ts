@@ -28,7 +28,7 @@ const linkedRecords = (plan: PlanDocument): Record<LinkedKind, readonly LinkedRe
   task: plan.tasks,
   habit: plan.habits,
   note: plan.notes,
-  list: plan.lists ?? [],
+  list: plan.lists,
 });
 
 /** Where a record keeps the first link of a kind; further ones lie in its `links`. */

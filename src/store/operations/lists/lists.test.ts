@@ -25,9 +25,9 @@ test('a list gets a name of its own, and a rename to the name of another board i
   store.renameList('l-errands', 'move  HOUSE');
   store.renameList('l-errands', '  ');
   expect(said).toHaveBeenCalledTimes(2);
-  expect(store.data.lists?.[1]?.name).toBe('Errands');
+  expect(store.data.lists[1]?.name).toBe('Errands');
   store.renameList('l-inbox', 'Errands');
-  expect(store.data.lists?.[0]?.name).toBe('Errands');
+  expect(store.data.lists[0]?.name).toBe('Errands');
 });
 
 test('a new list takes what it is given, and none of it where it is empty', () => {

@@ -7,7 +7,7 @@ export function hiddenListOf(
   owner: 'goalId' | 'projectId',
   id: string,
 ): PlanList | undefined {
-  return store.data.lists?.find((list) => list.isDefault && list[owner] === id);
+  return store.data.lists.find((list) => list.isDefault && list[owner] === id);
 }
 
 /**
@@ -19,7 +19,7 @@ export function deleteOwnedLists(
   isOwned: (list: PlanList) => boolean,
   pillarId?: string | null,
 ): void {
-  const lists = store.data.lists ?? [];
+  const lists = store.data.lists;
   const gone = new Set(lists.filter(isOwned).map((list) => list.id));
   if (!gone.size) return;
   // Taken out first: the tasks must not go to one of them.

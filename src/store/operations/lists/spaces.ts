@@ -22,11 +22,11 @@ function collectionsInSpaces(
   plan: PlanDocument,
 ): Record<'list' | 'notebook' | 'goal' | 'habit' | 'source', InSpace[]> {
   return {
-    list: plan.lists ?? [],
-    notebook: plan.notepads ?? [],
+    list: plan.lists,
+    notebook: plan.notepads,
     goal: plan.goals,
     habit: plan.habits,
-    source: plan.calendar?.sources ?? [],
+    source: plan.calendar.sources,
   };
 }
 

@@ -49,7 +49,7 @@ export const viewFolderOperations = {
     const folder = recordById(this.data.viewFolders, id);
     if (!folder) return;
     this.checkpoint('Deleted the folder');
-    for (const view of this.data.dashboards ?? []) if (view.folderId === id) view.folderId = null;
+    for (const view of this.data.dashboards) if (view.folderId === id) view.folderId = null;
     this.data.viewFolders = this.data.viewFolders?.filter((other) => other !== folder) ?? [];
     this.commit();
   },

@@ -101,7 +101,6 @@ export const recapOperations = {
   },
 
   markReviewed(this: PlanStore, id: string): void {
-    this.data.reviewedAt ??= {};
     this.data.reviewedAt[id] = now();
     this.commit();
   },

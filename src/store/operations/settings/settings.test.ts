@@ -24,7 +24,7 @@ test('settings with parts keep those that are not named', () => {
 test('a notice that was shown is remembered without a redraw', () => {
   const store = makeStore();
   store.markNotified('task:1');
-  const at = store.data.notified?.['task:1'];
+  const at = store.data.notified['task:1'];
   store.markNotified('task:1');
   expect(at).toBeDefined();
   expect([store.data.notified, store.revision]).toEqual([{ 'task:1': at }, 0]);
@@ -36,7 +36,7 @@ test('a plan put in the place of another keeps the steps that can still be undon
   store.updateTask('t-write', { note: 'Long' });
   store.deleteTask('t-read');
   const next = structuredClone(store.data);
-  next.lists = [...(next.lists ?? []), makeList('From afar')];
+  next.lists = [...next.lists, makeList('From afar')];
 
   store.replaceAll(next);
   expect(store.data).toBe(data);

@@ -30,7 +30,6 @@ export const settingsOperations = {
 
   /** Remembers that a notice was shown, so that it shows once. */
   markNotified(this: PlanStore, key: string): void {
-    this.data.notified ??= {};
     if (this.data.notified[key]) return;
     this.data.notified[key] = new Date().toISOString();
     this.commitQuiet([]);

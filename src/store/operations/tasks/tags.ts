@@ -24,16 +24,16 @@ export type TaggableKind = 'task' | 'goal' | 'project' | 'note' | 'habit' | 'pil
 const taggableRecords = (plan: PlanDocument): Record<TaggableKind, Taggable[]> => ({
   task: plan.tasks,
   goal: plan.goals,
-  project: plan.projects ?? [],
+  project: plan.projects,
   note: plan.notes,
   habit: plan.habits,
   pillar: plan.pillars,
-  list: plan.lists ?? [],
-  notebook: plan.notepads ?? [],
+  list: plan.lists,
+  notebook: plan.notepads,
 });
 
 const ownEvents = (plan: PlanDocument): CalendarEvent[] =>
-  (plan.events ?? []).filter((event) => isLocalCalendarId(event.sourceId));
+  plan.events.filter((event) => isLocalCalendarId(event.sourceId));
 
 const allTaggable = (plan: PlanDocument): Taggable[] => [
   ...Object.values(taggableRecords(plan)).flat(),
