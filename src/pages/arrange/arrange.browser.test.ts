@@ -3,10 +3,12 @@ import { page, userEvent } from 'vitest/browser';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
+import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
+import { isArranging } from '#pages/page-state.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { closeArrange, isArrangeOpen, openArrange, renderArrangeRibbon } from './arrange-mode.ts';
 import '#foundation/theme.css';
@@ -201,6 +203,21 @@ test('arranging for the phone chooses what it shows and under which name', () =>
   ]);
   choose('Rows as tabs', 'No');
   expect(open.store.data.settings.rowsStacked).toEqual(['view']);
+});
+
+test('what changes meanwhile shows beside the choices for the phone as a phone has it', () => {
+  const weather = new Remembered('Rain');
+  registerBlockKinds({
+    probe: {
+      draw: () => makeDiv('', `${weather.value} on a ${currentScreen()}${isArranging() ? ', arranged' : ''}`),
+    },
+  });
+  arrange(makeLayout([makeRow([[makeBlock('probe')]])]));
+  document.body.prepend(renderArrangeRibbon('My view'));
+  press('Phone');
+  weather.value = 'Sun';
+  drawNow();
+  expect(document.querySelector('.dash-phone .dash-body')?.textContent).toBe('Sun on a phone');
 });
 
 test('names for the phone are taken one after the other, by the mouse and by Tab', async () => {

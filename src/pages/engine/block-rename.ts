@@ -1,4 +1,5 @@
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { redrawPart } from '#foundation/ui/focus.ts';
 
 /**
  * Turns the head of a block into a field for its name, until that is left. Only a changed name is handed over: leaving the
@@ -20,7 +21,7 @@ export function renameInHead(head: HTMLElement, shown: string, rename: (name: st
     if (isOver) return;
     isOver = true;
     const name = field.value.trim();
-    setChildren(head, before);
+    redrawPart(head.closest('main') ?? head, () => setChildren(head, before));
     if (save && name !== shown.trim()) rename(name);
   };
   field.addEventListener('dblclick', (event) => event.stopPropagation());
