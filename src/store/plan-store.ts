@@ -171,7 +171,6 @@ export class PlanStore extends StoreCore {
   readonly pendingEventDrops: ((event: CalendarEvent) => boolean)[] = [];
 
   get spaces(): Space[] {
-    this.data.spaces ??= [];
     return this.data.spaces;
   }
 
@@ -222,7 +221,6 @@ export class PlanStore extends StoreCore {
 
   /** The repeating events of the application's own calendar. */
   get localSeries(): LocalSeries[] {
-    this.data.localSeries ??= [];
     return this.data.localSeries;
   }
 

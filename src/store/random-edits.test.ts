@@ -171,8 +171,8 @@ const edits: ((plan: PlanDocument, n: number, text: string) => void)[] = [
     plan.reviewedAt = { ...plan.reviewedAt, [text]: new Date().toISOString() };
   },
   (plan) => {
-    if (plan.spaces) delete plan.spaces;
-    else plan.spaces = [];
+    if (plan.templates) delete plan.templates;
+    else plan.templates = [];
   },
 ];
 

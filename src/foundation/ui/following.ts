@@ -17,7 +17,11 @@ interface Entry {
   readonly draw: () => void;
   drawnAt: number;
   wasShown: boolean;
+  readonly madeAt: number;
 }
+
+/** What was made and is not on the page by then never will be. */
+const mostMsToPage = 2_000;
 
 // In the order in which they began: the page comes before what lies over it.
 const followers = new Set<Entry>();
@@ -28,7 +32,13 @@ let isAskedFor = false;
 
 /** Has something drawn after every change from now on, for as long as its place stands on the page. */
 export function followChanges(place: Element, draw: () => void): Follower {
-  const entry: Entry = { place, draw, drawnAt: changesSoFar(), wasShown: place.isConnected };
+  const entry: Entry = {
+    place,
+    draw,
+    drawnAt: changesSoFar(),
+    wasShown: place.isConnected,
+    madeAt: performance.now(),
+  };
   followers.add(entry);
   return {
     begin() {
@@ -41,7 +51,8 @@ export function followChanges(place: Element, draw: () => void): Follower {
 /** Whether it has to be drawn; whoever has left the page is forgotten. */
 function isBehind(entry: Entry): boolean {
   const { isConnected } = entry.place;
-  if (entry.wasShown && !isConnected) followers.delete(entry);
+  const isGone = entry.wasShown || performance.now() - entry.madeAt > mostMsToPage;
+  if (!isConnected && isGone) followers.delete(entry);
   entry.wasShown = isConnected;
   return followers.has(entry) && entry.drawnAt !== changesSoFar();
 }

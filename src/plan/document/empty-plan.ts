@@ -38,6 +38,8 @@ export function emptyPlan(): PlanDocument {
     checkIns: [],
     notepads: [],
     pillarVisions: [],
+    spaces: [],
+    localSeries: [],
     notified: {},
   };
 }

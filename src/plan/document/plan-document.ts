@@ -39,13 +39,13 @@ export interface PlanDocument {
   checkIns: CheckIn[];
   notepads: Notebook[];
   pillarVisions: PillarVision[];
+  spaces: Space[];
+  localSeries: LocalSeries[];
   /** Reminder key to the time it was shown. */
   notified: Record<string, IsoTime>;
 
   timeBlocks?: TimeBlock[];
-  localSeries?: LocalSeries[];
   threads?: EventThread[];
-  spaces?: Space[];
   boardFolders?: BoardFolder[];
   viewFolders?: ViewFolder[];
   templates?: TaskTemplate[];

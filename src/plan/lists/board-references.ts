@@ -109,5 +109,5 @@ export function moveBoardReferences(
   for (const event of plan.events) {
     if (event.boardId === from.id) Object.assign(event, { boardId: to.id, syncedAt: now });
   }
-  for (const series of plan.localSeries ?? []) if (series.boardId === from.id) series.boardId = to.id;
+  for (const series of plan.localSeries) if (series.boardId === from.id) series.boardId = to.id;
 }

@@ -45,7 +45,7 @@ export function withSpace<T>(space: string, action: () => T): T {
 
 /** The spaces in the person's order. */
 export function sortedSpaces(plan: PlanDocument): Space[] {
-  return [...(plan.spaces ?? [])].sort((a, b) => a.order - b.order || a.name.localeCompare(b.name));
+  return [...plan.spaces].sort((a, b) => a.order - b.order || a.name.localeCompare(b.name));
 }
 
 /** What a space is called. */

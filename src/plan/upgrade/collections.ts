@@ -36,6 +36,8 @@ const arrays = [
   'checkIns',
   'notepads',
   'pillarVisions',
+  'spaces',
+  'localSeries',
 ] as const satisfies (keyof PlanDocument)[];
 
 /** Gives a plan the collections and settings that readers and the steps of the upgrade rely on. */

@@ -92,7 +92,7 @@ export const pillarOperations = {
     // The Inbox may be linked to a pillar, but never goes with it.
     deleteOwnedLists(this, (list) => list.isDefault && !list.isInbox && list.pillarId === id);
 
-    const { tasks, habits, notes, lists, notepads, events, localSeries = [] } = this.data;
+    const { tasks, habits, notes, lists, notepads, events, localSeries } = this.data;
     // The copies of a repeating event take their pillars from it.
     for (const record of [...tasks, ...habits, ...lists, ...notepads, ...localSeries])
       leavePillar(record, id);

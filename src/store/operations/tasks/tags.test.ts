@@ -26,7 +26,7 @@ test('renaming a tag renames those under it everywhere, and what no commit stamp
   expect(store.tags).toEqual(['home', 'home/attic', 'home/garden', 'homework', 'yard', 'zoo']);
   expect(store.tagCount('home')).toBe(4);
   store.renameTag('home', ' Yard ');
-  const { tasks, notes, events, localSeries = [], settings } = store.data;
+  const { tasks, notes, events, localSeries, settings } = store.data;
   expect(tasks[0]?.tags).toEqual(['yard', 'yard/garden']);
   expect(notes.map(({ tags, updatedAt }) => [tags, updatedAt])).toEqual([
     [['yard/garden'], now],

@@ -54,7 +54,7 @@ function retag(plan: PlanDocument, tag: string, change: (tags: readonly string[]
   for (const note of plan.notes) if (hasTag(note.tags, tag)) note.updatedAt = now;
   for (const event of ownEvents(plan)) if (hasTag(event.tags, tag)) event.syncedAt = now;
   // The copies of a repeating event take their tags from it.
-  for (const record of [...allTaggable(plan), ...(plan.localSeries ?? [])]) {
+  for (const record of [...allTaggable(plan), ...plan.localSeries]) {
     if (record.tags && hasTag(record.tags, tag)) record.tags = change(record.tags);
   }
   plan.settings.declaredTags = change(plan.settings.declaredTags ?? []).sort();
