@@ -78,9 +78,7 @@ function foldButton(): HTMLElement {
       type: 'button',
       'aria-expanded': String(!isHidden),
       'aria-label': `${isHidden ? 'Show' : 'Hide'} Coming up`,
-      onClick: () => {
-        setFolded(!isHidden);
-      },
+      onClick: () => setFolded(!isHidden),
     },
     isHidden ? show : hide,
   );

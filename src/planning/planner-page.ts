@@ -67,9 +67,7 @@ function tabBar(shown: PlannerTab): HTMLElement {
             type: 'button',
             role: 'tab',
             'aria-selected': String(tab === shown),
-            onClick: () => {
-              setPlannerTab(tab);
-            },
+            onClick: () => setPlannerTab(tab),
           },
           planners[tab].label,
         ),
@@ -84,9 +82,7 @@ function dayHead(store: PlanStore, day: DayKey, { go }: ShellHooks): HTMLElement
     markDayPlanned(store, day);
     openPlannedSheet(() => go('today'));
   };
-  const unplan = () => {
-    unmarkDayPlanned(store, day);
-  };
+  const unplan = () => unmarkDayPlanned(store, day);
   return makeDiv(
     'planner-day-head',
     makeSpan('planner-date', longDateLabel(day)),

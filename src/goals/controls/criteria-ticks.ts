@@ -14,11 +14,10 @@ export function areAllMet(criteria: Criteria): boolean {
 /** The things that must be true for a goal, each to be ticked once it is. */
 export function criteriaTicks(store: PlanStore, { id }: Goal, criteria: Criteria): HTMLElement[] {
   return criteria.map(({ id: criterionId, text, met }) => {
-    const toggle = () => {
+    const toggle = () =>
       store.batch(met ? 'Took a tick off' : 'Ticked what is true', () =>
         store.toggleCriterion(id, criterionId),
       );
-    };
     const button = makeButton(
       met ? 'goal-truth on' : 'goal-truth',
       toggle,
@@ -39,11 +38,10 @@ export function feltAnswers(
 ): HTMLElement {
   const answer = (label: string, value: boolean) => {
     const isOn = feltMet === value;
-    const say = () => {
+    const say = () =>
       noteProgress(store, id, 'Answered whether it feels true', () =>
         store.setFeltMet(id, isOn ? null : value),
       );
-    };
     const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', say, label);
     button.ariaPressed = String(isOn);
     return button;

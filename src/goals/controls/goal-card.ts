@@ -56,9 +56,7 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLE
     'goal-scale',
     [1, 2, 3, 4, 5].map((rating) => {
       const word = satisfactionLabels[rating] ?? '';
-      const rate = () => {
-        noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating));
-      };
+      const rate = () => noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating));
       const classes = ['goal-rating', rating === current && 'on', rating === target && 'is-target'];
       const button = makeButton(classes.filter(Boolean).join(' '), rate, word.replace('Very ', 'V. '));
       button.title = rating === target ? `${word} — your target` : word;
@@ -122,11 +120,10 @@ function progress(store: PlanStore, goal: Goal, colour: string) {
       return criteriaBlock(store, goal, measure);
     case 'binary': {
       const { done } = measure;
-      const flip = () => {
+      const flip = () =>
         noteProgress(store, id, done ? 'Marked not done' : 'Marked done', () =>
           store.setGoalCurrent(id, !done),
         );
-      };
       const button = makeButton(done ? 'mini-btn on' : 'mini-btn', flip, done ? '✓ Done' : '✓ Mark done');
       button.ariaPressed = String(done);
       return makeDiv('goal-felt', button, makeSpan('goal-card-note', done ? 'complete' : 'not yet'));
@@ -137,9 +134,7 @@ function progress(store: PlanStore, goal: Goal, colour: string) {
 function drawGoalCard(store: PlanStore, goal: Goal): HTMLElement {
   const { id, title, why, pillarId } = goal;
   const colour = pillarColor(store.data, pillarById(store.data, pillarId));
-  const rename = (name: string) => {
-    store.batch('Renamed the goal', () => store.renameGoal(id, name));
-  };
+  const rename = (name: string) => store.batch('Renamed the goal', () => store.renameGoal(id, name));
   return buildElement(
     'section',
     {

@@ -37,9 +37,8 @@ function figures(store: PlanStore, goal: Goal) {
 /** Where a goal began, where it stands and where it leads, with the way to write down how far it has come. */
 export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): HTMLElement {
   const { id, measure } = goal;
-  const achieve = () => {
+  const achieve = () =>
     noteProgress(store, id, 'Marked the goal achieved', () => store.moveGoal(id, 'achieved'));
-  };
   const isOpen = measure.kind === 'binary' && goalCategory(goal) !== 'achieved';
   const criteria = measure.kind === 'criteria' ? measure.criteria : [];
   const met = criteria.filter((criterion) => criterion.met).length;

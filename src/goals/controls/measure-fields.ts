@@ -85,9 +85,7 @@ export function measureFields(store: PlanStore, goal: Goal, words: MeasureWords)
   if (measure.kind === 'quantity') {
     const { start, current, target, unit, mode } = measure;
     const isTotal = mode === 'total';
-    const save = (changes: Partial<typeof measure>) => {
-      changeMeasure(store, goal, measure, changes);
-    };
+    const save = (changes: Partial<typeof measure>) => changeMeasure(store, goal, measure, changes);
     return [
       ...(isTotal
         ? []
@@ -103,9 +101,7 @@ export function measureFields(store: PlanStore, goal: Goal, words: MeasureWords)
     ];
   }
   if (measure.kind === 'state') {
-    const save = (changes: Partial<typeof measure>) => {
-      changeMeasure(store, goal, measure, changes);
-    };
+    const save = (changes: Partial<typeof measure>) => changeMeasure(store, goal, measure, changes);
     return [
       {
         label: words.question,

@@ -105,9 +105,7 @@ function milestoneRow(row: MilestoneRow): HTMLElement {
     tick(row),
     nameField(row),
     makeDiv('ms-when', goal.measure.kind === 'quantity' && valueField(row, goal.measure.unit), date),
-    priorityPinToggle(pinned, () => {
-      store.setMilestonePinned(goal.id, id, !pinned);
-    }),
+    priorityPinToggle(pinned, () => store.setMilestonePinned(goal.id, id, !pinned)),
     remove,
   );
 }
@@ -128,9 +126,7 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
     edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
     typeOverNewest('.ms-name');
   };
-  const useAutomatic = () => {
-    store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
-  };
+  const useAutomatic = () => store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
   return makeDiv(
     'ms',
     milestones.length > 0

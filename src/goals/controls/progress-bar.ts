@@ -35,9 +35,7 @@ export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement
       : [withUnit(start, unit), reached ? 'There' : `${percent}%`, withUnit(target, unit)];
 
   const isShown = store.boardFeatures('goal', goal.id).has('goalbar');
-  const flip = () => {
-    store.setBoardFeature('goal', goal.id, 'goalbar', !isShown);
-  };
+  const flip = () => store.setBoardFeature('goal', goal.id, 'goalbar', !isShown);
   const choice = buildSwitchSelect({
     label: 'Show this bar on the list',
     on: isShown,

@@ -103,9 +103,7 @@ export function openSomedayColumnSettings(
   const move = (label: string, step: -1 | 1, isPossible: boolean) => {
     const button = makeButton(
       'mini-btn',
-      then(() => {
-        store.moveSomedayColumn(id, step);
-      }),
+      then(() => store.moveSomedayColumn(id, step)),
       label,
     );
     button.disabled = !isPossible;

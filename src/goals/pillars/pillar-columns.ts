@@ -25,9 +25,7 @@ function dropPillar(store: PlanStore, column: PillarColumn, id: string, index: n
 function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly PillarGroup[]): HTMLElement {
   const at = groups.findIndex((group) => group.id === id);
   const mover = (sign: string, title: string, to: number) => {
-    const move = () => {
-      store.movePillarGroup(id, to);
-    };
+    const move = () => store.movePillarGroup(id, to);
     const button = makeButton('icon-btn', move, sign);
     button.title = title;
     button.ariaLabel = `${title}: ${name}`;
@@ -38,9 +36,7 @@ function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly
     buildElement(
       'h3',
       null,
-      renameableLabel(name, '', (typed) => {
-        store.renamePillarGroup(id, typed);
-      }),
+      renameableLabel(name, '', (typed) => store.renamePillarGroup(id, typed)),
     ),
     at > 0 && mover('‹', 'Move left', at - 1),
     at < groups.length - 1 && mover('›', 'Move right', at + 1),
@@ -101,9 +97,7 @@ export function renderPillarColumns(store: PlanStore, { go }: Pick<ShellHooks, '
   const [only] = columns;
   if (only?.by === 'none') return takePillars(cards(only, pillarsLayout), only);
 
-  const addGroup = () => {
-    store.addPillarGroup('New group');
-  };
+  const addGroup = () => store.addPillarGroup('New group');
   const adder = makeButton('add-slim', addGroup, '+');
   adder.title = 'Add group';
   adder.ariaLabel = 'Add group';

@@ -34,9 +34,7 @@ function titleRow(store: PlanStore, pillar: Pillar, { go }: Navigation): HTMLEle
   if (system) {
     return makeDiv('title-row', makeSpan('pillar-glyph', pillarGlyph(store, pillar, 22)), title(name), chip);
   }
-  const rename = (typed: string) => {
-    store.renamePillar(id, typed);
-  };
+  const rename = (typed: string) => store.renamePillar(id, typed);
   const isOpen = isSideWindowOpen(pillarSettingsKey(id));
   const gear = makeButton(
     isOpen ? 'icon-btn on' : 'icon-btn',
@@ -69,9 +67,7 @@ function scoreRow(store: PlanStore, pillar: Pillar): HTMLElement {
     Object.entries(satisfactionLabels).map(([text, title]) => {
       const level = Number(text);
       const isChosen = level === satisfaction;
-      const set = () => {
-        store.setSatisfaction(id, isChosen ? null : level);
-      };
+      const set = () => store.setSatisfaction(id, isChosen ? null : level);
       const isWanted = level === desiredSatisfaction && !isChosen;
       const look = isChosen ? 'pillar-level on' : isWanted ? 'pillar-level is-wanted' : 'pillar-level';
       const button = makeButton(look, set, text);

@@ -36,9 +36,7 @@ function groupRow(store: PlanStore, { id, groupId }: Pillar): HTMLElement | unde
   const groups = store.data.settings.pillarGroups ?? [];
   if (groups.length === 0) return undefined;
   const choices = groups.map((group) => ({ id: group.id, label: group.name }));
-  return recordRow('Group', groupId, 'No group', choices, (picked) => {
-    store.setPillarGroup(id, picked);
-  });
+  return recordRow('Group', groupId, 'No group', choices, (picked) => store.setPillarGroup(id, picked));
 }
 
 const moves: readonly [direction: MoveDirection, label: string][] = [

@@ -76,9 +76,7 @@ function cadenceField({ cadencePerWeek }: Goal, onChange: (times: number | null)
 export function goalSettingsSections(store: PlanStore, goal: Goal): readonly GoalSetting[] {
   const { id, title, measure } = goal;
   const kind = goalKindLabel(goal).toLowerCase();
-  const change = (says: string, changes: Changes<Goal>) => {
-    changeGoal(store, id, says, changes);
-  };
+  const change = (says: string, changes: Changes<Goal>) => changeGoal(store, id, says, changes);
   const about = `The ${kind}`;
   const finish = 'The finish line';
   const way = 'Getting there';
@@ -179,9 +177,7 @@ export function renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete: () =>
     button.title = title;
     return button;
   };
-  const change = (says: string, changes: Changes<Goal>) => () => {
-    changeGoal(store, id, says, changes);
-  };
+  const change = (says: string, changes: Changes<Goal>) => () => changeGoal(store, id, says, changes);
   const remove = () => {
     store.deleteGoal(id);
     afterDelete();

@@ -83,9 +83,7 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElem
   ).length;
   const line = makeDiv(
     'vb-column-line',
-    renameableLabel(name, 'vb-column-name', (typed) => {
-      renameColumn(store, id, typed);
-    }),
+    renameableLabel(name, 'vb-column-name', (typed) => renameColumn(store, id, typed)),
     move('↑', 'earlier', -1),
     move('↓', 'later', 1),
     confirmButton({

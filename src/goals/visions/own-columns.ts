@@ -77,9 +77,7 @@ function visionBox(store: PlanStore, { id, name, visions }: OwnColumn): HTMLElem
 }
 
 function columnName(store: PlanStore, { id, name = '' }: OwnColumn): HTMLElement {
-  const rename = (typed: string) => {
-    renameColumn(store, id, typed);
-  };
+  const rename = (typed: string) => renameColumn(store, id, typed);
   return buildElement('h2', { class: 'vb-own-name' }, id ? renameableLabel(name, '', rename) : 'Unsorted');
 }
 

@@ -60,9 +60,7 @@ function labelled(label: string, control: HTMLElement): HTMLElement {
 
 function renderHead(store: PlanStore, run: () => void): HTMLElement {
   const { basis, mode, hide } = chosenSettings(store);
-  const choose = (changes: StoredBeltPrefs) => {
-    changeSettings(store, changes);
-  };
+  const choose = (changes: StoredBeltPrefs) => changeSettings(store, changes);
   const chips = beltImpactRows.map(({ id, label }) => {
     const isOn = !hide.includes(id);
     return buildElement(

@@ -92,9 +92,7 @@ export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk
     store.updateTask(id, restInSomeday),
   );
   const remove = answerAll('Deleted old tasks', `Deleted ${count}`, (id) => store.deleteTask(id));
-  const goThrough = () => {
-    unfoldOldOnes(walk, ids);
-  };
+  const goThrough = () => unfoldOldOnes(walk, ids);
   return walkCard(
     buildElement('h2', null, `${plural(count, 'task')} older than a month`),
     makeDiv(

@@ -72,9 +72,7 @@ function renderWalk(store: PlanStore, { go }: Hooks): Child {
   }
   const candidate = candidates.find(({ task }) => task.id === shown);
   if (candidate) return [renderProgress(walk), renderTaskCard(store, candidate, walk)];
-  const startOver = () => {
-    dropWalk();
-  };
+  const startOver = () => dropWalk();
   return walkCard(
     buildElement('h2', null, 'Nothing to clean up'),
     makeDiv(

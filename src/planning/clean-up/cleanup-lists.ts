@@ -16,9 +16,9 @@ const states = [
 ] as const;
 
 function listRow(store: PlanStore, { id, name, count, someday }: CleanupList): HTMLElement {
-  const state = selectControl(name, someday ? 'someday' : 'active', states, (picked) => {
-    store.setListSomeday(id, picked === 'someday');
-  });
+  const state = selectControl(name, someday ? 'someday' : 'active', states, (picked) =>
+    store.setListSomeday(id, picked === 'someday'),
+  );
   return buildElement(
     'li',
     null,

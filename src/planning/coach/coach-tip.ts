@@ -1,4 +1,5 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
 import { closeCoachPopup } from '#planning/coach-state.ts';
 import { openPlanning } from '#planning/planner-state.ts';
@@ -14,6 +15,8 @@ function runCoachAction({ store, go }: PlanningContext, action: CoachAction): vo
     return;
   }
   if (action.kind === 'plan') openPlanning(store, action.key, action.day);
+  // The window that comes next gives the focus back to where the popup was opened from.
+  drawNow();
   if (action.kind === 'habit') openScreen('openHabitWindow', store, action.habitId);
   if (action.kind === 'timeblock') {
     const seed = { date: action.day, start: '09:00', end: '11:00', name: 'Focus' };

@@ -154,9 +154,7 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   const bringBack = ({ id, label }: Habit) => {
     const button = makeButton(
       'day-habit-back',
-      () => {
-        store.batch('Brought the habit back', () => store.skipHabit(id, day));
-      },
+      () => store.batch('Brought the habit back', () => store.skipHabit(id, day)),
       label,
     );
     button.title = `Bring ${label} back to ${word}`;

@@ -144,9 +144,7 @@ function openTab(tabs: readonly SuggestionTab[]): SuggestionTab | undefined {
 
 function moreButton({ count, shown }: SuggestionTab): HTMLElement | false {
   if (!shown || count <= shown.rows) return false;
-  const showMore = () => {
-    shown.showMore();
-  };
+  const showMore = () => shown.showMore();
   return makeButton('mini-btn', showMore, `See ${count - shown.rows} more`);
 }
 

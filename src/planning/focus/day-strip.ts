@@ -102,9 +102,7 @@ function taskBlocks(
   return tasksOfDay(store.data, todayKey(), 'calendar').map(({ id, title, status, scheduledStart }) => {
     if (status !== 'open' || !scheduledStart || id === focused) return undefined;
     const start = minutesOf(scheduledStart);
-    const tick = itemTick('off', `Mark ${title} done`, () => {
-      store.toggleTaskDone(id);
-    });
+    const tick = itemTick('off', `Mark ${title} done`, () => store.toggleTaskDone(id));
     return otherAt(
       'is-task',
       stretch,

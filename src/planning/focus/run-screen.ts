@@ -166,9 +166,7 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
     { class: 'fm-steps' },
     open.slice(0, shownSteps).map((step) => {
       const box = smallCheckbox(false, step.text);
-      box.addEventListener('change', () => {
-        store.toggleStep(id, step.id);
-      });
+      box.addEventListener('change', () => store.toggleStep(id, step.id));
       return buildElement('li', null, buildElement('label', { class: 'fm-step' }, box, step.text));
     }),
   );

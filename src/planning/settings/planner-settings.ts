@@ -37,9 +37,7 @@ function sourceRows(store: PlanStore): Rows {
   const { data } = store;
   const { boards, boardIds = [], pillarIds = [], todayShows } = planViewConfig(data, 'today');
   const { calendarsOff } = plannerSettings(data);
-  const change = (changes: Partial<PlanViewConfig>) => {
-    changeViews(store, changes);
-  };
+  const change = (changes: Partial<PlanViewConfig>) => changeViews(store, changes);
 
   const calendars = calendarSources(data)
     .filter((source) => sourceShownIn(source))
@@ -123,9 +121,7 @@ const spans = [7, 14, 30].map((days) => ({ id: String(days), label: `${days} day
 
 function comingRows(store: PlanStore): Rows {
   const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
-  const change = (changes: Partial<PlannerPrefs>) => {
-    changePlanner(store, changes);
-  };
+  const change = (changes: Partial<PlannerPrefs>) => changePlanner(store, changes);
   const pickKinds = (picked: readonly string[]) =>
     changePlanner(store, {
       comingKinds: comingUpKinds.map(({ id }) => id).filter((id) => picked.includes(id)),

@@ -60,9 +60,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
     const day = days.find((each) => each >= today) ?? start;
     planOnDay(store, taskId, day, `Put in the week of ${shortDateLabel(start)}`);
   };
-  const close = () => {
-    setPlannerTab('today');
-  };
+  const close = () => setPlannerTab('today');
   const finish = () => {
     markWeekPlanned(store, state);
     openPlannedSheet(() => hooks.go('today'));
@@ -80,9 +78,9 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
         { label: 'Next week', go: () => goBy(1) },
       ),
       layout === 'column' && habitSelect(store),
-      finishButton('plan-done mini-btn is-main', isWeekPlanned(store.data, start), finish, () => {
-        unmarkWeekPlanned(store, state);
-      }),
+      finishButton('plan-done mini-btn is-main', isWeekPlanned(store.data, start), finish, () =>
+        unmarkWeekPlanned(store, state),
+      ),
       closeButton,
     ),
     makeDiv(
