@@ -76,7 +76,8 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   };
   const commit = () => {
     if (field.readOnly) return;
-    editLaneName(undefined);
+    // By now the person may be at the name of another column.
+    if (boardDrafts.laneNameOpen === id) editLaneName(undefined);
     field.readOnly = true;
     field.setSelectionRange(0, 0);
     const name = field.value.trim();
