@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { writingPlace } from '#foundation/ui/following.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeGoal } from './goal-rows.ts';
@@ -39,6 +40,8 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
       placeholder: 'Three lifts a week, Mon/Wed/Sat mornings before work…',
       spellcheck: true,
       'aria-label': 'The plan',
+      // It is there to be written in, also while nothing is.
+      [writingPlace]: '',
       defaultValue: plan(),
       onClick: (event) => event.stopPropagation(),
       onBlur: () => finish(true, false),
