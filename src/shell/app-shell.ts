@@ -102,6 +102,8 @@ export class AppShell extends ShellCore {
     });
     followChanges(this.root, this.#follow);
     this.#drawScreen(true);
+    // At once: a plan that it can't cope with is set aside before anybody works on it.
+    this.#tidy();
     showReminders(this.store, this);
     loadAhead();
   }
@@ -200,7 +202,7 @@ export class AppShell extends ShellCore {
     this.#returnAfterSignIn();
     if (this.#showIn()) return;
     this.#greetSoon();
-    this.#tidySoon();
+    if (this.#isTidyDue) queueMicrotask(() => this.#tidy());
     if (!this.sidebar.isConnected) this.#addRegions();
 
     const isSolo = soloPages.has(this.current);
@@ -273,24 +275,17 @@ export class AppShell extends ShellCore {
     setTimeout(greet, 400);
   }
 
-  /** Looks through the plan once it is drawn, if it has changed since the last time. */
-  #tidySoon(): void {
-    if (!this.#isTidyDue) return;
+  /** Repairs what earlier versions and other devices have left in the plan, if it has changed since the last time. */
+  #tidy(): void {
+    if (!this.#isTidyDue || this.#isGated) return;
     this.#isTidyDue = false;
-    queueMicrotask(() => {
-      this.#tidyPlan();
-      this.#tellEarnedPages();
-    });
-  }
-
-  /** Repairs what earlier versions and other devices have left in the plan. */
-  #tidyPlan(): void {
     const { store } = this;
     store.retireListBlocks();
     store.ensureViewSkeleton();
     store.removeHeaderItems();
     store.removeRetiredPlayBlocks();
     store.mergeTwinTasks();
+    this.#tellEarnedPages();
   }
 
   #tellEarnedPages(): void {
