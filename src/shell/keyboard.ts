@@ -1,5 +1,4 @@
 import { isUndoKey } from '#foundation/ui/fields.ts';
-import { follow } from '#foundation/ui/following.ts';
 import { letGoOnEscape } from './cells.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
@@ -87,8 +86,8 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
   }
   const target = letterKeyTarget(event);
   if ((!target && event.key !== 'Escape') || overlayOpen()) return undefined;
-  if (event.key === 'Escape' && letGoOnEscape()) return follow;
-  return target && (() => openByLetter(shell, target));
+  if (!target) return letGoOnEscape() ? () => {} : undefined;
+  return () => openByLetter(shell, target);
 }
 
 function isEmptyLine(field: EventTarget | null): boolean {

@@ -74,6 +74,17 @@ test('a part in which somebody writes waits for them, unless they ask for it by 
   expect(text()).toBe('pressed');
 });
 
+test('whoever has sent a line by Enter sees the answer that comes over the network, until they type on', async () => {
+  const { field, text } = openForm(false);
+  await userEvent.type(field(), 'Ann{Enter}');
+  word.value = 'bread';
+  await expect.poll(text).toBe('bread');
+  await userEvent.type(field(), 'a');
+  word.value = 'butter';
+  await turn();
+  expect(text()).toBe('bread');
+});
+
 test('an empty line holds nothing back, and what stands apart from a text follows at once', async () => {
   const empty = openForm(false);
   empty.field().focus();

@@ -87,7 +87,6 @@ export function drawNow(): void {
   } finally {
     isDrawing = false;
     isAskedFor = false;
-    toldField = null;
   }
 }
 
@@ -103,8 +102,20 @@ const writtenIn =
 /** Marks what is one place to write in, with its tools and their own fields. */
 export const writingPlace = 'data-writing';
 
-/** The field that has just told what it holds, by Enter or because something was picked there: none of it can be lost. */
+/**
+ * The field that has told what it holds, by Enter or because something was picked there, and in which nothing was typed
+ * since: none of it can be lost, and the person may wait there for an answer.
+ */
 let toldField: EventTarget | null = null;
+
+if (typeof window !== 'undefined') {
+  window.addEventListener('change', ({ target }) => (toldField = target), true);
+  window.addEventListener('input', () => (toldField = null), true);
+  const onKey = ({ key, target, isComposing }: KeyboardEvent) => {
+    if (key === 'Enter' && !isComposing && target instanceof HTMLInputElement) toldField = target;
+  };
+  window.addEventListener('keydown', onKey, true);
+}
 
 /** Where the person is writing; an empty line that only offers to add something holds nothing. */
 function writtenField(): HTMLElement | undefined {
@@ -140,14 +151,6 @@ export function isHeldByWriting(element: Element | undefined): boolean {
   return true;
 }
 
-/** Has everything looked at again once the code that runs has ended, for a screen whose state does not tell of its changes. */
-export function follow(): void {
-  for (const entry of followers) entry.drawnAt = -1;
-  if (isDrawing || isDue) return;
-  isDue = true;
-  queueMicrotask(drawWhenFree);
-}
-
 function drawDue(): void {
   if (isDue) drawNow();
 }
@@ -175,7 +178,6 @@ onEveryChange(() => {
   if (isDrawing) return;
   const { event } = globalThis as { event?: Event };
   if (event) isAskedFor ||= isAnswering(event);
-  if (event?.type === 'change') toldField = event.target;
   if (isDue) return;
   isDue = true;
   queueMicrotask(drawWhenFree);
