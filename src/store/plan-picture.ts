@@ -296,7 +296,7 @@ export function keepsOrder(
 }
 
 /** The top-level keys whose values are not the same in two pictures. */
-function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
+export function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
   return [...new Set([...before.keys(), ...after.keys()])].filter(
     (key) => before.get(key) !== after.get(key),
   );

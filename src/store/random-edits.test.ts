@@ -208,7 +208,7 @@ test('a commit writes what a look at every record would, and the saved text is t
         for (const { kind, n, text } of changes) edits[kind]?.(store.data, n, text);
         const plain = structuredClone(store.data);
         repeatRandom();
-        store.commit();
+        store.commitAll();
         repeatRandom();
         commitPlainly(last, plain, removed);
         expect(JSON.stringify(store.data)).toBe(JSON.stringify(plain));
@@ -249,6 +249,7 @@ test('an undo step holds the difference of two copies of the plan, and taking it
         const before = structuredClone(store.data);
         store.batch('Changed', () => {
           for (const { kind, n, text } of changes) edits[kind]?.(store.data, n, text);
+          store.commitAll();
         });
         const step = store.lastUndo;
         store.undoSurvives(store.data);

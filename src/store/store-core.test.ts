@@ -230,12 +230,12 @@ describe('a removed task that Google Tasks knows', () => {
 test.each([
   ['once nothing goes on', () => vi.advanceTimersByTime(5_000)],
   ['before the page goes', (store: PlanStore) => store.flushSync()],
-])('what an operation has touched without naming it is found %s', (_, wait) => {
+])('what an operation has changed without taking it is found %s', (_, wait) => {
   vi.useFakeTimers();
   const store = storeWith({ tasks: [makeTask('A'), makeTask('B')] });
   const [a, b] = store.data.tasks;
-  if (a && b) a.title = b.title = 'Changed';
-  store.commit(a && [a]);
+  if (a && b) store.edit(a).title = b.title = 'Changed';
+  store.commit();
   const stamped = () => [a, b].map((task) => task?.fieldAt?.title !== undefined);
   expect(stamped()).toEqual([true, false]);
   const told = vi.fn();

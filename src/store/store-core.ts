@@ -26,11 +26,12 @@ import { findHomes } from '#plan/lists/homes.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
 import {
+  changedKeys,
   foundChanges,
   noneTouched,
+  type PlanPicture,
   retakePicture,
   retakeValues,
-  type Touched,
   takePicture,
 } from './plan-picture.ts';
 import {
@@ -68,19 +69,17 @@ function homeSeekers(
   return { tasks: among('tasks', plan.tasks), notes: among('notes', plan.notes) };
 }
 
-/** What several operations have touched; nothing is known when one of them has not told it, or none has committed. */
-function touchedByAll(told: readonly Touched[]): Touched {
-  if (told.length === 0 || told.includes(undefined)) return undefined;
-  return [...new Set(told.flatMap((each) => each ?? []))];
-}
+/** A collection whose records are found by their ids. */
+type Collection = {
+  [Name in keyof PlanDocument]-?: NonNullable<PlanDocument[Name]> extends { id: string }[] ? Name : never;
+}[keyof PlanDocument];
 
 /**
  * What every operation of the plan store stands on: changing, committing and undoing.
  *
- * An operation that can be taken back calls `checkpoint` before its first change (or wraps all in `batch`),
- * changes `data` in place and calls `commit` at the end. Stamps, tombs, history and activity are written by the
- * commit, which finds out by itself what has changed. It looks at every record for that, unless it is told which ones
- * the operation may have changed in place.
+ * An operation that can be taken back calls `checkpoint` before its first change (or wraps all in `batch`), takes the
+ * records that it changes by `edit` and calls `commit` at the end. Stamps, tombs, history and activity are written by the
+ * commit, which finds out by itself what has changed in these, and what was added, removed, moved or replaced.
  */
 export class StoreCore extends SavedPlan {
   /** The person at this device. */
@@ -102,10 +101,12 @@ export class StoreCore extends SavedPlan {
   #actorOverride: ActorRef | undefined;
   #applyingOutside = false;
   #batching = false;
-  /** Runs while a commit has taken an operation at its word. */
+  /** What the running code has taken to change it. */
+  readonly #taken = new Set<object>();
+  /** Whether it may have changed other records, too. */
+  #mayHaveChangedAny = false;
+  /** Runs while no commit has looked at what was not taken. */
   #lookTimer: ReturnType<typeof setTimeout> | undefined;
-  /** What each commit within the batch was told. */
-  #toldInBatch: Touched[] = [];
   #discarding = false;
   readonly #steps = new UndoSteps(this.plan, () => this.picture);
   #undoAim: UndoStep | undefined;
@@ -125,6 +126,23 @@ export class StoreCore extends SavedPlan {
     planTouched(this.plan);
   }
 
+  /**
+   * Takes a record to change it, by its collection and id or as it is at hand. It counts as taken until the running code
+   * ends or awaits something, whoever commits meanwhile.
+   */
+  edit<Name extends Collection>(
+    collection: Name,
+    id: string | null | undefined,
+  ): NonNullable<PlanDocument[Name]>[number] | undefined;
+  edit<Item extends object | undefined>(record: Item): Item;
+  edit(from: Collection | object | undefined, id?: string | null): object | undefined {
+    const record = typeof from === 'string' ? recordById<{ id: string }>(this.plan[from], id) : from;
+    if (!record) return undefined;
+    if (this.#taken.size === 0) queueMicrotask(() => this.#taken.clear());
+    this.#taken.add(record);
+    return record;
+  }
+
   /** Opens an undo step that covers all that is changed until the running code ends or awaits something. */
   checkpoint(label: string): void {
     if (!this.#batching) this.#openStep(label);
@@ -140,7 +158,7 @@ export class StoreCore extends SavedPlan {
 
   #keepInTrash(step: UndoStep): void {
     step.trashId = this.#putInTrash(step.changes);
-    if (step.trashId) this.commit(noneTouched);
+    if (step.trashId) this.commit();
   }
 
   /** Puts into the trash what changes have removed, and gives the id of the entry; none when that is nothing. */
@@ -150,15 +168,11 @@ export class StoreCore extends SavedPlan {
     return entry?.id;
   }
 
-  /**
-   * Runs several operations as one undo step with one commit, and returns what they return. Work that changes something
-   * by itself beside them commits that, too.
-   */
+  /** Runs several operations as one undo step with one commit, and returns what they return. */
   batch<T>(label: string, work: () => T): T {
     if (this.#batching) return work();
     this.checkpoint(label);
-    this.#toldInBatch = [];
-    return this.#withoutCommits(work, () => this.commit(touchedByAll(this.#toldInBatch)));
+    return this.#withoutCommits(work, () => this.commit());
   }
 
   /**
@@ -173,7 +187,7 @@ export class StoreCore extends SavedPlan {
       return await work();
     } finally {
       this.#batching = false;
-      this.commit();
+      this.commitAll();
       this.#steps.settle(step);
     }
   }
@@ -194,10 +208,8 @@ export class StoreCore extends SavedPlan {
    * one if asked. Histories tell of them only where somebody else is named as the actor.
    */
   applying<T>(work: () => T, quiet = false): T {
-    if (this.#batching) {
-      this.#toldInBatch.push(undefined);
-      return work();
-    }
+    this.#mayHaveChangedAny = true;
+    if (this.#batching) return work();
     const before = this.#applyingOutside;
     if (!this.#actorOverride) this.#applyingOutside = true;
     try {
@@ -238,42 +250,52 @@ export class StoreCore extends SavedPlan {
     return this.#actorOverride !== undefined;
   }
 
-  /**
-   * Finishes a change: stamps it, has it saved and tells the listeners. An operation that knows which records it may
-   * have changed in place names them, and no other is looked at; what was added, removed or replaced is found anyway.
-   */
-  commit(touched?: Touched): void {
+  /** Finishes a change: stamps it, has it saved and tells the listeners. */
+  commit(): void {
     if (this.#batching) {
-      this.#toldInBatch.push(touched);
       this.touched();
       return;
     }
     this.revision++;
     // First: a screen that can't be drawn must not keep the change from being saved.
     this.scheduleSave();
-    this.#record(this.quietActivity, touched);
+    this.#record(this.quietActivity);
     this.tellListeners();
   }
 
+  /** Finishes a change that may have touched any record: it looks at all of them, which takes its time. */
+  commitAll(): void {
+    this.#mayHaveChangedAny = true;
+    this.commit();
+  }
+
   /** Finishes bookkeeping that is saved but neither redrawn nor counted as unsaved. */
-  commitQuiet(touched?: Touched): void {
+  commitQuiet(): void {
     if (this.#batching) {
-      this.#toldInBatch.push(touched);
       this.touched();
       return;
     }
     this.scheduleSave();
-    this.#record(true, touched);
+    this.#record(true);
+  }
+
+  /** Looks at what was taken, and at every record when others may have changed. */
+  #takePicture(): PlanPicture {
+    const taken = this.#mayHaveChangedAny || this.#taken.size >= manyRecords ? undefined : [...this.#taken];
+    this.#mayHaveChangedAny = false;
+    clearTimeout(this.#lookTimer);
+    this.#lookTimer = taken && setTimeout(() => this.#lookAtAll(), restMs);
+    const now = takePicture(this.plan, this.picture, taken);
+    if (taken?.length !== 0 || changedKeys(this.picture, now).length > 0) return now;
+    // There would be no commit if nothing had changed: something was not taken.
+    return takePicture(this.plan, this.picture);
   }
 
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
-  #record(withoutHistory: boolean, touched: Touched): void {
+  #record(withoutHistory: boolean): void {
     this.touched();
-    clearTimeout(this.#lookTimer);
-    const looksAtFew = touched !== undefined && touched.length < manyRecords;
-    this.#lookTimer = looksAtFew ? setTimeout(() => this.#lookAtAll(), restMs) : undefined;
     const before = this.picture;
-    const now = takePicture(this.plan, before, looksAtFew ? touched : undefined);
+    const now = this.#takePicture();
     const at = new Date().toISOString();
     const changes = new Map(
       stampedCollections.map(({ key }) => [key, versionsIn(this.picture, now, key)] as const),
@@ -310,8 +332,7 @@ export class StoreCore extends SavedPlan {
   #lookAtAll(): void {
     clearTimeout(this.#lookTimer);
     this.#lookTimer = undefined;
-    const now = takePicture(this.plan, this.picture);
-    if ([...now].some(([key, value]) => value !== this.picture.get(key))) this.commit();
+    if (changedKeys(this.picture, takePicture(this.plan, this.picture)).length > 0) this.commitAll();
   }
 
   override flushSync(): void {
@@ -369,11 +390,11 @@ export class StoreCore extends SavedPlan {
       this.onNothingToUndo?.();
       return undefined;
     }
-    const moved = findHomes(this.data, homeSeekers(this.data, step.changes));
+    for (const moved of findHomes(this.data, homeSeekers(this.data, step.changes))) this.edit(moved);
     this.#putInTrash(work);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
-    this.commit(moved);
+    this.commit();
     return step.label;
   }
 
@@ -417,7 +438,7 @@ export class StoreCore extends SavedPlan {
     this.picture = takePicture(this.data, this.picture);
     this.#removedRecords.clear();
     planChanged(this.plan);
-    this.commit();
+    this.commitAll();
   }
 
   /**

@@ -43,7 +43,7 @@ export const checkInOperations = {
   },
 
   updateCheckIn(this: PlanStore, id: string, changes: Changes<CheckIn>): void {
-    const checkIn = recordById(this.checkIns, id);
+    const checkIn = this.edit('checkIns', id);
     if (!checkIn) return;
     assignChanges(checkIn, changes);
     this.commit();

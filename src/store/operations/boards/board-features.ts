@@ -22,7 +22,7 @@ function partBlock(layout: Dashboard | null, part: string): Block | undefined {
 
 /** The features that a board says itself it has, because no block of its page shows them. */
 function setStoredFeatures(store: PlanStore, ref: BoardRef, on: ReadonlySet<string>): void {
-  const board = boardRecord(store.data, ref);
+  const board = store.edit(boardRecord(store.data, ref));
   if (!board) return;
   const features = new Set(board.features);
   for (const { id, pane, blocks } of listFeatures) {

@@ -29,7 +29,7 @@ function editLanes(
   label: string,
   edit: (lanes: Lane[]) => Lane[],
 ): void {
-  const board = boardRecord(store.data, { kind, id: boardId });
+  const board = store.edit(boardRecord(store.data, { kind, id: boardId }));
   if (!board) return;
   store.checkpoint(label);
   board.lanes = renumberLanes(edit(store.laneBase(board, laneId)));
@@ -65,7 +65,7 @@ export const boardLaneOperations = {
 
   /** Stores the implied lane of a strip, so that things can be put into it. */
   ensureLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, slot: string): void {
-    const board = boardRecord(this.data, { kind, id: boardId });
+    const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board) return;
     const stored = board.lanes ?? [];
     const lanes = ensureImpliedLane(stored, boardId, laneId, slot);
@@ -82,7 +82,7 @@ export const boardLaneOperations = {
     name: string,
     slot: string = mainSlot,
   ): string | undefined {
-    const board = boardRecord(this.data, { kind, id: boardId });
+    const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board) return undefined;
     const id = this.id('ln');
     this.checkpoint('Added a column');
@@ -123,7 +123,7 @@ export const boardLaneOperations = {
 
   /** Moves a lane to another strip of its board. */
   moveLaneToSlot(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, slot: string): void {
-    const board = boardRecord(this.data, { kind, id: boardId });
+    const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board) return;
     board.lanes = setLaneSlotIn(this.laneBase(board, laneId), laneId, slot);
     this.commit();

@@ -43,7 +43,7 @@ export const laneRuleOperations = {
 
   /** Makes a lane collect tasks by a rule, or makes it a plain one. */
   setLaneRule(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, rule: string | null): void {
-    const board = boardRecord(this.data, { kind, id: boardId });
+    const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     const lanes = board ? this.laneBase(board, laneId) : [];
     if (!board || !lanes.some((lane) => lane.id === laneId)) return;
     this.checkpoint('Changed the column');
@@ -60,14 +60,14 @@ export const laneRuleOperations = {
     name?: string,
     { beside = false }: { beside?: boolean } = {},
   ): string | null {
-    const board = boardRecord(this.data, { kind, id: boardId });
+    const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board) return null;
     const id = this.id('ln');
     const usualName = columnRules.find((each) => each.id === rule)?.name ?? 'New column';
     this.batch('Added a column', () => {
       const lanes = appendLane(this.laneBase(board, undefined, mainSlot), id, name ?? usualName);
       board.lanes = beside ? lanes.map((lane) => (lane.id === id ? { ...lane, beside } : lane)) : lanes;
-      this.commit([board]);
+      this.commit();
       if (rule) this.setLaneRule(kind, boardId, id, rule);
     });
     return id;
@@ -75,7 +75,7 @@ export const laneRuleOperations = {
 
   /** Makes a lane collect what a filter finds. */
   setLaneFilter(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, filter: RuleGroup): void {
-    const board = boardRecord(this.data, { kind, id: boardId });
+    const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board) return;
     board.lanes = this.laneBase(board, laneId).map((lane) =>
       lane.id === laneId ? { ...lane, rule: filterRule, filter } : lane,
@@ -85,7 +85,7 @@ export const laneRuleOperations = {
 
   /** Makes a stored lane the one in which done tasks gather; with null they stay where they are. */
   setDoneLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string | null): void {
-    const board = boardRecord(this.data, { kind, id: boardId });
+    const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board?.lanes) return;
     for (const lane of board.lanes) {
       if (lane.id === laneId) lane.done = true;

@@ -16,16 +16,13 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
   if (shown.length < 2) return;
   const orders = orderValuesFor(shown, ids);
   let last = Number.NEGATIVE_INFINITY;
-  const moved: Ordered[] = [];
   for (const record of shown) {
     const order = orders.get(record.id) ?? record.order;
     // Two devices can give one value to two records, which would then stand as they like.
     last = order > last ? order : last + 0.001;
-    if (record.order === last) continue;
-    record.order = last;
-    moved.push(record);
+    if (record.order !== last) store.edit(record).order = last;
   }
-  store.commit(moved);
+  store.commit();
 }
 
 /** Arranging records by hand; those that are not shown keep their places. */

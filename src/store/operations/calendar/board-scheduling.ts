@@ -9,7 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 export const boardSchedulingOperations = {
   /** Lets the tasks of a board go into any open time, or only into its dedicated zones. */
   setOutsideZones(this: PlanStore, kind: BoardKind, id: string, anytime: boolean): void {
-    const board = boardRecord(this.data, { kind, id });
+    const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     if (anytime) delete board.outsideZones;
     else board.outsideZones = false;
@@ -17,7 +17,7 @@ export const boardSchedulingOperations = {
   },
 
   setBoardCalendar(this: PlanStore, kind: BoardKind, id: string, calendarId: string | null): void {
-    const board = boardRecord(this.data, { kind, id });
+    const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     board.calendarId = calendarId || null;
     this.commit();
@@ -39,7 +39,7 @@ export const boardSchedulingOperations = {
           )
         : boardRecord(this.data, { kind, id });
     if (!record) return;
-    record.schedPref = preference?.windows.length ? preference : null;
+    this.edit(record).schedPref = preference?.windows.length ? preference : null;
     this.commit();
   },
 

@@ -121,7 +121,7 @@ export const calendarSourceOperations = {
   clearCalendarError(this: PlanStore): void {
     if (!this.calendar.lastError) return;
     this.calendar.lastError = null;
-    this.commitQuiet([]);
+    this.commitQuiet();
   },
 
   /**

@@ -105,7 +105,7 @@ export const eventLinkOperations = {
       if (!task.eventId || task.eventOwnTime || task.status !== 'open') continue;
       const event = events.get(task.eventId);
       if (!event || isAtTimeOf(event, task)) continue;
-      Object.assign(task, eventTiming(event));
+      Object.assign(this.edit(task), eventTiming(event));
       moved = true;
     }
     if (moved) this.commit();
@@ -115,7 +115,7 @@ export const eventLinkOperations = {
   unlinkEvent(this: PlanStore, eventId: string): void {
     const tied = this.data.tasks.filter((task) => task.eventId === eventId);
     for (const task of tied) {
-      task.eventId = null;
+      this.edit(task).eventId = null;
       delete task.eventOwnTime;
     }
     if (tied.length) this.commit();

@@ -55,7 +55,7 @@ export const eventSeriesOperations = {
     id: string,
     changes: SeriesFields,
   ): LocalSeries | CalendarEvent | undefined {
-    const series = recordById(this.localSeries, id);
+    const series = this.edit('localSeries', id);
     if (!series) return undefined;
     assignChanges(series, changes);
     if (!series.boardId) delete series.boardId;
@@ -85,7 +85,7 @@ export const eventSeriesOperations = {
 
   /** Deletes one copy of a repeating event for good, or a single event. */
   skipLocalCopy(this: PlanStore, id: string): void {
-    const series = this.seriesOf(id);
+    const series = this.edit(this.seriesOf(id));
     const day = parseSeriesCopyId(id)?.day;
     if (series && day) {
       series.skip = [...new Set([...(series.skip ?? []), day])].sort();
@@ -118,7 +118,7 @@ export const eventSeriesOperations = {
 
   /** Changes one copy of a repeating event, which from then on keeps its own fields. */
   updateLocalCopy(this: PlanStore, id: string, changes: OwnEventFields): CalendarEvent | undefined {
-    const copy = recordById(this.events, id);
+    const copy = this.edit('events', id);
     if (copy?.seriesId && isLocalCalendarId(copy.sourceId)) copy.seriesOwn = true;
     return this.updateLocalEvent(id, changes);
   },
@@ -158,7 +158,7 @@ export const eventSeriesOperations = {
     for (const [id, date] of dayById) {
       const copy = copies.get(id);
       if (copy) {
-        if (refresh && !copy.seriesOwn) replaceFields(copy, makeSeriesCopy(series, id, date, now));
+        if (refresh && !copy.seriesOwn) replaceFields(this.edit(copy), makeSeriesCopy(series, id, date, now));
         continue;
       }
       // A copy deleted since the series last changed stays deleted.
@@ -174,7 +174,7 @@ export const eventSeriesOperations = {
   /** Gives all repeating events the copies that a new day calls for. */
   fillLocalSeries(this: PlanStore, day: DayKey = todayKey()): void {
     const filled = this.localSeries.map((series) => this.fillSeries(series, day, false));
-    if (filled.includes(true)) this.commit([]);
+    if (filled.includes(true)) this.commit();
   },
 };
 
@@ -185,7 +185,7 @@ function endRepeating(
   { recurrence: _, ...changes }: SeriesFields,
 ): CalendarEvent | undefined {
   const firstId = seriesCopyId(series.id, series.date);
-  const first = recordById(store.events, firstId);
+  const first = store.edit('events', firstId);
   store.dropSeries(series.id, firstId);
   if (!first) return store.addLocalEvent(series);
   first.seriesId = null;

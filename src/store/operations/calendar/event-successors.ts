@@ -59,7 +59,7 @@ export const eventSuccessorOperations = {
   /** Lets everything that was tied to an event go on with the one that took its place. */
   succeedEvent(this: PlanStore, from: string, to: string): void {
     if (from === to) return;
-    for (const task of this.data.tasks) if (task.eventId === from) task.eventId = to;
+    for (const task of this.data.tasks) if (task.eventId === from) this.edit(task).eventId = to;
     const { settings } = this.data;
     const { pinnedEvents, hiddenEvents, eventsDone, eventTypes } = settings;
     const changes = {
@@ -72,10 +72,10 @@ export const eventSuccessorOperations = {
     for (const [name, value] of Object.entries(changes))
       if (value) Object.assign(settings, { [name]: value });
 
-    const thread = this.threadOf('event', from);
+    const thread = this.edit(this.threadOf('event', from));
     if (thread?.comments?.length || thread?.history?.length) {
       const { comments = [], history = [] } = thread;
-      const next = this.threadOf('event', to, true);
+      const next = this.edit(this.threadOf('event', to, true));
       Object.assign(next ?? {}, {
         comments: [...comments, ...(next?.comments ?? [])],
         history: [...history, ...(next?.history ?? [])],
@@ -145,7 +145,7 @@ function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): Calenda
 /** Leaves out of a series what the person had deleted from the one before it, or from its own days before. */
 function skipSameDays(store: PlanStore, moved: MovedSeries): void {
   const { from, to, since } = moved;
-  const next = recordById(store.localSeries, to);
+  const next = store.edit('localSeries', to);
   const skipped = recordById(store.localSeries, from)?.skip?.filter((day) => !since || day >= since);
   if (!next || !skipped?.length) return;
   const others = from === to ? [] : (next.skip ?? []);

@@ -1,5 +1,4 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { keepLastById, sameEventList } from '#plan/calendar/event-lists.ts';
 import { eventActivity, pillarOfEvent } from '#plan/changes/activity.ts';
@@ -65,7 +64,7 @@ export const eventWindowOperations = {
 
   /** Shows a change of an event at once, before its calendar has it; its tasks follow. */
   patchEvent(this: PlanStore, id: string, changes: Changes<CalendarEvent>): void {
-    const event = recordById(this.events, id);
+    const event = this.edit('events', id);
     if (!event) return;
     const from = event.date;
     assignChanges(event, changes);

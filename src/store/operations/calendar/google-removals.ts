@@ -68,13 +68,13 @@ export const googleRemovalOperations = {
 
   /** Retires a queued removal: its task gets the Google task back if it can, else that one is kept. */
   dropGtaskGone(this: PlanStore, id: string): void {
-    const entry = recordById(this.data.gtaskGone, id);
+    const entry = this.edit('gtaskGone', id);
     if (!entry || !waits(entry)) return;
     const leaveQueue = () => {
       this.data.gtaskGone = queueOf(this).filter((other) => other !== entry);
     };
     const { why, list } = entry;
-    const task = recordById(this.data.tasks, entry.task);
+    const task = this.edit('tasks', entry.task);
     if (tasksByGoogleId(this.data).has(id)) leaveQueue();
     else if (why === 'moved' && task && !task.gtaskId && list && this.gtaskListOf(task) === list) {
       this.applying(() => {
@@ -89,7 +89,7 @@ export const googleRemovalOperations = {
   /** Unlinks a task whose Google task was missing when it was written to, and queues that one for its removal. */
   gtaskReplaced(this: PlanStore, taskId: string, oldId: string): void {
     const at = new Date().toISOString();
-    const task = recordById(this.data.tasks, taskId);
+    const task = this.edit('tasks', taskId);
     if (task?.gtaskId === oldId) forgetGoogleTask(task);
     goneInGoogle(this.data, { id: oldId, list: null, at, why: 'moved', task: taskId });
     this.commitQuiet();
@@ -97,7 +97,7 @@ export const googleRemovalOperations = {
 
   markGtaskGoneSent(this: PlanStore, ids: readonly string[]): void {
     if (!ids.length) return;
-    for (const entry of queueOf(this)) if (ids.includes(entry.id)) entry.sent = true;
+    for (const entry of queueOf(this)) if (ids.includes(entry.id)) this.edit(entry).sent = true;
     this.commitQuiet();
   },
 
@@ -113,7 +113,7 @@ export const googleRemovalOperations = {
     const found = copies.filter(({ id }) => !skip.has(id));
     for (const { id, task } of found) {
       const question = { list: listId, why: 'copy', task, ask: true } as const;
-      const entry = recordById(this.data.gtaskGone, id);
+      const entry = this.edit('gtaskGone', id);
       if (entry) Object.assign(entry, question);
       else goneInGoogle(this.data, { id, at: new Date().toISOString(), kept: true, ...question });
       logEvent('gtask_copy_found', { via: 'google_sync' }, { type: 'task', id: task });
@@ -126,7 +126,7 @@ export const googleRemovalOperations = {
     const present = new Set(presentIds);
     const gone = queueOf(this).filter(({ id, list, ask }) => ask && list === listId && !present.has(id));
     for (const entry of gone) {
-      delete entry.ask;
+      delete this.edit(entry).ask;
       entry.sent = true;
     }
     if (gone.length) this.commitQuiet();
@@ -148,7 +148,7 @@ export const googleRemovalOperations = {
     logEvent('gtask_copies_answered', { answer: remove ? 'delete' : 'keep', count: asked.length });
     this.checkpoint(remove ? 'Delete extra copies' : 'Keep both');
     for (const { id } of asked) {
-      const entry = recordById(this.data.gtaskGone, id);
+      const entry = this.edit('gtaskGone', id);
       if (!entry) continue;
       delete entry.ask;
       delete entry.kept;

@@ -95,10 +95,10 @@ export const googleTaskOperations = {
 
   /** Notes that a board and its Google list were in step at a moment. */
   markGtaskSynced(this: PlanStore, kind: GoogleBoardKind, id: string, at: IsoTime): void {
-    const record = googleBoardRecord(this.data, { kind, id });
+    const record = this.edit(googleBoardRecord(this.data, { kind, id }));
     if (!record?.gtaskListId) return;
     record.gtaskSyncedAt = at;
-    this.commitQuiet([record]);
+    this.commitQuiet();
   },
 
   /**

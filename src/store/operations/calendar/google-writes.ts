@@ -23,20 +23,20 @@ const isLookedFor = ({ made, sent, list }: GtaskGoneEntry, listId: string): bool
 export const googleWriteOperations = {
   /** Notes what is about to be written to Google for a task. */
   beginGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string): void {
-    const task = recordById(this.data.tasks, localId);
+    const task = this.edit('tasks', localId);
     if (!task) return;
     const sent = snapshotOfGoogleFields(fields);
     if (task.gtaskId) task.gtaskBase = { ...(task.gtaskBase ?? sent), sent };
     else {
       Object.assign(task, { gtaskList: listId, gtaskSeen: new Date().toISOString(), gtaskBase: sent });
     }
-    this.commitQuiet([task]);
+    this.commitQuiet();
   },
 
   /** Notes that Google has what was written: both sides agree on it now. */
   endGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string, google: GoogleTask): void {
-    const task = recordById(this.data.tasks, localId);
-    const removed = task ? undefined : recordById(this.data.gtaskGone, localId);
+    const task = this.edit('tasks', localId);
+    const removed = task ? undefined : this.edit('gtaskGone', localId);
     const isNew = task !== undefined && !task.gtaskId;
     if (removed?.made) noteFound(this, removed, google.id);
     // Without it the board was unlinked meanwhile.
@@ -47,10 +47,9 @@ export const googleWriteOperations = {
       const isAsWritten = isNew || sameGtask(snapshotOfGoogleFields(google), gtaskBase);
       Object.assign(task, link, isAsWritten && { gtaskSeen: google.updated ?? null });
     }
-    const touched = [task ?? removed].flatMap((record) => record ?? []);
     // The person's other devices have to hear of a new one soon, or they make it again.
-    if (isNew) this.commit(touched);
-    else this.commitQuiet(touched);
+    if (isNew) this.commit();
+    else this.commitQuiet();
   },
 
   /** Whether tasks were being made in a Google list, and no answer told that they are there. */
@@ -75,20 +74,21 @@ export const googleWriteOperations = {
       );
       return at < 0 ? undefined : unknown.splice(at, 1)[0];
     };
-    const tasks = this.data.tasks.filter((task) => isBeingMade(task, listId));
-    for (const task of tasks) {
+    for (const task of this.data.tasks) {
+      if (!isBeingMade(task, listId)) continue;
+      this.edit(task);
       const google = task.gtaskBase && find(task.gtaskBase, task.gtaskSeen ?? '');
       if (google) Object.assign(task, { gtaskId: google.id, gtaskSeen: google.updated ?? null });
       else forgetGoogleTask(task);
     }
     const removed = (this.data.gtaskGone ?? []).filter((entry) => isLookedFor(entry, listId));
-    for (const entry of removed) {
+    for (const entry of removed.map((each) => this.edit(each))) {
       const isBack = recordById(this.data.tasks, entry.task) !== undefined;
       const google = isBack || !entry.made ? undefined : find(entry.made, entry.at);
       if (google) noteFound(this, entry, google.id);
       else entry.sent = true;
     }
-    this.commitQuiet([...tasks, ...removed]);
+    this.commitQuiet();
   },
 };
 

@@ -24,7 +24,7 @@ export const ownEventOperations = {
 
   /** Changes an own event, notes it in the event's history and takes its tasks along. */
   updateLocalEvent(this: PlanStore, id: string, changes: OwnEventFields): CalendarEvent | undefined {
-    const event = recordById(this.events, id);
+    const event = this.edit('events', id);
     if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
     const before = { ...event };
     assignChanges(event, changes);
@@ -34,7 +34,7 @@ export const ownEventOperations = {
     event.syncedAt = now;
 
     const edits = fieldChanges('event', before, event, this.data);
-    const thread = edits.length ? this.threadOf('event', id, true) : undefined;
+    const thread = edits.length ? this.edit(this.threadOf('event', id, true)) : undefined;
     if (thread) {
       thread.history = addHistoryEntries(thread.history, edits, this.actor, now, this.id);
       thread.updatedAt = now;

@@ -18,7 +18,7 @@ export const zoneOperations = {
   },
 
   updateTimeBlock(this: PlanStore, id: string, changes: Changes<TimeBlock>): void {
-    const zone = recordById(this.data.timeBlocks, id);
+    const zone = this.edit('timeBlocks', id);
     if (!zone) return;
     this.checkpoint('Changed a dedicated zone');
     assignChanges(zone, changes);
@@ -34,7 +34,7 @@ export const zoneOperations = {
     scope: 'all' | 'one',
     windowId?: string,
   ): void {
-    const zone = recordById(this.data.timeBlocks, id);
+    const zone = this.edit('timeBlocks', id);
     if (!zone) return;
     this.checkpoint('Moved a dedicated zone');
     const { date, start, end } = to;
@@ -58,7 +58,7 @@ export const zoneOperations = {
 
   /** Deletes a zone, or leaves it out on one day; the built-in zone can only be left out. */
   deleteTimeBlock(this: PlanStore, id: string, day?: DayKey, windowId?: string): void {
-    const zone = recordById(this.data.timeBlocks, id);
+    const zone = this.edit('timeBlocks', id);
     if (!zone || (zone.dns && !day)) return;
     this.checkpoint('Deleted a dedicated zone');
     if (day && (zone.windows || zone.repeat?.length)) {

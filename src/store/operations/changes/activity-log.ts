@@ -22,16 +22,16 @@ export const activityLogOperations = {
   logTime(this: PlanStore, time: Parameters<typeof logTimeEntry>[1]): string {
     this.checkpoint('Logged time');
     const id = logTimeEntry(this.data, time);
-    this.commit([]);
+    this.commit();
     return id;
   },
 
   /** Changes time that was logged by hand. */
   updateLogged(this: PlanStore, id: string, changes: Changes<ActivityEntry>): void {
-    const entry = recordById(this.data.activity, id);
+    const entry = this.edit('activity', id);
     if (entry?.kind !== 'logged') return;
     assignChanges(entry, { ...changes, updatedAt: new Date().toISOString() });
-    this.commit([entry]);
+    this.commit();
   },
 
   removeActivity(this: PlanStore, id: string): void {
@@ -39,13 +39,13 @@ export const activityLogOperations = {
     this.checkpoint('Removed');
     this.data.activity = this.data.activity?.filter((entry) => entry.id !== id) ?? [];
     this.bury(id);
-    this.commit([]);
+    this.commit();
   },
 
   /** Notes the tasks whose day went by undone, and drops what the log need not keep. */
   sweepActivity(this: PlanStore): void {
     const missed = sweepMissedTasks(this.data);
     const pruned = pruneActivity(this.data);
-    if (missed || pruned) this.commitQuiet([]);
+    if (missed || pruned) this.commitQuiet();
   },
 };

@@ -53,7 +53,7 @@ export const agentChangeOperations = {
       findHomes(this.data);
       if (undo.habitEntries?.keys.length) putBackHabitDays(this, undo.habitEntries, now);
       this.quietActivity = true;
-      this.commit();
+      this.commitAll();
     });
   },
 };

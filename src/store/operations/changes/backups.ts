@@ -39,6 +39,6 @@ export const backupOperations = {
       note.updatedAt = last;
     }
     this.quietActivity = true;
-    this.commit();
+    this.commitAll();
   },
 };

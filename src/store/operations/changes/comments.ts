@@ -47,7 +47,7 @@ export const commentOperations = {
     mapName: MapName = (name) => name,
   ): Comment | undefined {
     const text = typed.trim();
-    const thread = text ? this.threadOf(kind, id, true) : undefined;
+    const thread = text ? this.edit(this.threadOf(kind, id, true)) : undefined;
     if (!thread) return undefined;
     const at = new Date().toISOString();
     const mentions = mentionsIn(text, names).map(mapName);
@@ -60,7 +60,7 @@ export const commentOperations = {
     };
     thread.comments = [...(thread.comments ?? []), comment];
     touch(kind, thread, at);
-    this.commit([thread]);
+    this.commit();
     return comment;
   },
 
@@ -74,7 +74,7 @@ export const commentOperations = {
     names: readonly string[] = [],
     mapName: MapName = (name) => name,
   ): boolean {
-    const thread = this.threadOf(kind, id);
+    const thread = this.edit(this.threadOf(kind, id));
     const comment = recordById(thread?.comments, commentId);
     const text = typed.trim();
     if (!thread || !comment || comment.deletedAt || !text || !samePerson(comment.by, this.actor))
@@ -85,13 +85,13 @@ export const commentOperations = {
     if (mentions.length > 0) comment.mentions = mentions;
     else delete comment.mentions;
     touch(kind, thread, now);
-    this.commit([thread]);
+    this.commit();
     return true;
   },
 
   /** Deletes a comment; the plan's own person may delete anybody's, others only their own. */
   deleteComment(this: PlanStore, kind: HistoryKind, id: string, commentId: string): boolean {
-    const thread = this.threadOf(kind, id);
+    const thread = this.edit(this.threadOf(kind, id));
     const comment = recordById(thread?.comments, commentId);
     if (!thread?.comments || !comment || comment.deletedAt) return false;
     if (this.actsForAnother && !samePerson(comment.by, this.actor)) return false;
@@ -100,7 +100,7 @@ export const commentOperations = {
     const stub: Comment = { id: commentId, at, by, text: '', deletedAt: now };
     thread.comments = thread.comments.map((other) => (other === comment ? stub : other));
     touch(kind, thread, now);
-    this.commit([thread]);
+    this.commit();
     return true;
   },
 

@@ -27,7 +27,7 @@ export const trashOperations = {
     applyChanges(this.data, restoring(this.data, structuredClone(entry.changes)));
     findHomes(this.data);
     this.data.trash = this.trash.filter((other) => other !== entry);
-    this.commit();
+    this.commitAll();
     return true;
   },
 

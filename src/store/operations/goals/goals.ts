@@ -14,11 +14,11 @@ import { deleteOwnedLists, hiddenListOf } from '#store/operations/lists/owned-li
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Ties a list that served a goal to the next goal it is linked to, else to the goal's pillar. */
-function leaveGoal(list: PlanList, goal: Goal): void {
+function leaveGoal(store: PlanStore, list: PlanList, goal: Goal): void {
   const next = linkIdsOf(list, 'goal').find((id) => id !== goal.id);
   if (next) {
     list.servesGoalId = next;
-    unlink(list, { kind: 'goal', id: next });
+    unlink(store, list, { kind: 'goal', id: next });
     return;
   }
   delete list.servesGoalId;
@@ -26,9 +26,9 @@ function leaveGoal(list: PlanList, goal: Goal): void {
 }
 
 /** Takes a further link off a record; true when it had it. */
-function unlink(record: { links?: ItemLink[] }, link: ItemLink): boolean {
+function unlink(store: PlanStore, record: { links?: ItemLink[] }, link: ItemLink): boolean {
   if (!linkIdsOf(record, link.kind).includes(link.id)) return false;
-  assignChanges(record, { links: updatedLinks(record, link, false) });
+  assignChanges(store.edit(record), { links: updatedLinks(record, link, false) });
   return true;
 }
 
@@ -51,27 +51,27 @@ export const goalOperations = {
     };
     this.data.goals.push(goal);
     trackEvent('vision_created', { stage: goalCategory(goal) ?? 'dream' }, { type: 'goal', id: goal.id });
-    this.commit([goal]);
+    this.commit();
     return goal;
   },
 
   /** Changes a goal and notes a new measured value; a title that another goal has is left out. */
   updateGoal(this: PlanStore, id: string, changes: Changes<Goal>): void {
-    const goal = recordById(this.data.goals, id);
+    const goal = this.edit('goals', id);
     if (!goal) return;
     const { title, ...others } = changes;
     const measure = { ...goal.measure };
     assignChanges(goal, others);
     if (title !== undefined && !this.nameRefused('vision', title, id, goal.title)) goal.title = title;
     logMeasure(goal, measure);
-    this.commit([goal]);
+    this.commit();
   },
 
   renameGoal(this: PlanStore, id: string, name: string): void {
-    const goal = recordById(this.data.goals, id);
+    const goal = this.edit('goals', id);
     if (!goal || this.nameRefused('vision', name, id, goal.title)) return;
     goal.title = name.trim();
-    const list = hiddenListOf(this, 'goalId', id);
+    const list = this.edit(hiddenListOf(this, 'goalId', id));
     if (list) list.name = goal.title;
     this.commit();
   },
@@ -85,14 +85,14 @@ export const goalOperations = {
     const lists = this.data.lists;
     const link: ItemLink = { kind: 'goal', id };
 
-    for (const project of this.projects) if (project.goalId === id) project.goalId = null;
-    for (const list of lists) if (list.servesGoalId === id) leaveGoal(list, goal);
-    for (const record of [...tasks, ...habits, ...lists]) unlink(record, link);
+    for (const project of this.projects) if (project.goalId === id) this.edit(project).goalId = null;
+    for (const list of lists) if (list.servesGoalId === id) leaveGoal(this, this.edit(list), goal);
+    for (const record of [...tasks, ...habits, ...lists]) unlink(this, record, link);
     const now = new Date().toISOString();
-    for (const note of notes) if (unlink(note, link)) note.updatedAt = now;
+    for (const note of notes) if (unlink(this, note, link)) note.updatedAt = now;
 
     deleteOwnedLists(this, (list) => list.goalId === id, goal.pillarId);
-    for (const record of [...tasks, ...habits]) if (record.goalId === id) record.goalId = null;
+    for (const record of [...tasks, ...habits]) if (record.goalId === id) this.edit(record).goalId = null;
     this.data.goals = this.data.goals.filter((other) => other !== goal);
     this.pruneShortcuts();
     this.commit();

@@ -29,7 +29,7 @@ function achieveWhenReached(goal: Goal): boolean {
 export const measureOperations = {
   /** Sets where a goal stands; a goal that is done or not takes a truth value. */
   setGoalCurrent(this: PlanStore, id: string, value: number | boolean): void {
-    const goal = recordById(this.data.goals, id);
+    const goal = this.edit('goals', id);
     if (!goal || goal.measure.kind === 'criteria') return;
     const { measure } = goal;
     const before = { ...measure };
@@ -42,7 +42,7 @@ export const measureOperations = {
 
   /** Measures a goal in another way, from the beginning or by a measure known from before. What was noted stays. */
   setMeasureKind(this: PlanStore, id: string, kind: GoalMeasure['kind'], known?: GoalMeasure): void {
-    const goal = recordById(this.data.goals, id);
+    const goal = this.edit('goals', id);
     if (!goal || goal.measure.kind === kind) return;
     this.checkpoint('Changed how a goal is measured');
     goal.measure = known?.kind === kind ? structuredClone(known) : newMeasure(kind, goal.title);
@@ -52,7 +52,7 @@ export const measureOperations = {
 
   /** Adds to the number by which a goal is measured. */
   addToMeasure(this: PlanStore, id: string, amount: number): void {
-    const goal = recordById(this.data.goals, id);
+    const goal = this.edit('goals', id);
     if (goal?.measure.kind !== 'quantity' || !Number.isFinite(amount) || amount === 0) return;
     this.updateGoal(id, { measure: { ...goal.measure, current: goal.measure.current + amount } });
     if (achieveWhenReached(goal)) this.commit();
@@ -60,7 +60,7 @@ export const measureOperations = {
 
   /** Ticks one of the things that must be true, or takes the tick off. */
   toggleCriterion(this: PlanStore, id: string, criterionId: string): void {
-    const measure = recordById(this.data.goals, id)?.measure;
+    const measure = this.edit('goals', id)?.measure;
     const criterion = measure?.kind === 'criteria' && recordById(measure.criteria, criterionId);
     if (!criterion) return;
     criterion.met = !criterion.met;
@@ -69,7 +69,7 @@ export const measureOperations = {
 
   /** Keeps the person's answer to whether a goal feels reached. */
   setFeltMet(this: PlanStore, id: string, feltMet: boolean | null): void {
-    const goal = recordById(this.data.goals, id);
+    const goal = this.edit('goals', id);
     if (goal?.measure.kind !== 'criteria') return;
     Object.assign(goal.measure, { feltMet, lastAskedAt: todayKey() });
     achieveWhenReached(goal);

@@ -24,7 +24,7 @@ export const pillarGroupOperations = {
   /** Deletes a group; its pillars stay, in none. */
   deletePillarGroup(this: PlanStore, id: string): void {
     if (!recordById(groupsOf(this), id)) return;
-    for (const pillar of this.data.pillars) if (pillar.groupId === id) delete pillar.groupId;
+    for (const pillar of this.data.pillars) if (pillar.groupId === id) delete this.edit(pillar).groupId;
     this.data.settings.pillarGroups = groupsOf(this).filter((group) => group.id !== id);
     this.commit();
   },
@@ -36,7 +36,7 @@ export const pillarGroupOperations = {
 
   /** Puts a pillar into a group, or out of any. */
   setPillarGroup(this: PlanStore, pillarId: string, groupId: string | null): void {
-    const pillar = recordById(this.data.pillars, pillarId);
+    const pillar = this.edit('pillars', pillarId);
     if (!pillar) return;
     const group = recordById(groupsOf(this), groupId);
     if (group) pillar.groupId = group.id;

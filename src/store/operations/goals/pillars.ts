@@ -12,9 +12,13 @@ import { deleteOwnedLists } from '#store/operations/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Takes a pillar off a record; true when it had it. */
-function leavePillar(record: { pillarId?: string | null; pillarIds?: string[] }, id: string): boolean {
+function leavePillar(
+  store: PlanStore,
+  record: { pillarId?: string | null; pillarIds?: string[] },
+  id: string,
+): boolean {
   if (record.pillarId !== id && !record.pillarIds?.includes(id)) return false;
-  Object.assign(record, pillarFields(pillarIdsOf(record).filter((other) => other !== id)));
+  Object.assign(store.edit(record), pillarFields(pillarIdsOf(record).filter((other) => other !== id)));
   return true;
 }
 
@@ -48,14 +52,14 @@ export const pillarOperations = {
   },
 
   renamePillar(this: PlanStore, id: string, name: string): void {
-    const pillar = recordById(this.data.pillars, id);
+    const pillar = this.edit('pillars', id);
     if (!pillar || this.nameRefused('pillar', name, id, pillar.name)) return;
     pillar.name = name.trim();
     this.commit();
   },
 
   updatePillar(this: PlanStore, id: string, changes: Changes<Pillar>): void {
-    const pillar = recordById(this.data.pillars, id);
+    const pillar = this.edit('pillars', id);
     if (!pillar) return;
     assignChanges(pillar, changes);
     this.commit();
@@ -95,15 +99,15 @@ export const pillarOperations = {
     const { tasks, habits, notes, lists, notepads, events, localSeries } = this.data;
     // The copies of a repeating event take their pillars from it.
     for (const record of [...tasks, ...habits, ...lists, ...notepads, ...localSeries])
-      leavePillar(record, id);
+      leavePillar(this, record, id);
     const now = new Date().toISOString();
-    for (const note of notes) if (leavePillar(note, id)) note.updatedAt = now;
+    for (const note of notes) if (leavePillar(this, note, id)) note.updatedAt = now;
     for (const event of events) {
       if (event.sourceId !== localCalendarId || !event.pillarIds) continue;
-      if (leavePillar(event, id)) event.syncedAt = now;
+      if (leavePillar(this, event, id)) event.syncedAt = now;
     }
 
-    for (const project of this.projects) if (project.pillarId === id) project.pillarId = '';
+    for (const project of this.projects) if (project.pillarId === id) this.edit(project).pillarId = '';
     this.data.pillarVisions = this.pillarVisions.filter((vision) => vision.pillarId !== id);
     this.data.pillars = this.data.pillars.filter((pillar) => pillar.id !== id);
     this.pruneShortcuts();

@@ -29,7 +29,7 @@ export const projectOperations = {
 
   /** Changes a project; a title that another board has is left out. */
   updateProject(this: PlanStore, id: string, changes: Changes<Project>): void {
-    const project = recordById(this.projects, id);
+    const project = this.edit('projects', id);
     if (!project) return;
     const { title, ...others } = changes;
     assignChanges(project, others);
@@ -38,10 +38,10 @@ export const projectOperations = {
   },
 
   renameProject(this: PlanStore, id: string, name: string): void {
-    const project = recordById(this.projects, id);
+    const project = this.edit('projects', id);
     if (!project || this.nameRefused('board', name, id, project.title)) return;
     project.title = name.trim();
-    const list = hiddenListOf(this, 'projectId', id);
+    const list = this.edit(hiddenListOf(this, 'projectId', id));
     if (list) list.name = project.title;
     this.commit();
   },
@@ -52,7 +52,7 @@ export const projectOperations = {
     const project = recordById(this.projects, id);
     if (!project) return;
     deleteOwnedLists(this, (list) => list.projectId === id, project.pillarId);
-    for (const habit of this.data.habits) if (habit.projectId === id) habit.projectId = null;
+    for (const habit of this.data.habits) if (habit.projectId === id) this.edit(habit).projectId = null;
     this.data.projects = this.projects.filter((other) => other !== project);
     this.pruneShortcuts();
     this.commit();

@@ -61,7 +61,7 @@ export const somedayOperations = {
 
   /** Puts a goal into a column, or into none. */
   setSomedayColumn(this: PlanStore, goalId: string, columnId: string | null): void {
-    const goal = recordById(this.data.goals, goalId);
+    const goal = this.edit('goals', goalId);
     if (!goal || (goal.somedayCol ?? null) === columnId) return;
     this.checkpoint('Moved the goal');
     assignChanges(goal, { somedayCol: columnId ?? undefined });
@@ -89,9 +89,9 @@ export const somedayOperations = {
       if ('remove' in choice) for (const goal of goals) this.deleteGoal(goal.id);
       else {
         const target = recordById(others, choice.move) ?? others[0];
-        for (const goal of goals) assignChanges(goal, { somedayCol: target?.id });
+        for (const goal of goals) assignChanges(this.edit(goal), { somedayCol: target?.id });
       }
-      for (const goal of this.data.goals) if (goal.somedayCol === id) delete goal.somedayCol;
+      for (const goal of this.data.goals) if (goal.somedayCol === id) delete this.edit(goal).somedayCol;
       this.somedaySetup().columns = others;
       this.commit();
     });

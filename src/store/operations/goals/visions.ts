@@ -1,5 +1,4 @@
 import { orderAfter } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -25,7 +24,7 @@ export const visionOperations = {
   },
 
   updatePillarVision(this: PlanStore, id: string, changes: Changes<PillarVision>): void {
-    const vision = recordById(this.pillarVisions, id);
+    const vision = this.edit('pillarVisions', id);
     if (!vision) return;
     this.checkpoint('Changed a vision');
     assignChanges(vision, changes);

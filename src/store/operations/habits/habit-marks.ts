@@ -12,33 +12,30 @@ import {
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Writes the one mark that a habit has on a day, and returns what that has touched. */
-function writeMark(
+/** Writes the one mark that a habit has on a day, or takes it off, on other devices too. */
+function markDay(
   store: PlanStore,
   habitId: string,
   date: DayKey,
-  state: HabitMark,
+  state: HabitMark | 'unknown',
   count?: number,
-): object[] {
-  const habit = recordById(store.data.habits, habitId);
-  if (habit && (!habit.createdAt || isBeforeStart(habit, date))) habit.createdAt = date;
+): void {
+  const entry = store.edit(habitEntryOn(store.data, habitId, date));
   const markedAt = new Date().toISOString();
-  const entry = habitEntryOn(store.data, habitId, date);
+  if (state === 'unknown') {
+    if (!entry) return;
+    store.data.habitEntries = store.entries.filter((each) => each.habitId !== habitId || each.date !== date);
+    store.bury(`${habitId}|${date}`);
+    return;
+  }
+  const habit = store.edit('habits', habitId);
+  if (habit && (!habit.createdAt || isBeforeStart(habit, date))) habit.createdAt = date;
   if (entry) {
     delete entry.count;
     Object.assign(entry, { state, markedAt }, count !== undefined && { count });
   } else {
     store.entries.push({ habitId, date, state, markedAt, ...(count !== undefined && { count }) });
   }
-  return [habit, entry].filter((record) => record !== undefined);
-}
-
-/** Takes the mark of a day off, on other devices too; that touches no other record. */
-function eraseMark(store: PlanStore, habitId: string, date: DayKey): object[] {
-  if (!habitEntryOn(store.data, habitId, date)) return [];
-  store.data.habitEntries = store.entries.filter((entry) => entry.habitId !== habitId || entry.date !== date);
-  store.bury(`${habitId}|${date}`);
-  return [];
 }
 
 const nextState: Partial<Record<HabitMark | 'unknown', HabitMark | 'unknown'>> = {
@@ -71,7 +68,8 @@ export const habitMarkOperations = {
 
   /** Marks a day, or takes its mark off when the state is "unknown". */
   setHabitState(this: PlanStore, id: string, state: HabitMark | 'unknown', day: DayKey = todayKey()): void {
-    this.commit(state === 'unknown' ? eraseMark(this, id, day) : writeMark(this, id, day, state));
+    markDay(this, id, day, state);
+    this.commit();
   },
 
   /** Marks a day as done so many times. */
@@ -80,7 +78,8 @@ export const habitMarkOperations = {
     if (!habit) return;
     const count = Math.max(0, Math.floor(times));
     const state = habitStateForCount(habitRule(habit), count);
-    this.commit(state === 'unknown' ? eraseMark(this, id, day) : writeMark(this, id, day, state, count));
+    markDay(this, id, day, state, count);
+    this.commit();
   },
 
   /** Steps the mark of a day: done, missed and none, or one time more until all are done. */

@@ -68,16 +68,16 @@ export const habitOperations = {
     };
     this.data.habits.push(habit);
     trackEvent('habit_created', undefined, { type: 'habit', id: habit.id });
-    this.commit([habit]);
+    this.commit();
     return habit;
   },
 
   updateHabit(this: PlanStore, id: string, changes: Changes<Habit>): void {
-    const habit = recordById(this.data.habits, id);
+    const habit = this.edit('habits', id);
     if (!habit) return;
     assignChanges(habit, syncImpactAlias(changes));
     if (habit.recurrence) habit.timesPerWeek = timesPerWeek(habit.recurrence);
-    this.commit([habit]);
+    this.commit();
   },
 
   /** Plans a habit on one day at a time of its own, takes it off the day with an empty one, or forgets what was said. */
@@ -172,7 +172,8 @@ export const habitOperations = {
 
   /** Moves a habit up or down among all habits. */
   moveHabit(this: PlanStore, id: string, step: -1 | 1): void {
-    if (stepRecord(this.data.habits, id, step)) this.commit();
+    const habits = this.data.habits.map((habit) => this.edit(habit));
+    if (stepRecord(habits, id, step)) this.commit();
   },
 
   /** Deletes a habit with all its marks. */

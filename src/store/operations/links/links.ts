@@ -85,7 +85,7 @@ function changedIds(ids: readonly string[], id: string, on: boolean): string[] |
 export const linkOperations = {
   /** Ties a record to a goal, note or list, or unties it; the next link of that kind takes the place of the first. */
   setLink(this: PlanStore, kind: LinkedKind, id: string, link: ItemLink, on: boolean): void {
-    const record = recordById(linkedRecords(this.data)[kind], id);
+    const record = this.edit(recordById(linkedRecords(this.data)[kind], id));
     if (!record) return;
     const first = firstLinkOf(kind, record, link.kind);
     const isFirst = first?.id === link.id;
@@ -102,7 +102,7 @@ export const linkOperations = {
       if (next) setFurther({ kind: link.kind, id: next }, false);
     }
     record.updatedAt = new Date().toISOString();
-    this.commit([record]);
+    this.commit();
   },
 
   /** Ties two records of different kinds, or unties them; one of them keeps the link. */
@@ -114,11 +114,11 @@ export const linkOperations = {
       else if (other.kind === 'calendar') this.linkCalendar(other.id, owner, on);
       else if (owner.kind === 'list' && other.kind !== 'pillar') this.setLink('list', owner.id, other, on);
       else if (owner.kind === 'list' || owner.kind === 'notebook') {
-        const record = listOrNotebook(this.data, { kind: owner.kind, id: owner.id });
+        const record = this.edit(listOrNotebook(this.data, { kind: owner.kind, id: owner.id }));
         if (!record) return;
         if (other.kind !== 'pillar') {
           assignChanges<{ links?: ItemLink[] }>(record, { links: updatedLinks(record, other, on) });
-          this.commit([record]);
+          this.commit();
           return;
         }
         const ids = changedIds(pillarIdsOf(record), other.id, on);
@@ -155,7 +155,7 @@ export const linkOperations = {
     else if (kind === 'habit') this.updateHabit(id, fields);
     else if (kind === 'note') this.updateNote(id, fields);
     else {
-      const record = listOrNotebook(this.data, { kind, id });
+      const record = this.edit(listOrNotebook(this.data, { kind, id }));
       if (!record) return;
       Object.assign(record, fields);
       this.commit();

@@ -143,7 +143,7 @@ export const boardConversionOperations = {
       moveBoardReferences(this.data, { from, to, listId: list.id }, new Date().toISOString());
       if (kind === 'goal') this.deleteGoal(id);
       if (kind === 'project') this.deleteProject(id);
-      this.commit();
+      this.commitAll();
       return to;
     });
   },

@@ -43,7 +43,7 @@ export const boardFolderOperations = {
   },
 
   updateBoardFolder(this: PlanStore, id: string, changes: Changes<Omit<BoardFolder, 'id'>>): void {
-    const folder = recordById(this.data.boardFolders, id);
+    const folder = this.edit('boardFolders', id);
     if (!folder) return;
     assignChanges<Omit<BoardFolder, 'id'>>(folder, changes);
     this.commit();
@@ -56,9 +56,9 @@ export const boardFolderOperations = {
     this.checkpoint('Deleted the folder');
     const parentId = folderParent(this.data, folder);
     const others = this.data.boardFolders?.filter((other) => other !== folder) ?? [];
-    for (const inside of others) if (inside.parentId === id) assignChanges(inside, { parentId });
+    for (const inside of others) if (inside.parentId === id) assignChanges(this.edit(inside), { parentId });
     for (const board of [...this.data.goals, ...this.data.projects, ...this.lists]) {
-      if (board.folderId === id) assignChanges(board, { folderId: parentId });
+      if (board.folderId === id) assignChanges(this.edit(board), { folderId: parentId });
     }
     this.data.boardFolders = others;
     this.commit();
@@ -78,12 +78,12 @@ export const boardFolderOperations = {
     index: number,
   ): void {
     if (kind === 'folder') {
-      const folder = recordById(this.data.boardFolders, id);
+      const folder = this.edit('boardFolders', id);
       if (!folder || (folderId && isInFolder(this.data, folderId, id))) return;
       this.checkpoint('Moved the folder');
       assignChanges(folder, { parentId: folderId ?? undefined });
     } else {
-      const board = boardRecord(this.data, { kind: boardKindOf(this.data, id), id });
+      const board = this.edit(boardRecord(this.data, { kind: boardKindOf(this.data, id), id }));
       if (!board) return;
       this.checkpoint('Moved the list');
       board.folderId = folderId;

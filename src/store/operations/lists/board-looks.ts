@@ -23,14 +23,14 @@ function setPlacement(
 export const boardLookOperations = {
   /** Gives a board an emoji or a built-in icon as its sign; an empty text takes it off. */
   setBoardGlyph(this: PlanStore, kind: BoardKind, id: string, text: string): void {
-    const board = boardRecord(this.data, { kind, id });
+    const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     assignChanges(board, { glyph: cutGraphemes(text.trim(), glyphLimit) || undefined });
     this.commit();
   },
 
   setBoardHue(this: PlanStore, kind: BoardKind, id: string, hue: number | null): void {
-    const board = boardRecord(this.data, { kind, id });
+    const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     assignChanges(board, { hue: hue ?? undefined });
     this.commit();
@@ -38,7 +38,7 @@ export const boardLookOperations = {
 
   /** Sets whether the tasks of a board notify; with null they do what the plan's tasks do. */
   setBoardNotify(this: PlanStore, kind: BoardKind, id: string, notify: boolean | null): void {
-    const board = boardRecord(this.data, { kind, id });
+    const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     assignChanges(board, { notify: notify ?? undefined });
     this.commit();
@@ -56,7 +56,7 @@ export const boardLookOperations = {
 
   /** Archives a board or brings it back; the Inbox stays, because new tasks would vanish with it. */
   archiveBoard(this: PlanStore, kind: BoardKind, id: string, archive = true): void {
-    const board = boardRecord(this.data, { kind, id });
+    const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board || Boolean(board.archivedAt) === archive) return;
     if (kind === 'list' && recordById(this.data.lists, id)?.isInbox) return;
     this.checkpoint(archive ? 'Archived the list' : 'Brought the list back');

@@ -33,7 +33,7 @@ export const filingOperations = {
     });
     if (!isFresh) return;
     this.applyTaskDefaults(task, listId);
-    this.commit([task]);
+    this.commit();
   },
 
   /** Files a task under a pillar, which becomes its main one, or under a goal, a project's own goal included. */
@@ -72,14 +72,14 @@ export const filingOperations = {
     const goalId = home.kind === 'goal' ? home.id : undefined;
     const pillarId = home.kind === 'pillar' ? home.id : undefined;
     if (kind === 'project') {
-      const project = recordById(this.data.projects, id);
+      const project = this.edit('projects', id);
       if (!project) return;
       const goal = recordById(this.data.goals, goalId);
       project.goalId = goalId ?? null;
       if (goal) project.pillarId = goal.pillarId ?? '';
       else if (pillarId) project.pillarId = pillarId;
     } else {
-      const list = recordById(this.data.lists, id);
+      const list = this.edit('lists', id);
       if (!list || list.isDefault) return;
       Object.assign(list, goalId ? pillarFields([]) : withMainPillar(list, pillarId));
       if (goalId) list.servesGoalId = goalId;
@@ -90,7 +90,7 @@ export const filingOperations = {
 
   /** Makes a pillar the main one of a list, in the place of the one before. */
   setListPillar(this: PlanStore, id: string, pillarId: string): void {
-    const list = recordById(this.data.lists, id);
+    const list = this.edit('lists', id);
     if (!list || list.goalId || list.projectId) return;
     Object.assign(list, withMainPillar(list, pillarId));
     this.commit();

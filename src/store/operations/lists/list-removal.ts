@@ -12,9 +12,14 @@ function removeList(store: PlanStore, list: PlanList): void {
   const now = new Date().toISOString();
   for (const note of plan.notes) {
     if (note.attachedToType !== 'list' || note.attachedToId !== list.id) continue;
-    assignChanges(note, { attachedToType: null, attachedToId: null, laneId: undefined, updatedAt: now });
+    assignChanges(store.edit(note), {
+      attachedToType: null,
+      attachedToId: null,
+      laneId: undefined,
+      updatedAt: now,
+    });
   }
-  for (const habit of plan.habits) if (habit.listId === list.id) habit.listId = null;
+  for (const habit of plan.habits) if (habit.listId === list.id) store.edit(habit).listId = null;
   plan.lists = store.lists.filter((other) => other !== list);
   store.pruneShortcuts();
 }
@@ -55,7 +60,7 @@ export const listRemovalOperations = {
         return `Pick the list that takes ${list.name}’s place first: new tasks need somewhere to go.`;
       }
       return this.batch('Deleted the list and made another one the default', () => {
-        handInboxOver(this, list, heir);
+        handInboxOver(this, this.edit(list), this.edit(heir));
         this.commit();
         return this.deleteList(id, targetId);
       });

@@ -70,7 +70,7 @@ export const listOperations = {
 
   /** The list into which quick capture files; a plan without any list gets an Inbox. */
   inbox(this: PlanStore): PlanList {
-    return captureList(this.data) ?? ensureInbox(this.data);
+    return captureList(this.data) ?? this.edit(ensureInbox(this.data));
   },
 
   /** The list for a new task that names none: the first of the space that the person looks at, else the Inbox. */
@@ -128,7 +128,7 @@ export const listOperations = {
 
   /** Renames a list, unless another board has the name; the hidden list of a goal or project is named by its owner. */
   renameList(this: PlanStore, id: string, typedName: string): void {
-    const list = recordById(this.data.lists, id);
+    const list = this.edit('lists', id);
     const name = typedName.trim();
     if (!list || !name || (list.isDefault && !list.isInbox)) return;
     if (!list.isInbox && this.nameRefused('board', name, id, list.name)) return;
@@ -137,7 +137,7 @@ export const listOperations = {
   },
 
   describeList(this: PlanStore, id: string, text: string): void {
-    const list = recordById(this.data.lists, id);
+    const list = this.edit('lists', id);
     const description = text.trim();
     if (!list || description === (list.description ?? '')) return;
     assignChanges(list, { description: description || undefined });
@@ -146,7 +146,7 @@ export const listOperations = {
 
   /** Changes what new tasks of a list start with; a value that is not given any more is dropped. */
   setTaskDefaults(this: PlanStore, id: string, changes: Changes<TaskDefaults>): void {
-    const list = recordById(this.data.lists, id);
+    const list = this.edit('lists', id);
     if (!list) return;
     const given = Object.entries({ ...list.taskDefaults, ...changes }).filter(([, value]) => value);
     list.taskDefaults = given.length ? Object.fromEntries(given) : null;
@@ -157,6 +157,8 @@ export const listOperations = {
   setCaptureBoard(this: PlanStore, id: string): void {
     if (!recordById(this.data.lists, id)) return;
     for (const list of this.lists) {
+      if (list.id !== id && !list.isCapture) continue;
+      this.edit(list);
       if (list.id === id) list.isCapture = true;
       else delete list.isCapture;
     }
@@ -165,7 +167,7 @@ export const listOperations = {
 
   /** Lets a list rest in Someday, or takes it out; the Inbox never rests, because new tasks would rest with it. */
   setListSomeday(this: PlanStore, id: string, on: boolean): void {
-    const list = recordById(this.data.lists, id);
+    const list = this.edit('lists', id);
     if (!list || list.isInbox || Boolean(list.someday) === on) return;
     this.checkpoint(on ? 'List moved to Someday' : 'List made active');
     setMark(list, 'someday', on);
@@ -174,16 +176,16 @@ export const listOperations = {
 
   /** Shows a list on its own page only, or everywhere. */
   setListSecluded(this: PlanStore, id: string, on: boolean): void {
-    if (setMark(recordById(this.data.lists, id), 'secluded', on)) this.commit();
+    if (setMark(this.edit('lists', id), 'secluded', on)) this.commit();
   },
 
   /** Shows a notebook on its own page only, or everywhere. */
   setNotebookSecluded(this: PlanStore, id: string, on: boolean): void {
-    if (setMark(recordById(this.data.notepads, id), 'secluded', on)) this.commit();
+    if (setMark(this.edit('notepads', id), 'secluded', on)) this.commit();
   },
 
   /** Leaves a list out of the balance of pillars, or counts it. */
   setListOffBalance(this: PlanStore, id: string, on: boolean): void {
-    if (setMark(recordById(this.data.lists, id), 'offBalance', on)) this.commit();
+    if (setMark(this.edit('lists', id), 'offBalance', on)) this.commit();
   },
 };

@@ -35,5 +35,5 @@ export function deleteOwnedLists(
       !list.someday,
   );
   const home = ofPillar ?? store.inbox();
-  for (const task of store.data.tasks) if (gone.has(task.listId)) task.listId = home.id;
+  for (const task of store.data.tasks) if (gone.has(task.listId)) store.edit(task).listId = home.id;
 }

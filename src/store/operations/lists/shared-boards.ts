@@ -98,7 +98,7 @@ export const sharedBoardOperations = {
 
   /** Takes over how a co-owner arranged a list: its columns and how they are shown. */
   applySharedLook(this: PlanStore, listId: string, lanes: readonly LaneSummary[], look: SharedLook): void {
-    const list = recordById(this.data.lists, listId);
+    const list = this.edit('lists', listId);
     if (!list) return;
     this.batch('A co-owner changed the list', () => {
       const stored = this.laneBase(list);
@@ -112,7 +112,7 @@ export const sharedBoardOperations = {
           .toSorted((a, b) => a.order - b.order)
           .map((lane, order) => takeLane(lane, own.get(lane.id), order));
         list.lanes = [...main, ...others];
-        this.commit([list]);
+        this.commit();
       }
       const { shape, group, sort, dir = 'asc', pinnedFirst } = look;
       this.setMainBlockView('list', listId, {
@@ -127,7 +127,7 @@ export const sharedBoardOperations = {
 
   /** Removes columns whose id a lane of another strip has too; returns how many there were. */
   healRowCopies(this: PlanStore, listId: string): number {
-    const list = recordById(this.data.lists, listId);
+    const list = this.edit('lists', listId);
     const lanes = lanesOf(list);
     const elsewhere = new Set(lanes.filter((lane) => laneSlot(lane) !== mainSlot).map(({ id }) => id));
     const healed = lanes.filter((lane) => laneSlot(lane) !== mainSlot || !elsewhere.has(lane.id));

@@ -48,7 +48,7 @@ export const spaceOperations = {
   },
 
   updateSpace(this: PlanStore, id: string, changes: Partial<Omit<Space, 'id'>>): boolean {
-    const space = recordById(this.spaces, id);
+    const space = this.edit('spaces', id);
     if (!space) return false;
     const patch = { ...changes };
     if (patch.name !== undefined) {
@@ -69,7 +69,7 @@ export const spaceOperations = {
     let moved = 0;
     for (const record of Object.values(collectionsInSpaces(this.data)).flat()) {
       if (record.spaceId !== id) continue;
-      delete record.spaceId;
+      delete this.edit(record).spaceId;
       moved++;
     }
     const shares = this.data.settings.shareSpaces ?? {};
@@ -91,7 +91,7 @@ export const spaceOperations = {
       this.commit();
       return;
     }
-    const record = recordById(collectionsInSpaces(this.data)[kind], id);
+    const record = this.edit(recordById(collectionsInSpaces(this.data)[kind], id));
     if (!record) return;
     if (spaceId) record.spaceId = spaceId;
     else delete record.spaceId;

@@ -38,7 +38,7 @@ export const shortcutOperations = {
 
   /** Gives a link a name of its own; without one it has the name of its target. */
   renameShortcut(this: PlanStore, id: string, label: string | null): void {
-    const shortcut = recordById(this.shortcuts, id);
+    const shortcut = this.edit('shortcuts', id);
     if (!shortcut) return;
     shortcut.label = label?.trim() || null;
     this.commit();
@@ -46,7 +46,7 @@ export const shortcutOperations = {
 
   /** Changes the address of a link to the web; false when it is no address. */
   setShortcutUrl(this: PlanStore, id: string, typed: string): boolean {
-    const shortcut = recordById(this.shortcuts, id);
+    const shortcut = this.edit('shortcuts', id);
     const address = shortcut?.targetType === 'link' ? normalizeWebAddress(typed) : null;
     if (!shortcut || !address) return false;
     shortcut.targetId = address;
@@ -55,7 +55,7 @@ export const shortcutOperations = {
   },
 
   setShortcutIcon(this: PlanStore, id: string, icon: string | null): void {
-    const shortcut = recordById(this.shortcuts, id);
+    const shortcut = this.edit('shortcuts', id);
     if (!shortcut || (icon !== null && !isLinkIcon(icon))) return;
     shortcut.icon = icon;
     this.commit();
@@ -63,7 +63,7 @@ export const shortcutOperations = {
 
   /** Puts a link into a folder, or out of any. */
   moveShortcut(this: PlanStore, id: string, folderId: string | null): void {
-    const shortcut = recordById(this.shortcuts, id);
+    const shortcut = this.edit('shortcuts', id);
     if (!shortcut || (folderId && !recordById(this.shortcutFolders, folderId))) return;
     shortcut.folderId = folderId || null;
     this.commit();
@@ -71,7 +71,8 @@ export const shortcutOperations = {
 
   /** Moves a link some places within its folder. */
   reorderShortcut(this: PlanStore, id: string, step: number): void {
-    const neighbours = inFolder(this, recordById(this.shortcuts, id)?.folderId);
+    const { folderId } = recordById(this.shortcuts, id) ?? {};
+    const neighbours = inFolder(this, folderId).map((shortcut) => this.edit(shortcut));
     if (stepRecord(neighbours, id, step)) this.commit();
   },
 
@@ -93,14 +94,14 @@ export const shortcutOperations = {
   },
 
   renameShortcutFolder(this: PlanStore, id: string, name: string): void {
-    const folder = recordById(this.shortcutFolders, id);
+    const folder = this.edit('shortcutFolders', id);
     if (!folder || !name.trim()) return;
     folder.name = name.trim();
     this.commit();
   },
 
   toggleShortcutFolder(this: PlanStore, id: string): void {
-    const folder = recordById(this.shortcutFolders, id);
+    const folder = this.edit('shortcutFolders', id);
     if (!folder) return;
     folder.collapsed = !folder.collapsed;
     this.commit();
@@ -108,7 +109,7 @@ export const shortcutOperations = {
 
   /** Deletes a folder; its links stay, outside any. */
   deleteShortcutFolder(this: PlanStore, id: string): void {
-    for (const shortcut of this.shortcuts) if (shortcut.folderId === id) shortcut.folderId = null;
+    for (const shortcut of this.shortcuts) if (shortcut.folderId === id) this.edit(shortcut).folderId = null;
     this.data.shortcutFolders = this.shortcutFolders.filter((folder) => folder.id !== id);
     this.commit();
   },

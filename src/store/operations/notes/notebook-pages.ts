@@ -84,7 +84,7 @@ export const notebookPageOperations = {
   addPage(this: PlanStore, padId: string, sectionId: string, title = ''): Note | null {
     if (!recordById(this.notepad(padId)?.sections, sectionId)) return null;
     const page = this.blankPage(padId, sectionId, title);
-    this.commit([page]);
+    this.commit();
     return page;
   },
 
@@ -108,8 +108,8 @@ export const notebookPageOperations = {
     const now = new Date().toISOString();
     page.sectionId = sectionId;
     others.toSpliced(Math.max(0, position), 0, page).forEach((each, pageOrder) => {
-      if (each === page || each.pageOrder !== pageOrder) each.updatedAt = now;
-      each.pageOrder = pageOrder;
+      if (each === page || each.pageOrder !== pageOrder)
+        Object.assign(this.edit(each), { updatedAt: now, pageOrder });
     });
     this.commit();
     return true;
@@ -117,7 +117,7 @@ export const notebookPageOperations = {
 
   /** Files a note as the last page of a section, else of the notebook's first one; or out of notebooks. */
   fileNote(this: PlanStore, id: string, padId: string | null, sectionId?: string): void {
-    const note = recordById(this.data.notes, id);
+    const note = this.edit('notes', id);
     if (!note) return;
     if (padId) {
       const sections = this.notepad(padId)?.sections;
@@ -128,7 +128,7 @@ export const notebookPageOperations = {
       note.sectionId = section.id;
     } else unfile(note);
     note.updatedAt = new Date().toISOString();
-    this.commit([note]);
+    this.commit();
   },
 
   /** Deletes pages whose place goes. Those attached to something stay as notes; the caller commits. */
@@ -137,7 +137,7 @@ export const notebookPageOperations = {
     this.data.notes = this.data.notes.filter((note) => {
       if (!isGone(note)) return true;
       if (!note.attachedToId) return false;
-      unfile(note);
+      unfile(this.edit(note));
       note.updatedAt = now;
       return true;
     });

@@ -38,7 +38,7 @@ export const notebookOperations = {
   },
 
   updateNotepad(this: PlanStore, id: string, changes: Changes<Notebook>): void {
-    const pad = this.notepad(id);
+    const pad = this.edit('notepads', id);
     if (!pad) return;
     assignChanges(pad, changes);
     this.commit();
@@ -60,13 +60,13 @@ export const notebookOperations = {
     if (!pad) return;
     const sorted = this.notepads.toSorted((a, b) => a.order - b.order);
     moveInList(sorted, pad, position).forEach((each, order) => {
-      each.order = order;
+      this.edit(each).order = order;
     });
     this.commit();
   },
 
   addSection(this: PlanStore, padId: string, name: string): NotebookSection | null {
-    const pad = this.notepad(padId);
+    const pad = this.edit('notepads', padId);
     if (!pad) return null;
     const section: NotebookSection = { id: this.id('ns'), name: name.trim() || 'New section' };
     pad.sections.push(section);
@@ -76,14 +76,14 @@ export const notebookOperations = {
   },
 
   setSectionHue(this: PlanStore, padId: string, sectionId: string, hue: number | null): void {
-    const section = recordById(this.notepad(padId)?.sections, sectionId);
+    const section = recordById(this.edit('notepads', padId)?.sections, sectionId);
     if (!section) return;
     assignChanges(section, { hue: hue ?? undefined });
     this.commit();
   },
 
   renameSection(this: PlanStore, padId: string, sectionId: string, typedName: string): void {
-    const section = recordById(this.notepad(padId)?.sections, sectionId);
+    const section = recordById(this.edit('notepads', padId)?.sections, sectionId);
     const name = typedName.trim();
     if (!section || !name) return;
     section.name = name;
@@ -92,7 +92,7 @@ export const notebookOperations = {
 
   /** Deletes a section with its pages, except those that are attached to something; the last section stays. */
   deleteSection(this: PlanStore, padId: string, sectionId: string): void {
-    const pad = this.notepad(padId);
+    const pad = this.edit('notepads', padId);
     if (!pad || pad.sections.length < 2) return;
     this.checkpoint('Deleted a section');
     pad.sections = pad.sections.filter((section) => section.id !== sectionId);
@@ -104,7 +104,7 @@ export const notebookOperations = {
 
   /** Puts a section at another place in its notebook. */
   moveSection(this: PlanStore, padId: string, sectionId: string, position: number): void {
-    const pad = this.notepad(padId);
+    const pad = this.edit('notepads', padId);
     const section = recordById(pad?.sections, sectionId);
     if (!pad || !section) return;
     pad.sections = [...moveInList(pad.sections, section, position)];

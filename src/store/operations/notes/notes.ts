@@ -24,37 +24,37 @@ export const noteOperations = {
     else delete note.starred;
     this.data.notes.unshift(note);
     trackEvent('note_created', undefined, { type: 'note', id: note.id });
-    this.commit([note]);
+    this.commit();
     return note;
   },
 
   /** Changes a note; the notebook in which it is filed counts as changed too. */
   updateNote(this: PlanStore, id: string, changes: Changes<Note>): void {
-    const note = recordById(this.data.notes, id);
+    const note = this.edit('notes', id);
     if (!note) return;
     const updatedAt = new Date().toISOString();
     assignChanges(note, { ...changes, updatedAt });
-    const pad = this.notepad(note.notebookId);
+    const pad = this.edit('notepads', note.notebookId);
     if (pad) pad.updatedAt = updatedAt;
-    this.commit([note, ...(pad ? [pad] : [])]);
+    this.commit();
   },
 
   /** Puts a note into a column of its board, or out of any. */
   setNoteLane(this: PlanStore, id: string, laneId: string | null): void {
-    const note = recordById(this.data.notes, id);
+    const note = this.edit('notes', id);
     if (!note) return;
     assignChanges(note, { laneId: laneId ?? undefined, updatedAt: new Date().toISOString() });
-    this.commit([note]);
+    this.commit();
   },
 
   /** Gives a note the Priority Pin, or takes it away. */
   togglePinNote(this: PlanStore, id: string): void {
-    const note = recordById(this.data.notes, id);
+    const note = this.edit('notes', id);
     if (!note) return;
     const pinned = !note.pinned;
     const updatedAt = new Date().toISOString();
     assignChanges(note, { pinned, starred: pinned || undefined, updatedAt });
-    this.commit([note]);
+    this.commit();
   },
 
   deleteNote(this: PlanStore, id: string): void {
@@ -63,7 +63,7 @@ export const noteOperations = {
     this.checkpoint('Deleted the note');
     this.data.notes = this.data.notes.filter((other) => other !== note);
     this.pruneShortcuts();
-    this.commit([]);
+    this.commit();
   },
 
   /** The notes attached to a record. */

@@ -41,7 +41,7 @@ export const blockOperations = {
     index = -1,
     config: BlockConfig = {},
   ): Block | null {
-    const layout = recordById(this.dashboards, layoutId);
+    const layout = this.edit('dashboards', layoutId);
     const column = layout && layoutColumns(layout).find(({ id }) => id === columnId);
     if (!column) return null;
     const block: Block = {
@@ -63,7 +63,7 @@ export const blockOperations = {
     blockId: string,
     { config, ...changes }: Changes<Block>,
   ): void {
-    const layout = recordById(this.dashboards, layoutId);
+    const layout = this.edit('dashboards', layoutId);
     const block = layout && findLayoutBlock(layout, blockId);
     if (!block) return;
     this.checkpoint('title' in changes || 'phoneName' in changes ? 'Renamed the block' : 'Changed the block');
@@ -74,7 +74,7 @@ export const blockOperations = {
 
   /** Keeps what a block remembers while it is used, such as its open tab or a text half written: no step to undo. */
   keepBlockConfig(this: PlanStore, layoutId: string, blockId: string, config: BlockConfig): void {
-    const layout = recordById(this.dashboards, layoutId);
+    const layout = this.edit('dashboards', layoutId);
     const block = layout && findLayoutBlock(layout, blockId);
     if (!block) return;
     block.config = { ...block.config, ...config };
@@ -83,10 +83,9 @@ export const blockOperations = {
 
   /** Changes settings of a block, wherever it is; blocks inside tabs are not looked for. */
   setBlockConfig(this: PlanStore, blockId: string, config: BlockConfig): void {
-    const block = this.dashboards
-      .flatMap(layoutColumns)
-      .flatMap((column) => column.blocks)
-      .find(({ id }) => id === blockId);
+    const blocksOf = (layout: Dashboard) => layoutColumns(layout).flatMap((column) => column.blocks);
+    const layout = this.dashboards.find((each) => blocksOf(each).some(({ id }) => id === blockId));
+    const block = layout && recordById(blocksOf(this.edit(layout)), blockId);
     if (!block) return;
     this.checkpoint('Changed the block');
     block.config = { ...block.config, ...config };
@@ -95,7 +94,7 @@ export const blockOperations = {
 
   /** Adds an empty column to a row that has room for it. */
   addColumn(this: PlanStore, layoutId: string, rowId: string): void {
-    const layout = recordById(this.dashboards, layoutId);
+    const layout = this.edit('dashboards', layoutId);
     const row = recordById(layout?.rows, rowId);
     if (!layout || !row || row.columns.length >= maxColumnsFor(layout)) return;
     row.columns.push({ id: this.id('dc'), span: 1, blocks: [] });
@@ -104,7 +103,7 @@ export const blockOperations = {
 
   /** Adds an empty row to a layout that has room for it; a negative index is the end. */
   addRow(this: PlanStore, layoutId: string, index = -1): void {
-    const layout = recordById(this.dashboards, layoutId);
+    const layout = this.edit('dashboards', layoutId);
     if (!layout || layout.rows.length >= maxRows) return;
     insertLayoutRow(layout, this.id, index, isItemLayoutKey(layout.target ?? '') ? 'body' : undefined);
     this.commit();

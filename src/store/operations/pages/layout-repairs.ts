@@ -18,7 +18,7 @@ function runRepair(store: PlanStore, repair: Repair): boolean {
   const settled = settledRepairs(store.data);
   if (settled.has(repair)) return false;
   const changed = repair(store);
-  if (changed) store.commit();
+  if (changed) store.commitAll();
   else settled.add(repair);
   return changed;
 }

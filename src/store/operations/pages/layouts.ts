@@ -87,7 +87,7 @@ export const layoutOperations = {
 
   /** The default layout of a page as one that can be arranged; it is made when missing, and shown from now on. */
   editableDefault(this: PlanStore, target: string): Dashboard {
-    const layout = this.defaultLayout(target) ?? this.appendLayout(newDefault(this, target));
+    const layout = this.edit(this.defaultLayout(target) ?? this.appendLayout(newDefault(this, target)));
     if (isBuiltInPage(layout, target) && hasDefaultLayout(target)) {
       layout.rows = buildDefaultLayout(this.id, target, layout.name).rows;
     }

@@ -7,6 +7,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** Moves a record before the one at a position and numbers all of them anew; false when it is not among them. */
 function renumberMoved(
+  store: PlanStore,
   records: readonly { id: string; order: number }[],
   id: string,
   position: number,
@@ -15,7 +16,7 @@ function renumberMoved(
   const moved = records[from];
   if (!moved) return false;
   for (const [order, record] of moveInList(records, moved, dropIndex(from, position)).entries()) {
-    record.order = order;
+    store.edit(record).order = order;
   }
   return true;
 }
@@ -38,7 +39,7 @@ export const viewFolderOperations = {
   },
 
   updateViewFolder(this: PlanStore, id: string, changes: Changes<Omit<ViewFolder, 'id'>>): void {
-    const folder = recordById(this.data.viewFolders, id);
+    const folder = this.edit('viewFolders', id);
     if (!folder) return;
     assignChanges<Omit<ViewFolder, 'id'>>(folder, changes);
     this.commit();
@@ -49,15 +50,15 @@ export const viewFolderOperations = {
     const folder = recordById(this.data.viewFolders, id);
     if (!folder) return;
     this.checkpoint('Deleted the folder');
-    for (const view of this.data.dashboards) if (view.folderId === id) view.folderId = null;
+    for (const view of this.data.dashboards) if (view.folderId === id) this.edit(view).folderId = null;
     this.data.viewFolders = this.data.viewFolders?.filter((other) => other !== folder) ?? [];
     this.commit();
   },
 
   /** Puts a view into a folder and opens that, or takes it out of any. */
   fileView(this: PlanStore, viewId: string, folderId: string | null): void {
-    const view = recordById(this.data.dashboards, viewId);
-    const folder = recordById(this.data.viewFolders, folderId);
+    const view = this.edit('dashboards', viewId);
+    const folder = this.edit('viewFolders', folderId);
     if (!view || (folderId && !folder)) return;
     view.folderId = folderId;
     if (folder) folder.open = true;
@@ -66,11 +67,11 @@ export const viewFolderOperations = {
 
   /** Moves a folder before the one at a position. */
   moveViewFolder(this: PlanStore, id: string, position: number): void {
-    if (renumberMoved(this.viewFolders, id, position)) this.commit();
+    if (renumberMoved(this, this.viewFolders, id, position)) this.commit();
   },
 
   /** Moves one of the person's own views before the one at a position. */
   moveDashboard(this: PlanStore, id: string, position: number): void {
-    if (renumberMoved(dashboardsFor(this.data, ownViewKey), id, position)) this.commit();
+    if (renumberMoved(this, dashboardsFor(this.data, ownViewKey), id, position)) this.commit();
   },
 };

@@ -1,4 +1,3 @@
-import { recordById } from '#foundation/records.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -48,7 +47,7 @@ export const viewOperations = {
 
   /** Changes a view or layout; a name that another one has is left out. */
   updateDashboard(this: PlanStore, id: string, changes: Changes<Dashboard>): void {
-    const dashboard = recordById(this.dashboards, id);
+    const dashboard = this.edit('dashboards', id);
     if (!dashboard) return;
     const { name, ...others } = changes;
     this.checkpoint(name === undefined ? 'Changed the page' : 'Renamed the page');
@@ -71,7 +70,7 @@ export const viewOperations = {
 
   /** Runs an edit on a view or layout itself. */
   editDashboard(this: PlanStore, id: string, edit: (dashboard: Dashboard) => void): void {
-    const dashboard = recordById(this.dashboards, id);
+    const dashboard = this.edit('dashboards', id);
     if (!dashboard) return;
     edit(dashboard);
     this.commit();

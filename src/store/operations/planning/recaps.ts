@@ -31,7 +31,7 @@ export const recapOperations = {
   },
 
   updateRecap(this: PlanStore, id: string, changes: Partial<Omit<Recap, 'id'>>): void {
-    const recap = recordById(this.recaps, id);
+    const recap = this.edit('recaps', id);
     if (!recap) return;
     Object.assign(recap, changes);
     this.commit();
@@ -45,7 +45,7 @@ export const recapOperations = {
 
   /** Adds a section to a review, which has each at most once. */
   addRecapStep(this: PlanStore, recapId: string, scope: string): RecapStep | null {
-    const recap = recordById(this.recaps, recapId);
+    const recap = this.edit('recaps', recapId);
     if (!recap || recap.steps.some((other) => other.scope === scope)) return null;
     const order = recap.steps.length;
     const step: RecapStep = { id: this.id('rs'), scope, enabled: true, staleDays: null, limit: 10, order };
@@ -60,14 +60,14 @@ export const recapOperations = {
     stepId: string,
     changes: Partial<Omit<RecapStep, 'id'>>,
   ): void {
-    const step = recordById(recordById(this.recaps, recapId)?.steps, stepId);
+    const step = recordById(this.edit('recaps', recapId)?.steps, stepId);
     if (!step) return;
     Object.assign(step, changes);
     this.commit();
   },
 
   removeRecapStep(this: PlanStore, recapId: string, stepId: string): void {
-    const recap = recordById(this.recaps, recapId);
+    const recap = this.edit('recaps', recapId);
     if (!recap || !recordById(recap.steps, stepId)) return;
     recap.steps = recap.steps.filter((step) => step.id !== stepId);
     numberRecords(recap.steps.toSorted((a, b) => a.order - b.order));
@@ -76,7 +76,7 @@ export const recapOperations = {
 
   /** Moves a section of a review some places up or down. */
   moveRecapStep(this: PlanStore, recapId: string, stepId: string, step: number): void {
-    if (stepRecord(recordById(this.recaps, recapId)?.steps ?? [], stepId, step)) this.commit();
+    if (stepRecord(this.edit('recaps', recapId)?.steps ?? [], stepId, step)) this.commit();
   },
 
   startRecapRun(this: PlanStore, recapId: string): RecapRun {
@@ -96,7 +96,7 @@ export const recapOperations = {
 
   /** Notes what was decided about a record, which is reviewed with that. */
   recordDecision(this: PlanStore, runId: string, scope: string, objectId: string, action: string): void {
-    recordById(this.recapRuns, runId)?.decisions.push({ scope, objectId, action, at: now() });
+    this.edit('recapRuns', runId)?.decisions.push({ scope, objectId, action, at: now() });
     this.markReviewed(objectId);
   },
 
@@ -107,18 +107,18 @@ export const recapOperations = {
 
   /** Keeps what the person writes down while a review still goes on. */
   noteOnRecapRun(this: PlanStore, runId: string, note: string): void {
-    const run = recordById(this.recapRuns, runId);
+    const run = this.edit('recapRuns', runId);
     if (!run || run.note === note) return;
     run.note = note;
-    this.commit([run]);
+    this.commit();
   },
 
   finishRecapRun(this: PlanStore, runId: string, note = ''): void {
-    const run = recordById(this.recapRuns, runId);
+    const run = this.edit('recapRuns', runId);
     if (!run) return;
     const finishedAt = now();
     Object.assign(run, { finishedAt, note });
-    const recap = recordById(this.recaps, run.recapId);
+    const recap = this.edit('recaps', run.recapId);
     if (recap) recap.lastRunAt = finishedAt;
     trackEvent('review_completed', { kind: 'recap', cadence: recap?.cadence ?? 'none' });
     this.commit();

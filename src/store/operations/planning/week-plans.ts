@@ -16,12 +16,12 @@ export const weekPlanOperations = {
   },
 
   setCapacity(this: PlanStore, start: DayKey, hours: number): void {
-    this.weekPlan(start).capacityHours = Math.max(0, hours);
+    this.edit(this.weekPlan(start)).capacityHours = Math.max(0, hours);
     this.commit();
   },
 
   commitWeek(this: PlanStore, start: DayKey): void {
-    this.weekPlan(start).committedAt = new Date().toISOString();
+    this.edit(this.weekPlan(start)).committedAt = new Date().toISOString();
     this.commit();
   },
 };

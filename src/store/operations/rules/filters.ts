@@ -10,7 +10,7 @@ export const filterOperations = {
     const query = typedQuery.trim();
     const name = typedName.trim() || query;
     let filter = this.filters.find((other) => other.query === query);
-    if (filter) filter.name = name;
+    if (filter) this.edit(filter).name = name;
     else {
       filter = { id: this.id('f'), name, query, order: this.filters.length, createdAt: todayKey() };
       this.filters.push(filter);
@@ -20,7 +20,7 @@ export const filterOperations = {
   },
 
   updateFilter(this: PlanStore, id: string, changes: Partial<Omit<SavedFilter, 'id'>>): void {
-    const filter = recordById(this.filters, id);
+    const filter = this.edit('filters', id);
     if (!filter) return;
     Object.assign(filter, changes);
     if (!filter.name.trim()) filter.name = filter.query;

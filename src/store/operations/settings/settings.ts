@@ -14,7 +14,7 @@ export const settingsOperations = {
     if (clockSettings.some((key) => key in changes)) {
       setClockPrefs(settings.timeZone, settings.clock, settings.weekStartsOn);
     }
-    this.commit([]);
+    this.commit();
   },
 
   /** Changes how the Assistant may act and speak. */
@@ -32,6 +32,6 @@ export const settingsOperations = {
   markNotified(this: PlanStore, key: string): void {
     if (this.data.notified[key]) return;
     this.data.notified[key] = new Date().toISOString();
-    this.commitQuiet([]);
+    this.commitQuiet();
   },
 };

@@ -47,7 +47,7 @@ export const assigneeOperations = {
     if (!recordById(assignees, id)) return 0;
     this.checkpoint('Deleted a custom assignee');
     const assigned = this.data.tasks.filter((task) => task.assignee === customAssigneeRef(id));
-    for (const task of assigned) task.assignee = null;
+    for (const task of assigned) this.edit(task).assignee = null;
     this.bury(id);
     this.data.settings.assignees = assignees.filter((assignee) => assignee.id !== id);
     this.commit();

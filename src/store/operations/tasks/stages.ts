@@ -46,7 +46,7 @@ export const stageOperations = {
     if (!this.stageById(id)) return;
     // The usual ones have to be in the plan before the step: taking it back gives what was there.
     this.ownStages();
-    this.commit([]);
+    this.commit();
     this.checkpoint('Removed the status');
     const others = taskStages(this.data).filter((stage) => stage.id !== id);
     this.data.settings.stages = renumbered(others);
@@ -65,7 +65,7 @@ export const stageOperations = {
 
   /** Gives a task a status, or none; one that means waiting or done makes the task so. */
   setTaskStage(this: PlanStore, taskId: string, stageId: string | null): void {
-    const task = recordById(this.data.tasks, taskId);
+    const task = this.edit('tasks', taskId);
     if (!task) return;
     const stage = this.stageById(stageId);
     const wasDone = taskStage(this.data, task)?.means === 'done';
@@ -75,7 +75,7 @@ export const stageOperations = {
     if (completes || reopens) this.toggleTaskDone(taskId);
     task.stageId = stage?.id ?? null;
     if (stage?.means === 'waiting' && task.kind !== 'waiting') this.setTaskKind(taskId, 'waiting');
-    else this.commit([task]);
+    else this.commit();
   },
 
   /** Gives a done task the status that means done, and takes it from one that is not; the caller commits. */

@@ -14,20 +14,19 @@ function withoutStep({ steps = [] }: Task, id: string): TaskStep[] {
 /** The checklist of a task. */
 export const stepOperations = {
   addStep(this: PlanStore, taskId: string, typed: string): void {
-    const task = recordById(this.data.tasks, taskId);
+    const task = this.edit('tasks', taskId);
     const text = typed.trim();
     if (!task || !text) return;
     task.steps ??= [];
     task.steps.push({ id: this.id('st'), text, done: false, order: task.steps.length });
-    this.commit([task]);
+    this.commit();
   },
 
   updateStep(this: PlanStore, taskId: string, stepId: string, changes: Partial<Omit<TaskStep, 'id'>>): void {
-    const task = recordById(this.data.tasks, taskId);
-    const step = recordById(task?.steps, stepId);
-    if (!task || !step) return;
+    const step = recordById(this.edit('tasks', taskId)?.steps, stepId);
+    if (!step) return;
     Object.assign(step, changes);
-    this.commit([task]);
+    this.commit();
   },
 
   toggleStep(this: PlanStore, taskId: string, stepId: string): void {
@@ -36,31 +35,31 @@ export const stepOperations = {
   },
 
   removeStep(this: PlanStore, taskId: string, stepId: string): void {
-    const task = recordById(this.data.tasks, taskId);
+    const task = this.edit('tasks', taskId);
     if (!task || !recordById(task.steps, stepId)) return;
     this.checkpoint('Removed a step');
     task.steps = withoutStep(task, stepId);
-    this.commit([task]);
+    this.commit();
   },
 
   /** Moves a step some places up or down. */
   moveStep(this: PlanStore, taskId: string, stepId: string, step: number): void {
-    const task = recordById(this.data.tasks, taskId);
+    const task = this.edit('tasks', taskId);
     if (!task?.steps || !stepRecord(task.steps, stepId, step)) return;
     task.steps = inOrder(task.steps);
-    this.commit([task]);
+    this.commit();
   },
 
   /** Makes a step a task of its own, filed like the task that it leaves. */
   promoteStep(this: PlanStore, taskId: string, stepId: string): Task | null {
-    const task = recordById(this.data.tasks, taskId);
+    const task = this.edit('tasks', taskId);
     const step = recordById(task?.steps, stepId);
     if (!task || !step) return null;
     return this.batch('Made a step its own task', () => {
       const { listId, goalId, pillarId, context } = task;
       const promoted = this.addTask(step.text, { listId, goalId, pillarId, context });
       task.steps = withoutStep(task, stepId);
-      this.commit([task]);
+      this.commit();
       return promoted;
     });
   },

@@ -48,22 +48,23 @@ export const planTags = derived((plan) =>
 );
 
 /** Changes the tags of everything that has a tag or one under it. */
-function retag(plan: PlanDocument, tag: string, change: (tags: readonly string[]) => string[]): void {
+function retag(store: PlanStore, tag: string, change: (tags: readonly string[]) => string[]): void {
+  const { data: plan } = store;
   // No commit stamps notes and events, and unstamped they would lose against an older copy.
   const now = new Date().toISOString();
   for (const note of plan.notes) if (hasTag(note.tags, tag)) note.updatedAt = now;
   for (const event of ownEvents(plan)) if (hasTag(event.tags, tag)) event.syncedAt = now;
   // The copies of a repeating event take their tags from it.
   for (const record of [...allTaggable(plan), ...plan.localSeries]) {
-    if (record.tags && hasTag(record.tags, tag)) record.tags = change(record.tags);
+    if (record.tags && hasTag(record.tags, tag)) store.edit(record).tags = change(record.tags);
   }
   plan.settings.declaredTags = change(plan.settings.declaredTags ?? []).sort();
 }
 
 function setTags(store: PlanStore, kind: TaggableKind, record: Taggable, tags: string[]): void {
-  record.tags = tags;
+  store.edit(record).tags = tags;
   if (kind === 'note') Object.assign(record, { updatedAt: new Date().toISOString() });
-  store.commit([record]);
+  store.commit();
 }
 
 /** Tags over all kinds of record; a tag such as home/garden lies under home. */
@@ -115,14 +116,14 @@ export const tagOperations = {
     const name = normalizeTag(text);
     if (!name || name === tag) return;
     this.checkpoint('Renamed the tag');
-    retag(this.data, tag, (tags) => renameTagPath(tags, tag, name));
+    retag(this, tag, (tags) => renameTagPath(tags, tag, name));
     this.commit();
   },
 
   /** Takes a tag and those under it off everything. */
   deleteTag(this: PlanStore, tag: string): void {
     this.checkpoint('Removed the tag');
-    retag(this.data, tag, (tags) => removeTagPath(tags, tag));
+    retag(this, tag, (tags) => removeTagPath(tags, tag));
     this.commit();
   },
 };

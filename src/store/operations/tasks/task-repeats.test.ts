@@ -91,7 +91,7 @@ test.each([
     (store, next) => {
       setClock(moment.replace(':00.000', ':30.000'));
       next.comments = [{ id: 'c-1', at: new Date().toISOString(), by: { name: 'Ann' }, text: 'Use the can' }];
-      store.commit();
+      store.commitAll();
     },
   ];
   for (const use of [undefined, ...uses]) {

@@ -16,11 +16,11 @@ const ownFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase', 'fieldAt', 
 export const taskRepeatOperations = {
   /** Sets how a task repeats, for every open occurrence of its series, or ends that. */
   setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
-    const task = recordById(this.data.tasks, id);
+    const task = this.edit('tasks', id);
     if (!task) return;
     const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, task.scheduledFor));
     for (const each of seriesOf(this.data, task)) {
-      if (each === task || each.status === 'open') each.repeat = structuredClone(repeat);
+      if (each === task || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
     }
     task.seriesId ??= task.id;
     this.commit();
@@ -31,13 +31,13 @@ export const taskRepeatOperations = {
     const task = recordById(this.data.tasks, id);
     if (!task) return;
     this.checkpoint('Stopped repeating');
-    for (const each of seriesOf(this.data, task)) if (each.status === 'open') each.repeat = null;
+    for (const each of seriesOf(this.data, task)) if (each.status === 'open') this.edit(each).repeat = null;
     this.commit();
   },
 
   /** Sets an occurrence aside and makes the next one. */
   skipOccurrence(this: PlanStore, id: string): void {
-    const task = recordById(this.data.tasks, id);
+    const task = this.edit('tasks', id);
     if (!task?.repeat || task.status !== 'open') return;
     this.checkpoint('Skipped');
     task.status = 'released';

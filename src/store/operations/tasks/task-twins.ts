@@ -15,8 +15,8 @@ const noGoogleTask = { gtaskId: undefined, gtaskSeen: undefined, gtaskList: unde
  * Prepares tasks for coming back: should the person take the merge back, they must not be merged again at the next
  * redraw. So they are kept apart on purpose, and only the kept task stands for a Google task that both had.
  */
-function keepApart({ keep, drop }: TwinGroup): void {
-  for (const task of drop) {
+function keepApart(store: PlanStore, { keep, drop }: TwinGroup): void {
+  for (const task of drop.map((each) => store.edit(each))) {
     task.twinKept = true;
     if (task.gtaskId === keep.gtaskId) assignChanges(task, noGoogleTask);
   }
@@ -61,19 +61,20 @@ function takeOver(keep: Task, dropped: Task, makeId: IdMaker): void {
 }
 
 /** Points everything that names a dropped task at the one that was kept for it. */
-function repoint({ data, checkIns }: PlanStore, keptFor: ReadonlyMap<string, string>): void {
+function repoint(store: PlanStore, keptFor: ReadonlyMap<string, string>): void {
+  const { data, checkIns } = store;
   const now = new Date().toISOString();
   for (const task of data.tasks) {
     const seriesId = keptFor.get(task.seriesId ?? '');
-    if (seriesId) task.seriesId = seriesId;
+    if (seriesId) store.edit(task).seriesId = seriesId;
   }
   for (const note of data.notes) {
     const kept = note.attachedToType === 'task' && keptFor.get(note.attachedToId ?? '');
-    if (kept) Object.assign(note, { attachedToId: kept, updatedAt: now });
+    if (kept) Object.assign(store.edit(note), { attachedToId: kept, updatedAt: now });
   }
   for (const checkIn of checkIns) {
     const kept = checkIn.targetType === 'task' && keptFor.get(checkIn.targetId);
-    if (kept) checkIn.targetId = kept;
+    if (kept) store.edit(checkIn).targetId = kept;
   }
 }
 
@@ -83,7 +84,7 @@ export const taskTwinOperations = {
   mergeTwinTasks(this: PlanStore): number {
     const groups = findTwinTasks(this.data);
     if (!groups.length) return 0;
-    groups.forEach(keepApart);
+    for (const group of groups) keepApart(this, group);
     this.commitQuiet();
 
     this.checkpoint('Merged duplicate tasks');
@@ -92,7 +93,7 @@ export const taskTwinOperations = {
       for (const dropped of group.drop) {
         keptFor.set(dropped.id, group.keep.id);
         if (twinHasOtherGoogleId(group, dropped)) this.deletedByHand.add(dropped.id);
-        takeOver(group.keep, dropped, this.id);
+        takeOver(this.edit(group.keep), dropped, this.id);
       }
     }
     this.data.tasks = this.data.tasks.filter((task) => !keptFor.has(task.id));

@@ -60,12 +60,13 @@ export const taskOperations = {
       this.impactDefaulted.delete(task.id);
     });
     if (given.listId) this.applyTaskDefaults(task, given.listId, given);
-    this.commit([task]);
+    this.commit();
     return task;
   },
 
   /** Lays the defaults of a list over a new task, except where its maker gave a value; the caller commits. */
   applyTaskDefaults(this: PlanStore, task: Task, listId: string, given: Changes<Task> = {}): void {
+    this.edit(task);
     this.fresh.delete(task.id);
     const defaults = recordById(this.data.lists, listId)?.taskDefaults;
     const hasOwnImpact = storedImpact(task) && !this.impactDefaulted.has(task.id);
@@ -80,7 +81,7 @@ export const taskOperations = {
 
   /** Changes a task; its reminder and its tie to an event follow a new day or start. */
   updateTask(this: PlanStore, id: string, changes: Changes<Task>): void {
-    const task = recordById(this.data.tasks, id);
+    const task = this.edit('tasks', id);
     if (!task) return;
     noteReschedule(task, changes.scheduledFor);
     if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
@@ -96,7 +97,7 @@ export const taskOperations = {
     // A reminder set by hand ends the rule that the last one came from.
     if ('remindAt' in changes && !('remindRule' in changes)) task.remindRule = null;
     if (retimed && !('remindAt' in changes)) Object.assign(task, rederiveReminder(task));
-    this.commit([task]);
+    this.commit();
   },
 
   /** Sets the day by which a task must be done, or takes it off. */
@@ -107,24 +108,24 @@ export const taskOperations = {
 
   /** Makes a task one that the person does, or one that waits for somebody else. */
   setTaskKind(this: PlanStore, id: string, kind: Exclude<TaskKind, 'decision'>): void {
-    const task = recordById(this.data.tasks, id);
+    const task = this.edit('tasks', id);
     if (!task) return;
     task.kind = kind;
     if (kind === 'waiting') task.waiting ??= { person: '', since: todayKey(), nudgeOn: null, ghostAfterDays };
-    this.commit([task]);
+    this.commit();
   },
 
   /** Gives a task or a note the Priority Pin, or takes it away. */
   setStarred(this: PlanStore, kind: 'task' | 'note', id: string, on: boolean): void {
-    const note = kind === 'note' ? recordById(this.data.notes, id) : undefined;
-    const record = note ?? (kind === 'task' ? recordById(this.data.tasks, id) : undefined);
+    const note = kind === 'note' ? this.edit('notes', id) : undefined;
+    const record = note ?? (kind === 'task' ? this.edit('tasks', id) : undefined);
     if (!record || Boolean(record.starred) === on) return;
     this.checkpoint(on ? 'Added a Priority Pin' : 'Removed a Priority Pin');
     if (on) record.starred = true;
     else delete record.starred;
     if (note) note.pinned = on;
     record.updatedAt = new Date().toISOString();
-    this.commit([record]);
+    this.commit();
   },
 
   /** Marks a task done, now or at a moment before, or a done one not done; `keepLane` leaves it in its column. */
@@ -134,7 +135,7 @@ export const taskOperations = {
     { keepLane = false, doneAt = new Date() }: { keepLane?: boolean; doneAt?: Date } = {},
   ): void {
     this.checkpoint('Marked done');
-    const task = recordById(this.data.tasks, id);
+    const task = this.edit('tasks', id);
     if (!task) return;
     const doneLane = keepLane ? undefined : this.doneLaneOf(task)?.id;
     if (task.status === 'done') {
@@ -157,7 +158,7 @@ export const taskOperations = {
       this.spawnNext(task, dateKeyOf(task.doneAt));
     }
     this.mirrorStage(task);
-    this.commit([task]);
+    this.commit();
   },
 
   /** Moves a task to a day and time unless it is there or later already; true when it moved. */
@@ -173,26 +174,26 @@ export const taskOperations = {
 
   /** Reminds of a task again at a minute; a task planned for earlier moves there. */
   snoozeReminder(this: PlanStore, id: string, until: MinuteStamp): void {
-    const task = recordById(this.data.tasks, id);
+    const task = this.edit('tasks', id);
     if (!task) return;
     const day = until.slice(0, 10);
     this.pushTaskWith(id, day, until.slice(11, 16));
     task.remindAt = until;
     task.remindOffset = null;
     delete this.data.notified[`task:${id}:${day}`];
-    this.commit([task]);
+    this.commit();
   },
 
   /** Sets a task aside, for a reason that is kept with it. */
   releaseTask(this: PlanStore, id: string, reason: string): void {
     this.checkpoint('Deleted');
-    const task = recordById(this.data.tasks, id);
+    const task = this.edit('tasks', id);
     if (!task) return;
     task.status = 'released';
     task.releasedAt = new Date().toISOString();
     task.releasedReason = reason;
     task.shortlisted = false;
-    this.commit([task]);
+    this.commit();
   },
 
   /** Deletes a task; an open repeating one goes with its whole series. */
@@ -204,6 +205,6 @@ export const taskOperations = {
     trackEvent('task_deleted', gone.size > 1 ? { count: gone.size } : undefined, subjectOf(task));
     for (const each of gone) this.deletedByHand.add(each.id);
     this.data.tasks = this.data.tasks.filter((each) => !gone.has(each));
-    this.commit([]);
+    this.commit();
   },
 };

@@ -16,7 +16,7 @@ export const templateOperations = {
   },
 
   renameTemplate(this: PlanStore, id: string, name: string): void {
-    const template = recordById(this.data.templates, id);
+    const template = this.edit('templates', id);
     if (!template || !name.trim()) return;
     template.name = name.trim();
     this.commit();
