@@ -218,6 +218,7 @@ export class AppShell extends ShellCore {
     if (scrolled.length > 0) this.main.append(prop);
     try {
       if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
+      this.#finishTitle();
     } finally {
       prop.remove();
     }
@@ -309,6 +310,12 @@ export class AppShell extends ShellCore {
     return true;
   }
 
+  /** Gives the page's title, which may just have been drawn by itself, what all titles have. */
+  #finishTitle(): void {
+    addPageHelpButton(this.current, this.main);
+    if (isPhoneWidth()) hideRepeatedTitle(this.main, phoneTitle(this));
+  }
+
   #drawPage(scrolled: readonly HTMLElement[]): void {
     const { main, current } = this;
     const route = routeText(current, this.query);
@@ -318,12 +325,7 @@ export class AppShell extends ShellCore {
 
     // Another page has other parts.
     if (isArriving) this.#beginPage();
-    const screen = this.#page.draw(() => {
-      const drawn = buildScreen(this);
-      addPageHelpButton(current, drawn);
-      if (isPhoneWidth()) hideRepeatedTitle(drawn, phoneTitle(this));
-      return drawn;
-    });
+    const screen = this.#page.draw(() => buildScreen(this));
     setChildren(main, screen);
     this.drawnRoute = route;
 
