@@ -246,6 +246,20 @@ test.each([
   expect(told).toHaveBeenCalledOnce();
 });
 
+test('a commit finds what was changed since another one, and what was changed by somebody who takes nothing', async () => {
+  const store = storeWith({ tasks: [makeTask('A'), makeTask('B')] });
+  const [a, b] = store.data.tasks;
+  const task = store.edit(a);
+  addTask(store, 'C');
+  if (task) task.title = 'Changed';
+  store.updateSettings({ displayName: 'Ann' });
+  expect(a?.fieldAt).toHaveProperty('title');
+  await Promise.resolve();
+  if (b) b.title = 'Changed';
+  store.commit();
+  expect(b?.fieldAt).toHaveProperty('title');
+});
+
 test('history names who did it, and says nothing of what came from outside or was undone', () => {
   const store = storeWith({ tasks: [makeTask('A')], notes: [makeNote('N')] });
   const task = store.data.tasks[0] as Task;

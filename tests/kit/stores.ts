@@ -3,7 +3,7 @@ import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { makePlan } from './plans.ts';
 
-/** A store that looks at every record after each commit, and fails when an operation has not named what it touched. */
+/** A store that looks at every record after each commit, and fails when an operation has not taken what it changed. */
 export class WatchfulStore extends PlanStore {
   protected override noteRecent(): void {
     const missed = changesBetween(this.picture, takePicture(this.plan, this.picture));

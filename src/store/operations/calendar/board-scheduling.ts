@@ -1,5 +1,4 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
 import type { LegacySchedule } from '#plan/document/settings-types.ts';
 import type { SchedulingPreference } from '#plan/document/task-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
@@ -30,16 +29,12 @@ export const boardSchedulingOperations = {
     id: string,
     preference: SchedulingPreference | null,
   ): void {
-    const { tasks, habits } = this.data;
-    const record =
+    const record: { schedPref?: SchedulingPreference | null } | undefined =
       kind === 'task' || kind === 'habit'
-        ? recordById<{ id: string; schedPref?: SchedulingPreference | null }>(
-            kind === 'task' ? tasks : habits,
-            id,
-          )
-        : boardRecord(this.data, { kind, id });
+        ? this.edit(`${kind}s`, id)
+        : this.edit(boardRecord(this.data, { kind, id }));
     if (!record) return;
-    this.edit(record).schedPref = preference?.windows.length ? preference : null;
+    record.schedPref = preference?.windows.length ? preference : null;
     this.commit();
   },
 

@@ -1,9 +1,6 @@
 import type { IsoTime, ItemLink, LinkKind } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
-import type { PlanList } from '#plan/document/board-types.ts';
-import type { Note, Notebook } from '#plan/document/note-types.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Note } from '#plan/document/note-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { canLinkKinds, type LinkTarget, linkOwner } from '#plan/links/object-links.ts';
 import { linkIdsOf, pillarFields, pillarIdsOf, updatedLinks } from '#plan/links/record-links.ts';
@@ -23,13 +20,6 @@ interface LinkedRecord {
   links?: ItemLink[];
   updatedAt?: IsoTime;
 }
-
-const linkedRecords = (plan: PlanDocument): Record<LinkedKind, readonly LinkedRecord[]> => ({
-  task: plan.tasks,
-  habit: plan.habits,
-  note: plan.notes,
-  list: plan.lists,
-});
 
 /** Where a record keeps the first link of a kind; further ones lie in its `links`. */
 const firstLinkFields: Readonly<
@@ -68,13 +58,6 @@ function firstLinkOf(kind: LinkedKind, record: LinkedRecord, linkKind: LinkKind)
   };
 }
 
-function listOrNotebook(
-  plan: PlanDocument,
-  { kind, id }: { kind: 'list' | 'notebook'; id: string },
-): PlanList | Notebook | undefined {
-  return kind === 'list' ? recordById(plan.lists, id) : recordById(plan.notepads, id);
-}
-
 /** Ids with one added at the end or taken out; nothing when that is so already. */
 function changedIds(ids: readonly string[], id: string, on: boolean): string[] | undefined {
   if (ids.includes(id) === on) return undefined;
@@ -85,7 +68,7 @@ function changedIds(ids: readonly string[], id: string, on: boolean): string[] |
 export const linkOperations = {
   /** Ties a record to a goal, note or list, or unties it; the next link of that kind takes the place of the first. */
   setLink(this: PlanStore, kind: LinkedKind, id: string, link: ItemLink, on: boolean): void {
-    const record = this.edit(recordById(linkedRecords(this.data)[kind], id));
+    const record: LinkedRecord | undefined = this.edit(`${kind}s`, id);
     if (!record) return;
     const first = firstLinkOf(kind, record, link.kind);
     const isFirst = first?.id === link.id;
@@ -114,7 +97,7 @@ export const linkOperations = {
       else if (other.kind === 'calendar') this.linkCalendar(other.id, owner, on);
       else if (owner.kind === 'list' && other.kind !== 'pillar') this.setLink('list', owner.id, other, on);
       else if (owner.kind === 'list' || owner.kind === 'notebook') {
-        const record = this.edit(listOrNotebook(this.data, { kind: owner.kind, id: owner.id }));
+        const record = this.edit(owner.kind === 'list' ? 'lists' : 'notepads', owner.id);
         if (!record) return;
         if (other.kind !== 'pillar') {
           assignChanges<{ links?: ItemLink[] }>(record, { links: updatedLinks(record, other, on) });
@@ -155,7 +138,7 @@ export const linkOperations = {
     else if (kind === 'habit') this.updateHabit(id, fields);
     else if (kind === 'note') this.updateNote(id, fields);
     else {
-      const record = this.edit(listOrNotebook(this.data, { kind, id }));
+      const record = this.edit(kind === 'list' ? 'lists' : 'notepads', id);
       if (!record) return;
       Object.assign(record, fields);
       this.commit();

@@ -10,15 +10,8 @@ function removeList(store: PlanStore, list: PlanList): void {
   const plan = store.data;
   plan.tasks = plan.tasks.filter((task) => task.listId !== list.id);
   const now = new Date().toISOString();
-  for (const note of plan.notes) {
-    if (note.attachedToType !== 'list' || note.attachedToId !== list.id) continue;
-    assignChanges(store.edit(note), {
-      attachedToType: null,
-      attachedToId: null,
-      laneId: undefined,
-      updatedAt: now,
-    });
-  }
+  const free = { attachedToType: null, attachedToId: null, laneId: undefined, updatedAt: now };
+  for (const note of store.notesFor('list', list.id)) assignChanges(store.edit(note), free);
   for (const habit of plan.habits) if (habit.listId === list.id) store.edit(habit).listId = null;
   plan.lists = store.lists.filter((other) => other !== list);
   store.pruneShortcuts();

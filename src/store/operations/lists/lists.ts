@@ -155,13 +155,10 @@ export const listOperations = {
 
   /** Makes a list the one that quick capture fills. */
   setCaptureBoard(this: PlanStore, id: string): void {
-    if (!recordById(this.data.lists, id)) return;
-    for (const list of this.lists) {
-      if (list.id !== id && !list.isCapture) continue;
-      this.edit(list);
-      if (list.id === id) list.isCapture = true;
-      else delete list.isCapture;
-    }
+    const next = this.edit('lists', id);
+    if (!next) return;
+    for (const list of this.lists) if (list !== next && list.isCapture) delete this.edit(list).isCapture;
+    next.isCapture = true;
     this.commit();
   },
 

@@ -117,13 +117,12 @@ export const taskOperations = {
 
   /** Gives a task or a note the Priority Pin, or takes it away. */
   setStarred(this: PlanStore, kind: 'task' | 'note', id: string, on: boolean): void {
-    const note = kind === 'note' ? this.edit('notes', id) : undefined;
-    const record = note ?? (kind === 'task' ? this.edit('tasks', id) : undefined);
+    const record = this.edit(`${kind}s`, id);
     if (!record || Boolean(record.starred) === on) return;
     this.checkpoint(on ? 'Added a Priority Pin' : 'Removed a Priority Pin');
     if (on) record.starred = true;
     else delete record.starred;
-    if (note) note.pinned = on;
+    if ('pinned' in record) record.pinned = on;
     record.updatedAt = new Date().toISOString();
     this.commit();
   },
