@@ -122,11 +122,8 @@ export class SyncEngine extends AccountOperations {
 
   #set(state: SyncState): void {
     this.#state = state;
-    if (state === 'syncing') {
-      // It does so every minute, and nobody needs to see that each time.
-      this.#changes.noteQuietly();
-      return;
-    }
+    // It begins to sync every minute, which is told only to whoever happens to look then.
+    if (state === 'syncing') return;
     this.#changes.note();
     this.onChange();
   }

@@ -1,3 +1,5 @@
+import { Changes, noteRead } from '#foundation/reads.ts';
+
 /** What a browser offers that can install the page as an application. */
 interface InstallPrompt extends Event {
   prompt(): Promise<unknown>;
@@ -5,11 +7,13 @@ interface InstallPrompt extends Event {
 }
 
 let kept: InstallPrompt | undefined;
+const offers = new Changes();
 
 // Browsers offer it once, soon after the page has loaded. It waits for the person to ask for it.
 addEventListener('beforeinstallprompt', (event) => {
   event.preventDefault();
   kept = event as InstallPrompt;
+  offers.note();
 });
 addEventListener('appinstalled', () => {
   kept = undefined;
@@ -22,6 +26,7 @@ export function runsInstalled(): boolean {
 
 /** Whether the browser can install the page now. */
 export function canInstall(): boolean {
+  noteRead(offers);
   return kept !== undefined && !runsInstalled();
 }
 

@@ -4,6 +4,7 @@ import { remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { downloadFile, downloadJson } from '#foundation/ui/download.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import {
   type BackupSummary,
@@ -133,6 +134,10 @@ function confirmation(store: PlanStore, backup: ChosenBackup): HTMLElement {
 
 /** Lets the person take everything along in one file, and bring it back from there. */
 export function renderDataCard(store: PlanStore): HTMLElement {
+  return part('data', () => drawDataCard(store));
+}
+
+function drawDataCard(store: PlanStore): HTMLElement {
   const save = () =>
     run(
       'Preparing…',

@@ -2,11 +2,13 @@ import './workflow.css';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import type { Stage } from '#plan/document/task-types.ts';
 import { stagesOn } from '#plan/settings/offered.ts';
 import { taskStages } from '#plan/tasks/task-queries.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 
 const meanings = {
   done: 'finishes the task',
@@ -45,19 +47,23 @@ function stageRow(
   );
 }
 
-function newStageRow({ store }: SettingsContext, count: number): HTMLElement {
-  const field = textInput('Another status — Blocked, Scheduled, Shipped…');
-  field.ariaLabel = 'New status';
-  const add = () => {
-    // Far apart on the wheel of colours, however many there are.
-    if (store.addStage(field.value, (count * 67) % 360)) field.value = '';
-    else field.focus();
-  };
-  field.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) add();
-  });
-  return makeDiv('gs-stage', field, makeButton('mini-btn', add, 'Add status'));
-}
+// It stays with what is typed in it while the others are changed.
+const newStageRow = kept(
+  () => 'new',
+  (store: PlanStore): HTMLElement => {
+    const field = textInput('Another status — Blocked, Scheduled, Shipped…');
+    field.ariaLabel = 'New status';
+    const add = () => {
+      // Far apart on the wheel of colours, however many there are.
+      if (store.addStage(field.value, (taskStages(store.data).length * 67) % 360)) field.value = '';
+      else field.focus();
+    };
+    field.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter' && !event.isComposing) add();
+    });
+    return makeDiv('gs-stage', field, makeButton('mini-btn', add, 'Add status'));
+  },
+);
 
 /** The statuses that a task can carry on its way. */
 export const workflowGroup: SettingsGroup = {
@@ -74,7 +80,7 @@ export const workflowGroup: SettingsGroup = {
     const stages = taskStages(context.store.data);
     return settingsCard(
       stages.map((stage, at) => stageRow(context, stage, at, stages.length)),
-      newStageRow(context, stages.length),
+      newStageRow(context.store),
     );
   },
 };
