@@ -258,6 +258,33 @@ test('of two changes from one revision the second is not written', async () => {
   expect((await mirror('t-milk', milk)).body).toMatchObject([{ rev: 3, updated_by: ann.id }]);
 });
 
+test('a record tells which fields members changed last, and which writes have arrived', async () => {
+  const { cora, paul } = people;
+  const write = (person: Visitor, body: object) => person.ask('PATCH', recordPath('t-milk'), body, written);
+  await write(cora, { data: { ...milk, title: 'Oat milk', order: 2 }, writes: ['w-1'] });
+  const ticked = { ...milk, title: 'Oat milk', order: 2, status: 'done' };
+  expect((await write(paul, { data: ticked, writes: ['w-2'] })).body).toMatchObject([
+    { member_revs: { title: 2, order: 2, status: 3 }, writes: ['w-2', 'w-1'] },
+  ]);
+  // What the owner has written is theirs.
+  expect((await write(ann, { data: { ...ticked, title: 'Soy milk' } })).body).toMatchObject([
+    { member_revs: { order: 2, status: 3 }, writes: ['w-2', 'w-1'] },
+  ]);
+});
+
+test('nobody writes on what is deleted, and whoever may delete it can bring it back', async () => {
+  const { cora, paul } = people;
+  const write = (person: Visitor, body: object) => person.ask('PATCH', recordPath('t-milk'), body, written);
+  await write(ann, { deleted_at: '2026-03-04T10:00:00.000Z' });
+  const words = { data: { ...milk, title: 'Oat milk' } };
+  expect((await write(cora, words)).status).toBe(400);
+  expect((await write(paul, { deleted_at: null })).status).toBe(403);
+  expect((await write(cora, { deleted_at: null })).body).toMatchObject([
+    { data: milk, deleted_at: null, member_revs: { deleted_at: 3 } },
+  ]);
+  expect((await write(cora, words)).body).toMatchObject([words]);
+});
+
 const comment = (by: Visitor, text: string, more: object = {}) => ({
   id: `cm-${text}`,
   at: new Date().toISOString(),

@@ -13,13 +13,18 @@ create table if not exists public.shared_records (
   deleted_at timestamptz,
   primary key (share_id, record_id)
 );
+-- By field, the revision in which a member changed it last, unless the owner has written it since; "deleted_at" is a field
+-- here. Nothing is known of records that are older than this.
+alter table public.shared_records add column if not exists member_revs jsonb;
+-- What the last writers called their writes, the newest first. Who has lost an answer finds out here whether it arrived.
+alter table public.shared_records add column if not exists writes text[] not null default '{}';
 create index if not exists shared_records_changed on public.shared_records (share_id, updated_at);
 
 alter table public.shared_records enable row level security;
 revoke all on public.shared_records from public, anon, authenticated;
 grant select,
   insert (share_id, record_id, kind, data, deleted_at),
-  update (share_id, record_id, kind, data, deleted_at)
+  update (share_id, record_id, kind, data, deleted_at, writes)
 on public.shared_records to authenticated;
 
 drop policy if exists "of shares that one may see" on public.shared_records;
@@ -97,6 +102,14 @@ as $$
   );
 $$;
 
+-- The fields in which two versions of a record differ.
+create or replace function public.changed_fields(was jsonb, now jsonb) returns text[]
+language sql immutable set search_path = ''
+as $$
+  select coalesce(array_agg(field), '{}') from jsonb_object_keys(was || now) field
+  where was -> field is distinct from now -> field;
+$$;
+
 -- Counts the revisions, signs them, and refuses what the writer may not do.
 create or replace function public.stamp_shared_record() returns trigger
 language plpgsql set search_path = ''
@@ -104,6 +117,9 @@ as $$
 declare
   mine record;
   was jsonb := '{}';
+  -- With the end of the record as one of its fields.
+  whole_was jsonb := '{"deleted_at": null}';
+  changed text[];
   needed text[] := '{}';
   -- What changes when a task is marked done or moved to another column.
   ticked constant text[] := '{status,doneAt,laneId}';
@@ -116,12 +132,28 @@ begin
     if (new.share_id, new.record_id, new.kind) is distinct from (old.share_id, old.record_id, old.kind) then
       raise exception 'A record stays what it is, in its share.' using errcode = '42501';
     end if;
+    if old.deleted_at is not null and new.deleted_at is not null and new.data <> old.data then
+      raise exception 'This was deleted.' using errcode = '22023';
+    end if;
+    whole_was := old.data || jsonb_build_object('deleted_at', old.deleted_at);
+    if new.writes <> old.writes then
+      new.writes := (left(new.writes[1], 40) || old.writes)[1:20];
+    end if;
   end if;
 
   select * into mine from public.my_shares() where id = new.share_id;
+  changed := public.changed_fields(whole_was, new.data || jsonb_build_object('deleted_at', new.deleted_at));
+  if tg_op = 'INSERT' then
+    new.member_revs := '{}';
+  elsif mine.owns and new.data <> old.data then
+    new.member_revs := coalesce(new.member_revs, '{}');
+  end if;
   if mine.owns then
+    new.member_revs := new.member_revs - changed;
     return new;
   end if;
+  new.member_revs := new.member_revs
+    || coalesce((select jsonb_object_agg(field, new.rev) from unnest(changed) field), '{}');
 
   if tg_op = 'INSERT' then
     needed := '{create}';
@@ -169,5 +201,13 @@ revoke execute on function
   public.my_signature(),
   public.comments_are_own(jsonb, jsonb, jsonb, boolean),
   public.fits_a_plan(jsonb, jsonb),
+  public.changed_fields(jsonb, jsonb),
   public.stamp_shared_record()
 from public, anon;
+-- The trigger works with the rights of the writer.
+grant execute on function
+  public.my_signature(),
+  public.comments_are_own(jsonb, jsonb, jsonb, boolean),
+  public.fits_a_plan(jsonb, jsonb),
+  public.changed_fields(jsonb, jsonb)
+to authenticated;
