@@ -42,7 +42,7 @@ export function parseFeed(text: string): NewsItem[] {
       link,
       at: Date.parse(textOf(item.querySelector('pubDate, published, updated, date'))) || 0,
       source,
-      summary: cutText(foldSpaces(readReferences(markup.replace(/<[^>]*>/g, ' '))), longestSummary),
+      summary: cutText(foldSpaces(readReferences(markup.replace(/<[^<>]*>/g, ' '))), longestSummary),
     };
   });
 }

@@ -2,7 +2,7 @@ import { buildConfig } from '#foundation/build-settings.ts';
 import { readReferences } from '#foundation/character-references.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 
-const frameSource = /<iframe\b[^>]*?\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)')/i;
+const frameSource = /<iframe\b[^<>]*?\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)')/i;
 const bareAddress = /^[\w-]+(\.[\w-]+)+(\/.*)?$/;
 
 /**

@@ -25,9 +25,15 @@ test.each([
     'Go north\nGo now\nEat up',
   ],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
+  ['a sign that opens no tag', 'if a < b then', 'when a < b then', 'if a < b then go', 'when a < b then go'],
 ])('%s', (_, base, one, other, merged) => {
   expect(mergePlainTexts(base, one, other)).toBe(merged);
   expect(mergePlainTexts(base, other, one)).toBe(merged);
+});
+
+test('of a line that is very long every piece stays', () => {
+  const line = '<'.repeat(300_000);
+  expect(mergePlainTexts(line, `${line} end`, `begin ${line}`) === `begin ${line} end`).toBe(true);
 });
 
 test('items of a list are ticked and added on two devices', () => {

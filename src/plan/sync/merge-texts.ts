@@ -84,7 +84,7 @@ function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): st
   const edits = [one, other]
     .flatMap((text, side) => editsOf(base, text).map((edit) => ({ ...edit, side })))
     .sort((first, second) => first.from - second.from || first.to - second.to);
-  const merged: string[] = [];
+  const merged: Pieces[] = [];
   let done = 0;
   for (let next = edits.shift(); next; next = edits.shift()) {
     const { from } = next;
@@ -104,13 +104,13 @@ function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): st
     if (isSame(mine, before) || isSame(mine, theirs)) both = theirs;
     else both = isSame(theirs, before) ? mine : clash(before, mine, theirs);
     if (!both) return undefined;
-    merged.push(...base.slice(done, from), ...both);
+    merged.push(base.slice(done, from), both);
     done = to;
   }
-  return [...merged, ...base.slice(done)];
+  return [...merged, base.slice(done)].flat();
 }
 
-const wordsOf = (text: string): Pieces => text.match(/<[^>]*>|\s+|[^\s<]+/g) ?? [];
+const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s+|[^\s<]+|</g) ?? [];
 
 /** Of a line that both sides changed, the words of both where they do not meet; else both lines. */
 function mergeLine(base: string, one: string, other: string): Pieces {

@@ -166,7 +166,7 @@ function newNote(id: string, title: string, { body, html }: BlockConfig, created
   };
 }
 
-const withoutTags = (html: unknown): string => textOf(html).replace(/<[^>]*>/g, ' ');
+const withoutTags = (html: unknown): string => textOf(html).replace(/<[^<>]*>/g, ' ');
 
 /** What is written in a box itself. */
 function ownText({ body, html }: BlockConfig): string {

@@ -13,7 +13,7 @@ const longestNote = 160;
 
 function plainNote(note: string | undefined): string {
   // Notes that came from elsewhere may hold markup.
-  const text = foldSpaces(note?.replace(/<\/?[a-z][^>]*>/gi, '') ?? '');
+  const text = foldSpaces(note?.replace(/<\/?[a-z][^<>]*>/gi, '') ?? '');
   return text.length > longestNote ? `${cutText(text, longestNote - 1)}…` : text;
 }
 

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { parseFeed } from './read-feed.ts';
+
+test('a summary of a million signs that open no tag does not hold up the page', () => {
+  const summary = '&lt;'.repeat(1_000_000);
+  const item = `<item><title>Tea</title><link>https://example.com/tea</link><description>${summary}</description></item>`;
+  const begun = performance.now();
+  const [story] = parseFeed(`<rss><channel><title>The Post</title>${item}</channel></rss>`);
+  expect(story?.summary).toMatch(/^<+$/);
+  expect(performance.now() - begun).toBeLessThan(5_000);
+});
