@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { readLookedAtIcs, refreshIcsSources } from './ics-sources.ts';
+import { readLookedAtIcs, refreshIcsSources, testIcsAddress } from './ics-sources.ts';
 import { lookAtDays } from './looked-at-days.ts';
 
 beforeEach(() => {
@@ -94,4 +94,37 @@ test('a month far off is read once somebody looks at it', async () => {
   lookAtDays({ from: '2026-06-29', to: '2026-08-09' });
   await readLookedAtIcs(store);
   expect(titles(store)).toEqual(['2026-03-20 Fair', '2026-07-20 Fair']);
+});
+
+test('a calendar that would fill the plan is refused, and one that has filled its room loses its oldest days', async () => {
+  const store = makeStore();
+  const [bad, good] = ['Bad', 'Good'].map((name) =>
+    store.addIcsSource(name, `https://${name}.example/a.ics`),
+  );
+  const long = (characters: number, start: string, end = start) => ({
+    events: [
+      {
+        id: start,
+        summary: 'Long',
+        description: 'x'.repeat(characters),
+        start: { date: start },
+        end: { date: end },
+      },
+    ],
+  });
+  publish({
+    'https://Bad.example/a.ics': () => long(3_000_000, '2026-03-01', '2027-06-01'),
+    'https://Good.example/a.ics': () => ({ events: [fair] }),
+  });
+  await refreshIcsSources(store);
+  expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair']);
+  expect([bad?.icsError, good?.icsError]).toEqual(['That calendar is too large.', undefined]);
+  expect(await testIcsAddress('https://Bad.example/a.ics')).toBe('That calendar is too large.');
+
+  for (const day of ['2026-03-02', '2026-04-02', '2026-05-02']) {
+    setClock(`${day}T10:00:00.000Z`);
+    publish({ 'https://Bad.example/a.ics': () => long(2_000_000, day) });
+    await refreshIcsSources(store, bad?.id);
+  }
+  expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair', '2026-04-02 Long', '2026-05-02 Long']);
 });

@@ -44,7 +44,8 @@ async function readFeed({ query, headers }: Call): Promise<Answer> {
   if (status !== 200 || !text.includes('BEGIN:VCALENDAR')) throw new Refusal(502, { error: noCalendar });
   try {
     return json({ events: readPublishedCalendar(text, { from, to, zone }) });
-  } catch {
+  } catch (failure) {
+    if (failure instanceof Refusal) throw failure;
     throw new Refusal(502, { error: 'That calendar could not be read.' });
   }
 }

@@ -91,3 +91,16 @@ test('a calendar that would be read for ever is given up', () => {
   const endless = calendarOf(...event('UID:x', 'SUMMARY:Tick', 'DTSTART:19000101T000000Z', rule));
   expect(() => readPublishedCalendar(endless, march)).toThrow(/timed out/);
 });
+
+test('a calendar that says a long text on each day of a series is too large', () => {
+  const series = [
+    'UID:x',
+    `DESCRIPTION:${'x'.repeat(1_000_000)}`,
+    'DTSTART:20260301T080000Z',
+    'RRULE:FREQ=DAILY',
+  ];
+  const refusal = { body: { error: 'That calendar is too large.' } };
+  expect(() => readPublishedCalendar(calendarOf(...event(...series)), march)).toThrow(
+    expect.objectContaining(refusal),
+  );
+});

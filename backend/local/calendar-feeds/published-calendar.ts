@@ -4,6 +4,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import type { GoogleAttendee, GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
+import { calendarTooLarge, roomForCalendar } from '#plan/calendar/subscribed-calendars.ts';
+import { Refusal } from '../exchange.ts';
 import { KnownZone, registerNamedZones } from './known-zone.ts';
 
 /** The days that are asked for, and the zone of those who ask: times without a zone are meant in it. */
@@ -49,6 +51,7 @@ function readEvents(text: string, { from, to, zone }: AskedDays): GoogleEvent[] 
     time.isDate ? { date: time.toString() } : { dateTime: new Date(momentOf(time)).toISOString() };
 
   const found = new Map<string, GoogleEvent>();
+  let room = roomForCalendar;
   for (const occurrence of occurrencesOf(eventsIn(text), from, to)) {
     const { event, planned } = occurrence;
     if (!isAsked(occurrence) || textOf(event, 'status').toUpperCase() === 'CANCELLED') continue;
@@ -56,14 +59,17 @@ function readEvents(text: string, { from, to, zone }: AskedDays): GoogleEvent[] 
     let id = planned ? `${uid}_${timeId(momentOf(planned))}` : uid;
     // Some calendars give all their events one id.
     if (found.has(id)) id += `_${timeId(momentOf(occurrence.start))}`;
-    if (found.size === mostEvents) throw new Error('There are too many events.');
-    found.set(id, {
+    const answered = {
       id,
       ...(planned && { recurringEventId: uid }),
       ...detailsOf(event),
       start: timeOf(occurrence.start),
       end: timeOf(momentOf(occurrence.end) < momentOf(occurrence.start) ? occurrence.start : occurrence.end),
-    });
+    };
+    // A series says all that is written of it once more on each of its days.
+    room -= JSON.stringify(answered).length;
+    if (found.size === mostEvents || room < 0) throw new Refusal(502, { error: calendarTooLarge });
+    found.set(id, answered);
   }
   return [...found.values()];
 }

@@ -2,6 +2,12 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { icsSources } from './calendar-sources.ts';
 
+/** How many characters a plan has room for of one subscribed calendar: with more it would be slow on every device. */
+export const roomForCalendar = 5_000_000;
+
+/** What is said of a calendar that finds no room in a plan. */
+export const calendarTooLarge = 'That calendar is too large.';
+
 /** Whether a text can be the address of a published calendar. */
 export function isCalendarAddress(text: string): boolean {
   return /^(https?|webcals?):\/\/\S*\.\S*$/i.test(text);
