@@ -179,7 +179,7 @@ function readText(call: Call, name: string): string {
 
 function readEmail(call: Call): string {
   const email = readText(call, 'email').trim().toLowerCase();
-  if (!/^\S+@\S+$/.test(email)) throw refusal(400, 'validation_failed', 'That is not an email address');
+  if (!/^[^\s@]+@\S+$/.test(email)) throw refusal(400, 'validation_failed', 'That is not an email address');
   return email;
 }
 
