@@ -24,6 +24,9 @@ const ask = encode({ r: 'https://ai.example/back', c: `c_${encode({ n: '<b>Ada</
 const sheet = () => document.querySelector('[role="dialog"]');
 const problem = () => sheet()?.querySelector('[role="alert"]')?.textContent;
 
+/** Waits until the person has had the time to see what they are asked. */
+const readSheet = () => vi.waitFor(() => expect(button('Connect <b>Ada</b>').ariaDisabled).toBeNull(), 5_000);
+
 afterEach(() => {
   removeSheets();
   clearPendingConnect();
@@ -48,6 +51,7 @@ test('an AI app gets what the person chose, once the server has taken it', async
   expect(document.activeElement).toBe(button('Connect <b>Ada</b>'));
 
   sheet()?.querySelectorAll('input')[2]?.click();
+  await readSheet();
   const tryAgain = 'Couldn’t connect right now. Try again in a minute.';
   for (const reason of ['Too many apps.', tryAgain, tryAgain]) {
     press('Connect <b>Ada</b>');
@@ -65,6 +69,24 @@ test('an AI app gets what the person chose, once the server has taken it', async
     'Bearer token',
   ]);
   expect(JSON.parse(String(request?.body))).toEqual({ ask, allow: true, level: 'write', write: true });
+});
+
+test('nothing is connected by what was pressed before the sheet was seen', async () => {
+  const asked = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.error());
+  arriveWith(ask);
+  openConnectSheet(sync);
+  press('Connect <b>Ada</b>');
+  await readSheet();
+  const held = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true, cancelable: true });
+  button('Connect <b>Ada</b>').dispatchEvent(held);
+  expect(held.defaultPrevented).toBe(true);
+  // Another page can hand this window the focus while keys are pressed there.
+  dispatchEvent(new FocusEvent('focus'));
+  press('Connect <b>Ada</b>');
+  expect(asked).not.toHaveBeenCalled();
+  await readSheet();
+  press('Connect <b>Ada</b>');
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
 });
 
 test('whoever closes the sheet has answered nothing, and is not asked again', () => {

@@ -3,6 +3,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { type AiAppLevel, aiAppLevelNames } from '#plan/assistant/ai-app-access.ts';
 import { type AskingApp, readConnectAsk, returnAddress } from '#plan/assistant/asking-app.ts';
@@ -58,6 +59,34 @@ function goBackTo(address: URL, close: () => void): void {
   location.assign(address);
 }
 
+const readingMs = 1_000;
+
+/**
+ * Lets a button be pressed only once the person has had a moment to see what for. Any page can bring them here while
+ * they press keys or click there, and again whenever it hands them this window.
+ */
+function pressedOnceSeen(button: HTMLButtonElement, press: () => void): void {
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  const wait = () => {
+    answerOnce();
+    // Not disabled, which would take the focus away.
+    button.ariaDisabled = 'true';
+    clearTimeout(waiting);
+    waiting = setTimeout(() => {
+      button.ariaDisabled = null;
+    }, readingMs);
+  };
+  const onReturn = () => {
+    if (button.isConnected) wait();
+    else removeEventListener('focus', onReturn);
+  };
+  button.addEventListener('click', () => {
+    if (!button.ariaDisabled) press();
+  });
+  addEventListener('focus', onReturn);
+  wait();
+}
+
 function levelChoice({ name }: AskingApp, pick: (level: AiAppLevel) => void): HTMLElement {
   return buildElement(
     'div',
@@ -111,7 +140,8 @@ export function openConnectSheet(sync: AccountSync | undefined): void {
     }
   };
   const cancel = makeButton('mini-btn', () => void answer(false), 'Cancel');
-  const connect = makeButton('mini-btn is-main', () => void answer(true), `Connect ${name}`);
+  const connect = buildElement('button', { type: 'button', class: 'mini-btn is-main' }, `Connect ${name}`);
+  pressedOnceSeen(connect, () => void answer(true));
   const problem = buildElement('p', { class: 'ai-ask-problem', role: 'alert' });
   const fine = (text: string) => buildElement('p', { class: 'ai-ask-fine' }, text);
   const close = openSheet({
