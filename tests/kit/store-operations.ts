@@ -50,7 +50,7 @@ const aShortcut = (pick: Picker): [string] => [pick.id('shortcuts')];
 const aView = (pick: Picker): [string] => [pick.id('dashboards')];
 const aLane = (pick: Picker) => pick.lane();
 const aStage = (pick: Picker): [string] => [pick.of('stage-inbox', 'stage-review', 'stage-done')];
-const aSource = (pick: Picker): string => pick.idIn(pick.plan.calendar?.sources);
+const aSource = (pick: Picker): string => pick.idIn(pick.plan.calendar.sources);
 const aSomedayColumn = (pick: Picker): string => pick.idIn(pick.plan.settings.goalsSomeday?.columns);
 
 const aComment = (pick: Picker): ['task', taskId: string, commentId: string] => {
@@ -77,17 +77,17 @@ const aStep = (pick: Picker): [taskId: string, stepId: string] => {
 
 const aSection = (pick: Picker): [notebookId: string, sectionId: string] => {
   const id = pick.id('notepads');
-  return [id, pick.idIn(pick.plan.notepads?.find((notebook) => notebook.id === id)?.sections)];
+  return [id, pick.idIn(pick.plan.notepads.find((notebook) => notebook.id === id)?.sections)];
 };
 
 const aRecapStep = (pick: Picker): [recapId: string, stepId: string] => {
   const id = pick.id('recaps');
-  return [id, pick.idIn(pick.plan.recaps?.find((recap) => recap.id === id)?.steps)];
+  return [id, pick.idIn(pick.plan.recaps.find((recap) => recap.id === id)?.steps)];
 };
 
 const aBlock = (pick: Picker): [layoutId: string, blockId: string] => {
   const id = pick.id('dashboards');
-  const rows = pick.plan.dashboards?.find((layout) => layout.id === id)?.rows ?? [];
+  const rows = pick.plan.dashboards.find((layout) => layout.id === id)?.rows ?? [];
   return [id, pick.idIn(rows.flatMap((row) => row.columns.flatMap(({ blocks }) => blocks)))];
 };
 
@@ -144,14 +144,14 @@ export const storeOperations: Calls = {
   addAssignee: aText,
   addBlock: (pick) => {
     const [layoutId] = aBlock(pick);
-    const layout = pick.plan.dashboards?.find(({ id }) => id === layoutId);
+    const layout = pick.plan.dashboards.find(({ id }) => id === layoutId);
     return [layoutId, pick.idIn(layout?.rows[0]?.columns), pick.of('text', 'items', 'tabs')];
   },
   addBoardFolder: (pick) => [pick.text(), pick.of(null, pick.present('boardFolders'))],
   addCheckIn: (pick) => ['task', pick.id('tasks'), pick.of('morning', 'own')],
   addColumn: (pick) => {
     const [layoutId] = aBlock(pick);
-    return [layoutId, pick.idIn(pick.plan.dashboards?.find(({ id }) => id === layoutId)?.rows)];
+    return [layoutId, pick.idIn(pick.plan.dashboards.find(({ id }) => id === layoutId)?.rows)];
   },
   addComment: (pick) => [pick.of('task', 'note'), pick.flag() ? pick.id('tasks') : pick.id('notes'), 'Hello'],
   addDashboard: aText,
@@ -211,7 +211,7 @@ export const storeOperations: Calls = {
     return [pick.id('tasks'), { label: 'Moved', ...move }];
   },
   applySharedLook: (pick) => [
-    pick.id('lists'),
+    ...pick.board(),
     [{ id: 'ln-shared', name: pick.text(), order: 0, done: pick.flag() }],
     { shape: pick.of('list', 'columns') },
   ],
@@ -294,7 +294,7 @@ export const storeOperations: Calls = {
   forkPhoneLayout: (pick) => [aPage(pick)],
   graduateHabit: aHabit,
   gtaskReplaced: (pick) => [pick.id('tasks'), 'g1'],
-  healRowCopies: (pick) => [pick.id('lists')],
+  healRowCopies: (pick) => pick.board(),
   keepBlockConfig: (pick) => [...aBlock(pick), { body: pick.text() }],
   keepTrackingHabit: aHabit,
   linkCalendar: (pick) => [aSource(pick), { kind: 'list', id: pick.id('lists') }, pick.flag()],

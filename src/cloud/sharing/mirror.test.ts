@@ -154,6 +154,22 @@ test('what somebody wrote on what is gone, or not theirs to change any more, is 
   expect(given()).toEqual([{ title: 'Visa' }, { title: 'Hotels' }]);
 });
 
+test('what the owner deletes while a member writes on it comes back with what they wrote, and stays', async () => {
+  const made = await share('coowner');
+  const refused = vi.fn();
+  bob.engine.onRefused = refused;
+  await bob.engine.editTask(made.id, 't-tickets', { title: 'Train tickets' });
+  ann.store.deleteTask('t-tickets');
+  await passes(ann, ann);
+  // Bob has yet to hear of it.
+  await bob.engine.editTask(made.id, 't-tickets', { note: 'Two seats' });
+  expect(refused).toHaveBeenCalledWith(expect.objectContaining({ change: { data: { note: 'Two seats' } } }));
+  ann.store.undo();
+  await passes(ann, ann, bob);
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'open', title: 'Train tickets' });
+  expect(seenBy(bob, made)['t-tickets']?.title).toBe('Train tickets');
+});
+
 test('a comment of a member gets to the owner’s other devices', async () => {
   const { id } = await share('coowner');
   const by = {
@@ -215,6 +231,22 @@ test('a device that hears of a member’s change with the plan does not take it 
   expect(seenBy(bob, { id } as Share)['t-tickets']?.title).toBe('Night train');
 });
 
+test('what the owner has renamed keeps its name on a device that missed the one before', async () => {
+  const made = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  await bob.engine.editTask(made.id, 't-tickets', { title: 'Bus tickets' });
+  await passes(ann);
+  ann.store.updateTask('t-tickets', { title: 'Night train' });
+  bringPlan(ann, phone);
+  // The row still has the older name when something else of it is changed.
+  await bob.engine.setDone(made.id, 't-tickets', true);
+  await passes(phone, bob);
+  expect(taskOf(phone, 't-tickets')).toMatchObject({ title: 'Night train', status: 'done' });
+  expect(seenBy(bob, made)['t-tickets']?.title).toBe('Night train');
+});
+
 test('a list counts as gone when its owner deleted it, not where nobody has heard of it yet', async () => {
   const made = await share('viewer');
   await passes(openSharer(ann.visitor));
@@ -267,6 +299,21 @@ test('columns that the owner made and a co-owner did not know of stay when the c
   expect(bob.engine.share(id)?.meta.look?.sort).toBe('manual');
 });
 
+test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s stays', async (kind) => {
+  const { id } =
+    kind === 'goal' ? ann.store.addGoal({ title: 'Run' }) : ann.store.addProject('Run', 'p-health');
+  const made = await share('coowner', kind, id);
+  const { lanes = [] } = bob.engine.share(made.id)?.meta ?? {};
+  const added = [...lanes, { id: 'ln-new', name: 'Later', order: lanes.length }];
+  expect(await bob.engine.setLook(made.id, { lanes: added, look: { sort: 'title' } })).toBe(true);
+  await passes(ann, bob);
+  expect(ann.store.lanes(kind, id).map(({ name }) => name)).toContain('Later');
+  expect(bob.engine.share(made.id)?.meta).toMatchObject({
+    lanes: added.map(({ name }) => ({ name })),
+    look: { sort: 'title' },
+  });
+});
+
 test('pages of a shared notebook come back without anything that could do harm', async () => {
   const notebook = {
     id: 'nb-1',
@@ -309,6 +356,22 @@ test('tasks can be added to the boards that a shared view shows, and to no other
 
   await bob.engine.addTask(made.id, 'Spy', null, 'list:l-inbox');
   expect(Object.values(seenBy(bob, made)).map(({ title }) => title)).not.toContain('Spy');
+});
+
+test('a share takes tasks only from those custom assignees whom it had and has no more', async () => {
+  const [plumber, painter] = ['Plumber', 'Painter'].map((name) => ann.store.addAssignee(name));
+  if (!plumber || !painter) throw new Error('Nobody was added.');
+  ann.store.updateTask('t-tickets', { assignee: `ca:${plumber}` });
+  const { id: other } = ann.store.addTask('Walls', { listId: 'l-trip', assignee: `ca:${painter}` });
+  const { id } = await share('coowner');
+  await ann.engine.offerAssignee(id, { id: painter, name: 'Painter' });
+  await passes(ann);
+  const assigned = () => ['t-tickets', other].map((task) => taskOf(ann, task)?.assignee);
+  expect(assigned()).toEqual([`ca:${plumber}`, `ca:${painter}`]);
+  await passes(bob);
+  await bob.engine.setAssignees(id, []);
+  await passes(ann);
+  expect(assigned()).toEqual([`ca:${plumber}`, null]);
 });
 
 test('nobody stays assigned who has no part in a share any more', async () => {

@@ -1,3 +1,4 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -76,9 +77,9 @@ export class ShareMirror {
   }
 
   async run(share: Share, name: string): Promise<void> {
-    const isList = (share.board_kind ?? 'list') === 'list';
-    if (isList) this.#takeLook(share);
-    if (isList) unassignOffList(this.#engine, this.#id);
+    const { board_kind: kind = 'list' } = share;
+    if (kind !== 'notebook' && kind !== 'view') this.#takeLook(share, kind);
+    unassignOffList(this.#engine, this.#id);
     await this.#writeMeta(share, name);
     if (await this.#takeRecords(share)) {
       // What has come into the plan gets to the owner's other devices before they read what is written next.
@@ -94,15 +95,15 @@ export class ShareMirror {
   }
 
   /** Takes over columns and look where a co-owner has changed them. */
-  #takeLook({ object_id: listId, meta }: Share): void {
+  #takeLook({ object_id: id, meta }: Share, kind: BoardKind): void {
     const { st, store, me } = this.#engine;
-    store.healRowCopies(listId);
+    store.healRowCopies(kind, id);
     const { lanes, look } = shareLookPart(meta ?? {});
     const isOfOther = look.by !== undefined && look.by !== me;
     if (isOfOther && stableHash({ lanes, look }) !== st.metaBase?.[this.#id]) {
       const base = st.lanesBase?.[this.#id];
-      const own = this.#engine.metaFor('list', listId).lanes ?? [];
-      store.applySharedLook(listId, base ? mergeSharedLanes(base, own, lanes) : lanes, look);
+      const own = this.#engine.metaFor(kind, id).lanes ?? [];
+      store.applySharedLook(kind, id, base ? mergeSharedLanes(base, own, lanes) : lanes, look);
     }
   }
 
@@ -124,22 +125,40 @@ export class ShareMirror {
     const engine = this.#engine;
     const rows = await readChanged(engine, this.#ask, this.#id);
     const local = engine.localRecords(share);
-    let hasTaken = false;
+    let hasTaken = await this.#takeMissed(share, local);
     for (const row of rows) {
-      const { record_id: id, rev, data, deleted_at } = row;
+      const { record_id: id, rev, data, deleted_at, updated_by: by } = row;
       const known = this.#pushed[id];
       if (known?.rev === rev) continue;
       const fp = deleted_at ? deletedMark : stableHash(data);
-      let isWaiting = known?.waiting;
-      if (row.updated_by === engine.me) {
+      const next: PushedRecord = { ...known, fp, rev };
+      if (by === engine.me) {
         const mine = local.get(id);
         if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
-        if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) isWaiting = true;
-      } else if (row.updated_by && this.#takeRecord(share, row, local.has(id))) hasTaken = true;
-      this.#pushed[id] = { fp, rev, ...(isWaiting && { waiting: true }) };
-      this.#base[id] = data;
+        if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) next.waiting = true;
+      } else if (by && this.#takeRecord(share, row, local.has(id))) {
+        hasTaken = true;
+        delete next.missed;
+      } else if (by && !local.has(id) && !deleted_at) next.missed = by;
+      this.#pushed[id] = next;
+      if (!next.missed) this.#base[id] = data;
     }
     moveCursor(engine, this.#id, rows);
+    return hasTaken;
+  }
+
+  /** Takes in what others did to something while the plan did not have it, once it has come back. */
+  async #takeMissed(share: Share, local: LocalRecords): Promise<boolean> {
+    let hasTaken = false;
+    for (const [id, { missed, ...known }] of Object.entries(this.#pushed)) {
+      if (!missed || !local.has(id)) continue;
+      const [row] = ((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[];
+      if (!row) continue;
+      // It was the owner who deleted it, and who has it back.
+      if (this.#takeRecord(share, { ...row, updated_by: missed, deleted_at: null }, true)) hasTaken = true;
+      this.#pushed[id] = known;
+      this.#base[id] = row.data;
+    }
     return hasTaken;
   }
 
@@ -159,34 +178,36 @@ export class ShareMirror {
   #takeRecord(share: Share, row: SharedRecord, isShared: boolean): boolean {
     const engine = this.#engine;
     const { store } = engine;
-    const { record_id: id, rev, deleted_at: deletedAt } = row;
+    const { record_id: id, rev, deleted_at: deletedAt, member_revs: revs } = row;
     const known = this.#inPlan(id);
     const base = this.#base[id];
+    const seen = known?.sharedSeen?.[this.#id] ?? 0;
+    const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
     const isPage = share.board_kind === 'notebook';
-    const isSeen = (known?.sharedSeen?.[this.#id] ?? 0) >= rev;
-    if (isSeen || (row.kind === 'note') !== isPage) return false;
+    if (seen >= rev || (row.kind === 'note') !== isPage) return false;
     const asAuthor = <Result>(work: () => Result) =>
       store.asActor(engine.authorOf(share, row.updated_by), work);
     // Whoever deleted a task may have taken that back.
-    const isBack = !isShared && this.#isUndeleted(row) && asAuthor(() => store.returnSharedTask(id));
+    const wasDeleted = isNews ? isNews('deleted_at') : this.#wasDeleted(row);
+    const isBack = !isShared && !deletedAt && wasDeleted && asAuthor(() => store.returnSharedTask(id));
     if (!isShared && !isNew && !isBack) return false;
     if (row.kind === 'note') {
       if (deletedAt) return false;
-      noteToPlan(engine, share, row, base);
+      noteToPlan(engine, share, row, base, isNews);
     } else if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
-    else applyToPlan(engine, share, row, isBack ? undefined : base);
+    else if (isBack) applyToPlan(engine, share, row, undefined);
+    else applyToPlan(engine, share, row, base, isNews);
     const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
     if (isPage) store.updateNote(id, { sharedSeen });
     else store.updateTask(id, { sharedSeen });
     return true;
   }
 
-  /** Whether a record lives that was deleted before: as this device knows it, or by the time at which the plan lost it. */
-  #isUndeleted({ record_id: id, updated_at: at, deleted_at: deletedAt }: SharedRecord): boolean {
+  /** Whether an old record was deleted before: as this device knows it, or by the time at which the plan lost it. */
+  #wasDeleted({ record_id: id, updated_at: at }: SharedRecord): boolean {
     const releasedAt = recordById(this.#engine.store.data.tasks, id)?.releasedAt;
-    const wasDeleted = this.#pushed[id]?.fp === deletedMark || (releasedAt && at > releasedAt);
-    return !deletedAt && Boolean(wasDeleted);
+    return this.#pushed[id]?.fp === deletedMark || Boolean(releasedAt && at > releasedAt);
   }
 
   async #write(id: string, { kind, data }: LocalRecord): Promise<void> {
@@ -224,15 +245,19 @@ export class ShareMirror {
 
   /** Deletes what the plan does not share any more. */
   async #deleteOthers(records: LocalRecords): Promise<void> {
-    for (const [id, { fp, rev, waiting }] of Object.entries(this.#pushed)) {
+    for (const [id, { fp, rev, waiting, missed }] of Object.entries(this.#pushed)) {
       const isMissed = waiting && !this.#inPlan(id) && !this.#isBuried(id);
       if (records.has(id) || fp === deletedMark || isMissed) continue;
       if (this.#onItsWay.has(id)) {
         this.hasLeft = true;
         continue;
       }
-      await this.#ask('PATCH', recordPath(this.#id, id), { deleted_at: new Date().toISOString() });
-      this.#pushed[id] = { fp: deletedMark, rev: rev + 1 };
+      const path = `${recordPath(this.#id, id)}&rev=eq.${rev}`;
+      const answer = await this.#ask('PATCH', path, { deleted_at: new Date().toISOString() }, wantsRows);
+      const [row] = (answer ?? []) as SharedRecord[];
+      // What somebody has just written there is looked at first: the owner may want the thing back.
+      if (row) this.#pushed[id] = { fp: deletedMark, rev: row.rev, ...(missed && { missed }) };
+      else this.hasLeft = true;
     }
   }
 }

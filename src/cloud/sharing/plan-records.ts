@@ -92,10 +92,10 @@ function metaOfNotebook(store: PlanStore, id: string): ShareMeta {
 const textOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? value : undefined;
 
-/** How a list is shown, in the terms that others have for it. */
-function lookOfList(store: PlanStore, id: string, lanes: number): SharedLook {
-  const { shape, group, sort, dir, pinnedFirst } = store.mainBlockView('list', id);
-  const isSideBySide = shape === 'kanban' || shape === 'swimlanes';
+/** How a board is shown, in the terms that others have for it. */
+function lookOfBoard(store: PlanStore, kind: BoardKind, id: string, lanes: number): SharedLook {
+  const { shape, group, sort, dir, pinnedFirst } = store.mainBlockView(kind, id);
+  const isSideBySide = kind !== 'list' || shape === 'kanban' || shape === 'swimlanes';
   const [groupName, sortName] = [textOf(group), textOf(sort)];
   return {
     shape: shape === 'list' || (!isSideBySide && lanes <= 1) ? 'list' : 'kanban',
@@ -120,7 +120,7 @@ function metaOfBoard(store: PlanStore, kind: BoardKind, id: string): ShareMeta {
   );
   return {
     lanes,
-    ...(kind === 'list' && { look: lookOfList(store, id, lanes.length) }),
+    look: lookOfBoard(store, kind, id, lanes.length),
     ...(info?.glyph && { glyph: info.glyph }),
     ...(info?.hue !== undefined && { hue: info.hue }),
     ...(texts.length > 0 && { texts }),

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
-import { mergeSharedFields } from '#plan/sharing/merge-shared-fields.ts';
+import { type IsNews, mergeSharedFields } from '#plan/sharing/merge-shared-fields.ts';
 import {
   type SharedNoteData,
   type SharedTaskData,
@@ -71,8 +71,8 @@ function changesTo(task: Task, merged: SharedTaskData): Changes<Task> {
   };
 }
 
-function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Base): void {
-  const merged = mergeSharedFields(base, sharedTaskData(task), data);
+function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Base, isNews?: IsNews): void {
+  const merged = mergeSharedFields(base, sharedTaskData(task), data, isNews);
   if ((merged.status === 'done') !== (task.status === 'done')) {
     store.toggleTaskDone(task.id, { keepLane: true });
   }
@@ -81,12 +81,18 @@ function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Bas
 }
 
 /** Takes what somebody did to a shared task into the owner's plan, in their name. */
-export function applyToPlan(book: ShareBook, share: Share, row: SharedTask, base: Base): void {
+export function applyToPlan(
+  book: ShareBook,
+  share: Share,
+  row: SharedTask,
+  base: Base,
+  isNews?: IsNews,
+): void {
   const { store, sync } = book;
   const { record_id: id, data } = row;
   store.asActor(book.authorOf(share, row.updated_by), () => {
     const task = recordById(store.data.tasks, id);
-    if (task) mergeTask(store, task, data, base);
+    if (task) mergeTask(store, task, data, base, isNews);
     else adoptTask(book, share, id, data);
     const taken = recordById(store.data.tasks, id);
     if (!taken) return;
@@ -105,7 +111,13 @@ function cleanPage({ title = '', body = '', laneId = null, html }: SharedNoteDat
 }
 
 /** Takes what somebody wrote on a page of a shared notebook into the owner's plan. */
-export function noteToPlan({ store }: ShareBook, share: Share, row: SharedNote, base: Base): void {
+export function noteToPlan(
+  { store }: ShareBook,
+  share: Share,
+  row: SharedNote,
+  base: Base,
+  isNews?: IsNews,
+): void {
   const { record_id: id } = row;
   const written = cleanPage(row.data);
   const page = recordById(store.data.notes, id);
@@ -115,7 +127,7 @@ export function noteToPlan({ store }: ShareBook, share: Share, row: SharedNote, 
     return;
   }
   const before = base && cleanPage(base as SharedNoteData);
-  const { title, body, html = '' } = mergeSharedFields(before, sharedPageData(page), written);
+  const { title, body, html = '' } = mergeSharedFields(before, sharedPageData(page), written, isNews);
   if (title === page.title && body === page.body && html === (page.html ?? '')) return;
   // Without markup the plain words show, also where there are none any more.
   store.updateNote(id, { title, body, html: html || undefined });

@@ -22,13 +22,15 @@ export function unassignGone(book: ShareBook): void {
   }
 }
 
-/** Takes tasks from custom assignees whom a share does not have any more. */
+/** Takes tasks from custom assignees who were taken off a share. Whom it never had is the owner's own, and stays. */
 export function unassignOffList(book: ShareBook, shareId: string): void {
   const share = book.share(shareId);
-  const assignees = share?.meta?.assignees;
-  if (!book.planReady || !assignees) return;
-  const known = new Set(assignees.map(({ id }) => customAssigneeRef(id)));
-  unassign(book, share, (assignee) => isCustomAssigneeRef(assignee) && !known.has(assignee));
+  if (!book.planReady || !share) return;
+  const { st } = book;
+  const known = book.assigneesOf(shareId).map(({ id }) => id);
+  const gone = (st.assigneesBase?.[shareId] ?? []).filter((id) => !known.includes(id)).map(customAssigneeRef);
+  st.assigneesBase = { ...st.assigneesBase, [shareId]: known };
+  if (gone.length > 0) unassign(book, share, (assignee) => gone.includes(assignee));
 }
 
 /** Takes tasks from everybody whom the person knew by a share alone. */

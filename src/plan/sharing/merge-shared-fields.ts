@@ -44,21 +44,30 @@ export function changesSince(over: Fields, changes: Fields, current: Fields): Fi
   return result;
 }
 
+/** Whether others have changed a field since the plan last took it in. */
+export type IsNews = (field: string) => boolean;
+
 /**
  * What becomes of something that was changed here and by somebody else, both going on from the same data. Where both
  * changed a text, both versions stay; where they changed another field, the other's value does; where nobody knows what
  * they went on from, all of theirs does.
+ *
+ * The data that this device knows can be older than what its plan goes on from: another device may have taken in more.
+ * `isNews` then tells what others changed since.
  */
 export function mergeSharedFields<Data extends object>(
   base: object | undefined,
   mine: Data,
   incoming: Data,
+  isNews?: IsNews,
 ): Data {
-  if (!base) return incoming;
+  if (!base && !isNews) return incoming;
   const merged = { ...mine } as Fields;
-  const [before, own, theirs] = [base, mine, incoming] as [Fields, Fields, Fields];
+  const [before, own, theirs] = [base ?? mine, mine, incoming] as [Fields, Fields, Fields];
   for (const key of Object.keys({ ...mine, ...incoming })) {
-    if (JSON.stringify(theirs[key]) === JSON.stringify(before[key])) continue;
+    const isAsBefore = JSON.stringify(theirs[key]) === JSON.stringify(before[key]);
+    // Of a text that somebody has put back, the words that were added here stay.
+    if (isNews ? !isNews(key) || (isAsBefore && textFields[key]) : isAsBefore) continue;
     const isBoth = [before, theirs].every((other) => !same(valueIn(own, key), valueIn(other, key)));
     const text = isBoth ? bothTexts(key, before, own, theirs) : undefined;
     if (text !== undefined) merged[key] = text;

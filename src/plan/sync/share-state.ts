@@ -100,6 +100,13 @@ interface SharedRow {
   updated_at: IsoTime;
   updated_by: string | null;
   deleted_at: IsoTime | null;
+  /**
+   * By field, the revision in which a member changed it last, where the owner has not written it since; "deleted_at" is
+   * one of them. Nothing is known of old records.
+   */
+  member_revs?: Readonly<Record<string, number>> | null;
+  /** What the last writers called their writes. */
+  writes?: readonly string[];
 }
 
 export interface SharedTask extends SharedRow {
@@ -135,6 +142,8 @@ export interface PushedRecord {
   rev: number;
   /** Another device of the owner has made it, and the plan here has yet to hear of it. */
   waiting?: true;
+  /** Who changed it while the plan did not have it. Should it come back, it comes with what they did. */
+  missed?: string;
 }
 
 /** What this device knows of the person's shares. Maps go by share, and `pushed` and `base` then by record. */
@@ -152,6 +161,8 @@ export interface ShareState {
   metaBase?: Record<string, string>;
   /** These columns themselves, from which a co-owner went on. */
   lanesBase?: Record<string, LaneSummary[]>;
+  /** The ids of a share's custom assignees as they were last seen. */
+  assigneesBase?: Record<string, string[]>;
   prefs?: EmailPrefs;
   /** Whether news of the product come by e-mail; null when the account cannot say. */
   updates?: boolean | null;

@@ -53,7 +53,7 @@ test('the columns of a co-owner replace the own ones, but not what they cannot k
     { id: 'c', name: 'Top', order: 1 },
     { id: 'e', name: 'Odd', order: 9, rule: 'explode' },
   ];
-  store.applySharedLook('l-trip', shared, { group: 'due', pinnedFirst: false });
+  store.applySharedLook('list', 'l-trip', shared, { group: 'due', pinnedFirst: false });
   expect(store.lists[0]?.lanes).toEqual([
     { id: 'a', name: 'Warm', order: 0, slot: 'main', rule: 'filter', filter, beside: true },
     { id: 'd', name: 'Done', order: 1, slot: 'main', done: true },
@@ -77,7 +77,7 @@ test('a column that is also a lane of another strip is removed', () => {
     { id: 'a', name: 'A', order: 3, slot: 'band' },
   ];
   const store = makeStore({ lists: [makeList('Trip', { lanes })] });
-  expect([store.healRowCopies('l-trip'), store.healRowCopies('l-trip')]).toEqual([1, 0]);
+  expect([store.healRowCopies('list', 'l-trip'), store.healRowCopies('list', 'l-trip')]).toEqual([1, 0]);
   expect(store.lists[0]?.lanes).toMatchObject([
     { id: 'b', order: 0 },
     { id: 'c', order: 1 },

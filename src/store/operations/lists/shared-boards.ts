@@ -96,26 +96,32 @@ export const sharedBoardOperations = {
     });
   },
 
-  /** Takes over how a co-owner arranged a list: its columns and how they are shown. */
-  applySharedLook(this: PlanStore, listId: string, lanes: readonly LaneSummary[], look: SharedLook): void {
-    const list = this.edit('lists', listId);
-    if (!list) return;
-    this.batch('A co-owner changed the list', () => {
-      const stored = this.laneBase(list);
+  /** Takes over how a co-owner arranged a board: its columns and how they are shown. */
+  applySharedLook(
+    this: PlanStore,
+    kind: BoardKind,
+    id: string,
+    lanes: readonly LaneSummary[],
+    look: SharedLook,
+  ): void {
+    const board = this.edit(boardRecord(this.data, { kind, id }));
+    if (!board) return;
+    this.batch(`A co-owner changed the ${kind}`, () => {
+      const stored = this.laneBase(board);
       const others = stored.filter((lane) => laneSlot(lane) !== mainSlot);
       const own = new Map(
         stored.filter((lane) => laneSlot(lane) === mainSlot).map((lane) => [lane.id, lane] as const),
       );
-      const shared = lanes.filter(({ id }) => !others.some((lane) => lane.id === id));
+      const shared = lanes.filter((lane) => !others.some((other) => other.id === lane.id));
       if (shared.length) {
         const main = shared
           .toSorted((a, b) => a.order - b.order)
           .map((lane, order) => takeLane(lane, own.get(lane.id), order));
-        list.lanes = [...main, ...others];
+        board.lanes = [...main, ...others];
         this.commit();
       }
       const { shape, group, sort, dir = 'asc', pinnedFirst } = look;
-      this.setMainBlockView('list', listId, {
+      this.setMainBlockView(kind, id, {
         ...(group && { group }),
         ...(sort && { sort }),
         dir,
@@ -126,14 +132,14 @@ export const sharedBoardOperations = {
   },
 
   /** Removes columns whose id a lane of another strip has too; returns how many there were. */
-  healRowCopies(this: PlanStore, listId: string): number {
-    const list = this.edit('lists', listId);
-    const lanes = lanesOf(list);
+  healRowCopies(this: PlanStore, kind: BoardKind, id: string): number {
+    const board = this.edit(boardRecord(this.data, { kind, id }));
+    const lanes = lanesOf(board);
     const elsewhere = new Set(lanes.filter((lane) => laneSlot(lane) !== mainSlot).map(({ id }) => id));
     const healed = lanes.filter((lane) => laneSlot(lane) !== mainSlot || !elsewhere.has(lane.id));
-    if (!list || healed.length === lanes.length) return 0;
+    if (!board || healed.length === lanes.length) return 0;
     let order = 0;
-    list.lanes = healed.map((lane) => (laneSlot(lane) === mainSlot ? { ...lane, order: order++ } : lane));
+    board.lanes = healed.map((lane) => (laneSlot(lane) === mainSlot ? { ...lane, order: order++ } : lane));
     this.commit();
     return lanes.length - healed.length;
   },
