@@ -106,6 +106,32 @@ test('it is counted what people share, with how many, and who came for that', as
   expect((await boss.call('admin_insights')).body.sources.invited).toBe(1);
 });
 
+test('whatever an account stores and tells, the numbers are still shown', async () => {
+  const eve = await Visitor.arrive(standIn, 'eve@example.com');
+  const long = 'x'.repeat(300_000);
+  const rows = ['infinity', '-infinity', '0044-03-15 BC', '294276-12-31'].map((at) => ({
+    at,
+    name: long,
+    props: { long },
+  }));
+  expect((await eve.call('log_events', { p_rows: rows })).status).toBe(204);
+  const { body: log } = await boss.call('admin_events', { p_email: eve.email, p_limit: 100 });
+  expect(log.rows).toHaveLength(4);
+  for (const { at } of log.rows) expect(Math.abs(Date.parse(at) - Date.now())).toBeLessThan(600_000);
+  expect(JSON.stringify(log).length).toBeLessThan(5000);
+
+  await eve.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
+  for (const doc of ['7', '{"tasks":[{"updatedAt":1e999999}]}', `{"tasks":[${'{},'.repeat(100_000)}{}]}`]) {
+    const change = new TextEncoder().encode(`{"doc":${doc}}`);
+    const path = `/rest/v1/orvane_store?user_id=eq.${eve.id}`;
+    const answer = await eve.ask('PATCH', path, change, { 'content-type': 'application/json' });
+    expect(answer.status).toBe(204);
+    for (const page of ['admin_metrics', 'admin_insights', 'admin_accounts']) {
+      expect((await boss.call(page)).status, `${page} with ${doc.slice(0, 40)}`).toBe(200);
+    }
+  }
+});
+
 test('an ordinary account gets nothing from any administration procedure, nor makes itself an administrator', async () => {
   const files = ['80-administration.sql', '85-announcements.sql'].map((name) =>
     readFile(new URL(`../schema/${name}`, import.meta.url), 'utf8'),

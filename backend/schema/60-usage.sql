@@ -27,6 +27,13 @@ alter table public.usage_events enable row level security;
 alter table public.account_sources enable row level security;
 revoke all on public.usage_events, public.account_sources from public, anon, authenticated;
 
+-- What is told of an event or a visit has a size; nothing that is larger comes from the application.
+create or replace function public.small_json(told jsonb) returns jsonb
+language sql immutable set search_path = ''
+as $$ select case when length(told::text) <= 2000 then told end $$;
+
+-- A device sends again what is refused, and nothing else before that. So whatever can't be is made to fit: clocks run
+-- wrong, and no event lies ahead or before its account.
 create or replace function public.log_events(p_rows jsonb) returns void
 language plpgsql security definer set search_path = ''
 as $$
@@ -35,23 +42,33 @@ begin
     raise exception 'At most 500 events at once.';
   end if;
   insert into public.usage_events (user_id, at, name, source, device, object_type, object_id, props)
-  select auth.uid(), at, name, source, device, object_type, object_id, props
+  select person.id, least(greatest(event.at, person.created_at), now()), left(name, 80), left(source, 80),
+    left(device, 80), left(object_type, 80), left(object_id, 200), public.small_json(props)
   from jsonb_to_recordset(p_rows) as event (
     at timestamptz, name text, source text, device text, object_type text, object_id text, props jsonb
-  );
+  )
+  join auth.users person on person.id = auth.uid();
 end;
 $$;
+
+-- What was taken while nothing was held to these limits.
+delete from public.usage_events
+where at not between '2000-01-01' and now() + interval '1 day'
+  or length(concat(name, source, device, object_type, object_id)) > 520 or length(props::text) > 2000;
 
 -- The first answer stays.
 create or replace function public.save_account_source(p_source text, p_other text, p_first jsonb) returns void
 language sql security definer set search_path = ''
 as $$
   insert into public.account_sources (user_id, source, other, first_touch)
-  values (auth.uid(), p_source, p_other, p_first)
+  values (auth.uid(), left(p_source, 80), left(p_other, 80), public.small_json(p_first))
   on conflict (user_id) do nothing;
 $$;
 
-revoke execute on function public.log_events(jsonb), public.save_account_source(text, text, jsonb)
-  from public, anon;
+revoke execute on function
+  public.small_json(jsonb),
+  public.log_events(jsonb),
+  public.save_account_source(text, text, jsonb)
+from public, anon, authenticated;
 grant execute on function public.log_events(jsonb), public.save_account_source(text, text, jsonb)
   to authenticated;

@@ -27,6 +27,29 @@ create or replace view public.days_used with (security_invoker = true) as
   select distinct user_id, (at at time zone 'utc')::date as day from public.usage_events;
 revoke all on public.days_used from public, anon, authenticated;
 
+-- A plan as it can be counted. Plans are stored as they were sent, and some text that passes for one can't be looked
+-- into: it counts as empty, as does one that would take so long that nobody else were counted any more.
+create or replace function public.countable_plan(doc json) returns jsonb
+language plpgsql immutable set search_path = ''
+as $$
+declare
+  plan jsonb;
+begin
+  if octet_length(doc::text) < 32 * 1024 * 1024 then
+    plan := doc::jsonb;
+  end if;
+  return case when plan @? '$.*[100000]' or plan @? '$.calendar.*[100000]' then '{}' else coalesce(plan, '{}') end;
+exception when others then
+  return '{}';
+end;
+$$;
+
+-- The records at a path of a plan. Handed out one by one as they are found, they would take a time that grows with the
+-- square of their number.
+create or replace function public.plan_records(doc jsonb, path jsonpath) returns setof jsonb
+language sql immutable set search_path = ''
+as $$ select jsonb_array_elements(jsonb_path_query_array(doc, path)) $$;
+
 create or replace function public.admin_metrics() returns json
 language plpgsql stable security definer set search_path = ''
 as $$
@@ -44,7 +67,7 @@ begin
     ),
     used as materialized (select * from public.days_used where day > today - 30),
     plan as materialized (
-      select user_id, doc::jsonb as doc, octet_length(doc::text) as bytes from public.orvane_store
+      select user_id, public.countable_plan(doc) as doc, octet_length(doc::text) as bytes from public.orvane_store
     ),
     task as materialized (
       select user_id, task ->> 'status' = 'open' as is_open, task ->> 'status' = 'done' as is_done,
@@ -52,25 +75,25 @@ begin
         jsonb_typeof(task -> 'repeat') = 'object' as repeats, coalesce(task ->> 'starred' = 'true', false) as starred,
         coalesce(task ->> 'remindAt', task ->> 'remindRule') is not null as reminds,
         coalesce(task ->> 'reviewOff' = 'true', false) as rests
-      from plan, jsonb_path_query(doc, '$.tasks[*] ? (exists(@.updatedAt))') task
+      from plan, public.plan_records(doc, '$.tasks[*] ? (exists(@.updatedAt))') task
     ),
     -- What else is in the plans, by the account and by the name of the feature that it belongs to. What a new plan
     -- begins with has no `updatedAt`, and counts from the person's first change on.
     part as materialized (
-      select user_id, 'lists' as name from plan, jsonb_path_query(doc, '$.lists[*] ? (@.isDefault == false)')
-      union all select user_id, 'notes' from plan, jsonb_path_query(doc, '$.notes[*] ? (exists(@.updatedAt))')
-      union all select user_id, 'notebooks' from plan, jsonb_path_query(doc, '$.notepads[*] ? (exists(@.updatedAt))')
-      union all select user_id, 'habits' from plan, jsonb_path_query(doc, '$.habits[*] ? (exists(@.updatedAt))')
-      union all select user_id, 'views' from plan, jsonb_path_query(doc, '$.dashboards[*]') as view
+      select user_id, 'lists' as name from plan, public.plan_records(doc, '$.lists[*] ? (@.isDefault == false)')
+      union all select user_id, 'notes' from plan, public.plan_records(doc, '$.notes[*] ? (exists(@.updatedAt))')
+      union all select user_id, 'notebooks' from plan, public.plan_records(doc, '$.notepads[*] ? (exists(@.updatedAt))')
+      union all select user_id, 'habits' from plan, public.plan_records(doc, '$.habits[*] ? (exists(@.updatedAt))')
+      union all select user_id, 'views' from plan, public.plan_records(doc, '$.dashboards[*]') as view
         where coalesce(view ->> 'target', 'dashboard') = 'dashboard'
       union all select user_id, 'events' from plan,
-        jsonb_path_query(doc, '$.events[*] ? (@.sourceId == "orvane-local")')
-      union all select user_id, 'goals' from plan, jsonb_path_query(doc, '$.goals[*]')
-      union all select user_id, 'pillars' from plan, jsonb_path_query(doc, '$.pillars[*] ? (@.system == null)')
+        public.plan_records(doc, '$.events[*] ? (@.sourceId == "orvane-local")')
+      union all select user_id, 'goals' from plan, public.plan_records(doc, '$.goals[*]')
+      union all select user_id, 'pillars' from plan, public.plan_records(doc, '$.pillars[*] ? (@.system == null)')
       union all select user_id, 'checkins' from plan,
-        jsonb_path_query(doc, '$.habitEntries[*] ? (@.state == "done")') as mark
+        public.plan_records(doc, '$.habitEntries[*] ? (@.state == "done")') as mark
         where mark ->> 'date' > (today - 7)::text
-      union all select user_id, 'reminders' from plan, jsonb_path_query(doc, '$.habits[*] ? (@.remind == true)')
+      union all select user_id, 'reminders' from plan, public.plan_records(doc, '$.habits[*] ? (@.remind == true)')
       union all select user_id, 'reminders' from task where reminds and is_open
       union all select user_id, 'repeating' from task where repeats and is_open
       union all select user_id, 'pin' from task where starred
@@ -78,7 +101,7 @@ begin
       union all select user_id, 'calendarErrors' from plan
         where doc #>> '{calendar,connectedAs}' <> '' and doc #>> '{calendar,lastError}' <> ''
       union all select user_id, 'calendars' from plan,
-        jsonb_path_query(doc, '$.calendar.sources[*] ? (@.enabled == true && !exists(@.local) && !exists(@.ics))')
+        public.plan_records(doc, '$.calendar.sources[*] ? (@.enabled == true && !exists(@.local) && !exists(@.ics))')
       union all select owner_id, 'sharing' from public.shares
     ),
     month as (select (today - 29 + at) as day from generate_series(0, 29) at)
@@ -258,7 +281,7 @@ begin
       from public.days_used group by user_id
     ),
     plan as materialized (
-      select user_id, doc::jsonb as doc, octet_length(doc::text) as bytes from public.orvane_store
+      select user_id, public.countable_plan(doc) as doc, octet_length(doc::text) as bytes from public.orvane_store
     )
     select coalesce(json_agg(json_build_object(
       'email', person.email,
@@ -266,15 +289,15 @@ begin
       'last_active', last_active,
       'days_30', coalesce(days_30, 0),
       'days_7', coalesce(days_7, 0),
-      'tasks', (select count(*) from jsonb_path_query(doc, '$.tasks[*] ? (exists(@.updatedAt))')),
+      'tasks', (select count(*) from public.plan_records(doc, '$.tasks[*] ? (exists(@.updatedAt))')),
       'done_30', (
-        select count(*) from jsonb_path_query(doc, '$.tasks[*] ? (@.status == "done")') as task
+        select count(*) from public.plan_records(doc, '$.tasks[*] ? (@.status == "done")') as task
         where task ->> 'doneAt' >= month
       ),
-      'lists', (select count(*) from jsonb_path_query(doc, '$.lists[*] ? (@.isDefault == false)')),
-      'habits', (select count(*) from jsonb_path_query(doc, '$.habits[*] ? (exists(@.updatedAt))')),
-      'notes', (select count(*) from jsonb_path_query(doc, '$.notes[*] ? (exists(@.updatedAt))')),
-      'pillars', (select count(*) from jsonb_path_query(doc, '$.pillars[*] ? (@.system == null)')),
+      'lists', (select count(*) from public.plan_records(doc, '$.lists[*] ? (@.isDefault == false)')),
+      'habits', (select count(*) from public.plan_records(doc, '$.habits[*] ? (exists(@.updatedAt))')),
+      'notes', (select count(*) from public.plan_records(doc, '$.notes[*] ? (exists(@.updatedAt))')),
+      'pillars', (select count(*) from public.plan_records(doc, '$.pillars[*] ? (@.system == null)')),
       'google', exists (select from auth.identities where user_id = person.id and provider = 'google'),
       'bytes', bytes
     )), '[]')
@@ -326,6 +349,8 @@ $$;
 
 revoke execute on function
   public.require_admin(),
+  public.countable_plan(json),
+  public.plan_records(jsonb, jsonpath),
   public.admin_metrics(),
   public.admin_insights(),
   public.admin_accounts(),
