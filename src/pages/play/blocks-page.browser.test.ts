@@ -17,8 +17,9 @@ test('what is set on the Blocks page adds up, list by list, and is the person’
     [...document.querySelectorAll('.play-group-name')]
       .find(({ textContent }) => textContent === name)
       ?.querySelector('input') as HTMLInputElement;
-  makesBlocks('Home').click();
   press('Color of Work');
+  makesBlocks('Home').click();
+  expect(button('Color of Work').ariaExpanded).toBe('true');
   press('Orange', button('Color of Work').parentElement as HTMLElement);
   expect(shown()).toEqual({ groups: { 'l-home': { off: true }, 'l-work': { hue: 35 } } });
 

@@ -2,6 +2,7 @@ import './play-settings.css';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
@@ -59,7 +60,7 @@ function groupsOf(plan: PlanDocument, byPillar: boolean): PlayGroup[] {
 }
 
 function groupRow(
-  { name, hue }: PlayGroup,
+  { id, name, hue }: PlayGroup,
   chosen: PlayGroupOverride,
   change: (next: PlayGroupOverride) => void,
 ): HTMLElement {
@@ -71,31 +72,31 @@ function groupRow(
     onChange: () =>
       change({ ...(ownHue !== undefined && { hue: ownHue }), ...(!box.checked && { off: true }) }),
   });
-  const picker = makeDiv(
-    'play-group-pick',
-    huePicker({
-      value: ownHue,
-      inherit: 'Its own',
-      onPick: (picked) => change({ ...(off && { off }), ...(picked !== null && { hue: picked }) }),
-    }),
-  );
-  picker.hidden = true;
+  const isPicking = ownState(`colour ${id}`, false);
+  const picker = () =>
+    makeDiv(
+      'play-group-pick',
+      huePicker({
+        value: ownHue,
+        inherit: 'Its own',
+        onPick: (picked) => change({ ...(off && { off }), ...(picked !== null && { hue: picked }) }),
+      }),
+    );
   const dot = makeButton(
     'icon-btn play-group-dot',
     () => {
-      picker.hidden = !picker.hidden;
-      dot.ariaExpanded = String(!picker.hidden);
+      isPicking.value = !isPicking.value;
     },
     buildElement('span', { style: { '--dot': hueColor(ownHue ?? hue) } }),
   );
   dot.title = 'Color';
   dot.ariaLabel = `Color of ${name}`;
-  dot.ariaExpanded = 'false';
+  dot.ariaExpanded = String(isPicking.value);
   return makeDiv(
     off ? 'play-group is-off' : 'play-group',
     buildElement('label', { class: 'play-group-name' }, box, makeSpan('', name)),
     dot,
-    picker,
+    isPicking.value && picker(),
   );
 }
 

@@ -32,24 +32,26 @@ export function siteControls(state: SkylineState, palette: PlayPalette, by: Play
     showMode();
   });
 
-  let asking: ReturnType<typeof setTimeout> | undefined;
-  const ask = (isAsking: boolean) => {
-    clearTimeout(asking);
-    asking = isAsking ? setTimeout(() => ask(false), askingLasts) : undefined;
-    clear.classList.toggle('is-armed', isAsking);
-    clear.textContent = isAsking ? 'Are you sure?' : 'Clear';
+  // The page may be drawn anew while it asks.
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const showAsking = () => {
+    clearTimeout(timer);
+    const left = state.asksUntil - performance.now();
+    clear.classList.toggle('is-armed', left > 0);
+    clear.textContent = left > 0 ? 'Are you sure?' : 'Clear';
+    if (left > 0) timer = setTimeout(showAsking, left);
   };
   const clear = button('Clear', 'Wipe the site and start clean', () => {
-    if (!asking) {
-      ask(true);
-      return;
-    }
-    ask(false);
+    const isSure = state.asksUntil > performance.now();
+    state.asksUntil = isSure ? 0 : performance.now() + askingLasts;
+    showAsking();
+    if (!isSure) return;
     for (const { id } of shownBricks(state)) state.hidden.add(id);
     state.organized = false;
     showMode();
   });
 
+  showAsking();
   showMode();
   return { buttons: makeDiv('play-acts', organize, mix, clear), showMode };
 }

@@ -106,6 +106,8 @@ export interface SkylineState {
   ready: boolean;
   /** What was cleared away. */
   readonly hidden: Set<string>;
+  /** Until when a second press clears it. */
+  asksUntil: number;
   queue: QueuedBrick[];
   job: CraneJob | undefined;
   trolley: number;
@@ -142,6 +144,7 @@ export function newSite(siteKey: string): SkylineState {
     organized: true,
     ready: false,
     hidden: new Set(),
+    asksUntil: 0,
     queue: [],
     job: undefined,
     trolley: 0,

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { todayKey } from '#foundation/dates.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
@@ -65,6 +66,8 @@ test('The site is cleared only after a second press, and organized again from wh
   const isOrganized = () => button('Organize').ariaPressed;
   press('Clear');
   expect([site().hidden.size, isOrganized()]).toEqual([0, 'true']);
+  surroundings.note();
+  drawNow();
   press('Are you sure?');
   expect([site().hidden.size, isOrganized()]).toEqual([1, 'false']);
   press('Organize');
