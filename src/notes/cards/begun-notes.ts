@@ -14,14 +14,18 @@ const key = 'orvane.notes.begun';
 let owner: string | undefined;
 let begun: Record<string, BegunNote> | undefined;
 
-/** What has come into a line in another way than by being typed there. */
-const broughtBack = new Changes();
+const changes = new Changes();
+
+/** Has the lines show what they hold, after a change in another way than by typing there. */
+export function noteBegunNotes(): void {
+  changes.note();
+}
 
 export const isBlankNote = ({ title, body }: BegunNote): boolean => !title.trim() && !body.trim();
 
 /** What was begun in a place. It outlasts redraws, and the tab where that is closed behind the person's back. */
 export function begunNote(place: string): BegunNote {
-  noteRead(broughtBack);
+  noteRead(changes);
   const ownerNow = answer(draftOwner);
   if (!begun || owner !== ownerNow) {
     owner = ownerNow;
@@ -48,5 +52,5 @@ export function keepBegunNotes(): void {
 export function bringBackNote(place: string, words: BegunNote): void {
   Object.assign(begunNote(place), words);
   keepBegunNotes();
-  broughtBack.note();
+  noteBegunNotes();
 }

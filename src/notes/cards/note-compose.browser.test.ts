@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { surroundings } from '#foundation/reads.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { button, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -50,6 +51,27 @@ test('a note without a title is called by its first line, and is filed in the no
   const [last, first] = store.data.notes;
   expect([first?.title, first?.body, first?.notebookId]).toEqual(['North', 'By train', id]);
   expect([last?.title.length, last?.body]).toEqual([80, long]);
+});
+
+test('what is begun is added once when a press elsewhere has the line drawn anew, and only after that press', async () => {
+  const store = makeStore();
+  open(store);
+  const other = document.querySelector<HTMLElement>('body > button') as HTMLElement;
+  other.addEventListener('click', () => surroundings.note());
+  press('Write more');
+  await userEvent.keyboard('Milk');
+  other.focus();
+  other.click();
+  await vi.waitFor(() => expect(field('Take a note').value + field('More').value).toBe(''));
+  expect(written(store)).toEqual(['Milk|']);
+
+  press('Write more');
+  other.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  other.focus();
+  await new Promise((done) => setTimeout(done, 20));
+  expect(field('More').hidden).toBe(false);
+  other.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+  await vi.waitFor(() => expect(field('More').hidden).toBe(true));
 });
 
 test('several lines that are pasted stay lines', async () => {

@@ -5,11 +5,19 @@ import { offerWordsBack } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
+import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type BegunNote, begunNote, bringBackNote, isBlankNote, keepBegunNotes } from './begun-notes.ts';
+import {
+  type BegunNote,
+  begunNote,
+  bringBackNote,
+  isBlankNote,
+  keepBegunNotes,
+  noteBegunNotes,
+} from './begun-notes.ts';
 
 const longestTitle = 80;
 
@@ -63,6 +71,8 @@ export function renderNoteCompose(
     keepTyped();
     title.value = body.value = '';
     showMore();
+    // Another line has taken its place meanwhile, and shows what was typed here.
+    if (!compose.isConnected) noteBegunNotes();
   };
   const keep = () => {
     const fields = noteFields(typed);
@@ -147,13 +157,15 @@ export function renderNoteCompose(
     if (relatedTarget instanceof Node && compose.contains(relatedTarget)) return;
     // Who looks something up in another tab comes back to go on writing.
     if (document.visibilityState === 'hidden') return;
-    afterFocusMoved(() => {
+    const leave = () => {
       // It may have been drawn anew meanwhile, or only the window has lost the focus.
       const line = compose.isConnected ? compose : document.querySelector('.note-compose');
       if (!line || line.contains(document.activeElement)) return;
       if (isBlankNote(typed)) clear();
       else keep();
-    });
+    };
+    // Folded in the middle of a press, it would draw away from the pointer what is being pressed below.
+    afterFocusMoved(() => (isLeavingField() ? leave() : afterPointerUp(leave)));
   });
   return compose;
 }
