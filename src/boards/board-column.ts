@@ -173,12 +173,13 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
     }
   }
   acts.append(
-    headButton('bcol-move', 'Move this column left', () => move(-1), '‹'),
-    headButton('bcol-move', 'Move this column right', () => move(1), '›'),
+    makeDiv(
+      'bcol-more',
+      headButton('bcol-move', 'Move this column left', () => move(-1), '‹'),
+      headButton('bcol-move', 'Move this column right', () => move(1), '›'),
+      canDelete && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
+    ),
   );
-  if (canDelete) {
-    acts.append(headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'));
-  }
   head.append(acts);
   return head;
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Remembered } from '#foundation/reads.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
@@ -195,6 +195,20 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
     drag(column('Overdue').querySelector('.bcol-head') ?? main, column('Doing'), { x: 0.1 });
     expect(labels()).toEqual(['Overdue', 'Doing', 'Ideas', 'Done']);
+  });
+
+  test('where columns are narrow, a press on the name of one brings up what moves it', async () => {
+    await page.viewport(900, 800);
+    main.className = 'is-list-page';
+    onTestFinished(() => main.removeAttribute('class'));
+    show(home());
+    const move = () => column('Ideas').querySelector('.bcol-move + .bcol-move') ?? main;
+    const isSeen = () => getComputedStyle(move().parentElement ?? main).clipPath === 'none';
+    expect(isSeen()).toBe(false);
+    await userEvent.click(column('Ideas').querySelector('input') ?? main);
+    expect(isSeen()).toBe(true);
+    await userEvent.click(move());
+    expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
   });
 
   test('a column is renamed in place, and deleted after asking what becomes of its tasks', async () => {

@@ -53,17 +53,20 @@ function columnActions({ label, down, settings, move, remove }: SharedColumn): H
   return makeDiv(
     'bcol-acts',
     settings && gear,
-    move && [
-      headButton('bcol-move', back, () => move(-1), down ? '↑' : '‹'),
-      headButton('bcol-move', on, () => move(1), down ? '↓' : '›'),
-    ],
-    remove && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
+    makeDiv(
+      'bcol-more',
+      move && [
+        headButton('bcol-move', back, () => move(-1), down ? '↑' : '‹'),
+        headButton('bcol-move', on, () => move(1), down ? '↓' : '›'),
+      ],
+      remove && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
+    ),
   );
 }
 
 /** One column of a shared board. */
 export function renderSharedColumn(column: SharedColumn): HTMLElement {
-  const { key, label, rule, rows, mem, create, settings } = column;
+  const { key, label, rule, rows, mem, create, settings, move, remove } = column;
   const marks = ['bcol', rows.length === 0 && 'is-empty', mem?.has('folded', key) && 'is-folded'];
   return buildElement(
     'section',
@@ -76,7 +79,8 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
       'header',
       { class: 'bcol-head' },
       mem && foldButton(column, mem),
-      buildElement('h2', { class: 'bcol-label' }, label),
+      // Touched, it brings up what has no room beside it.
+      buildElement('h2', { class: 'bcol-label', tabIndex: move || remove ? -1 : undefined }, label),
       create && headAddButton('Task', create),
       rule && ruleChip(label, columnRuleLabel(rule), settings),
       columnActions(column),
