@@ -13,7 +13,7 @@ import { openScreen } from '#shell/openers.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
 import { dayTasksChip } from './day-tasks.ts';
-import { openGridCreate } from './draw-to-create.ts';
+import { draftOnDay, openGridCreate } from './draw-to-create.ts';
 import { pinMark } from './grid-box.ts';
 import { eventItemColor, eventTip, gridEventsOfDay } from './grid-events.ts';
 import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
@@ -80,6 +80,7 @@ function dayCell(
         piece ? eventChip(context, piece, next[lane]?.span === 0) : makeDiv('tg-chip-room'),
       ),
     !isFolded && tasks.length > 0 && dayTasksChip(store, tasks, day),
+    draftOnDay(context, day, true),
   );
   cell.role = 'group';
   cell.ariaLabel = `All day on ${longDateLabel(day)}`;

@@ -10,7 +10,7 @@ import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
-import { bindDrawToCreate } from './draw-to-create.ts';
+import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';
 import { bindGridDrop } from './drop-on-grid.ts';
 import { renderEventBox } from './event-box.ts';
 import { gridEventsOfDay } from './grid-events.ts';
@@ -127,6 +127,7 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
     context.blocks && zoneBands(context, day, taken),
     isToday && nowLine(context),
     boxes.map(({ item, placement }) => placement && item.draw(placement)),
+    draftOnDay(context, day, false),
   );
   column.dataset.date = day;
   column.role = 'group';

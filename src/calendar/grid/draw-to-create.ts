@@ -1,6 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockText, minutesOf } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -19,18 +21,21 @@ import { endGesture, gridGesture, type TimeGridContext } from './time-grid-conte
 const drawnPx = 5;
 const usualMinutes = 60;
 
-const draftClass = 'tg-draft';
+/** What stands on the grid for something that is being made, until its sheet closes. */
+interface GridDraft {
+  readonly day: DayKey;
+  /** None for what lasts all day. */
+  readonly stretch?: readonly [from: number, to: number];
+  readonly title: string;
+}
+
+const draftMade = new Remembered<GridDraft | undefined>(undefined);
 
 /**
  * The stretch of a day that the keys have come to. It outlasts a redraw, goes along to another day, and is moved on by
  * what is made, which it would cover otherwise.
  */
 export const keyMark = { start: 9 * 60, length: slotMinutes };
-
-/** Takes what stands for something that is being made off the page. */
-export function clearGridPlaceholders(): void {
-  for (const draft of document.querySelectorAll(`.${draftClass}`)) draft.remove();
-}
 
 /** Two minutes of a day as they are shown while something is drawn or moved. */
 export function stretchText(from: number, to: number): string {
@@ -74,19 +79,21 @@ function anchorBeside(
   return !pointer || width > narrowDayPx ? pointer : { x, y: pointer.y, width };
 }
 
-/** Shows where on a day something will be that is being made. */
-function showDraft(
-  context: TimeGridContext,
-  day: Element | null | undefined,
-  start: number,
-  minutes: number,
-  title = '',
-): void {
-  clearGridPlaceholders();
-  const end = Math.min(lastMinute, start + minutes);
-  const draft = previewBox(context, start, end, title || '(No title)', stretchText(start, end));
-  draft.classList.add(draftClass);
-  day?.append(draft);
+function showDraft(day: DayKey, start: number, minutes: number, title = ''): void {
+  draftMade.value = { day, stretch: [start, Math.min(lastMinute, start + minutes)], title };
+}
+
+/** What stands on a day, or above it among what lasts all day, for something that is being made there. */
+export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: boolean): HTMLElement {
+  const drawn = (draft: GridDraft | undefined) => {
+    if (draft?.day !== day || isAllDay === Boolean(draft.stretch)) return undefined;
+    const title = draft.title || '(No title)';
+    return draft.stretch
+      ? previewBox(context, ...draft.stretch, title, stretchText(...draft.stretch))
+      : makeDiv('tg-chip', title);
+  };
+  // By itself: the day stays while somebody types what it is.
+  return part(`draft ${day}`, () => makeDiv('tg-draft', drawn(draftMade.value)));
 }
 
 /**
@@ -103,9 +110,8 @@ export function openGridCreate(
 ): void {
   const { store } = context;
   const anchor = anchorBeside(column ?? allDayCell, gridGesture.draftAnchor);
-  clearGridPlaceholders();
-  if (allDayCell) allDayCell.append(makeDiv(`tg-chip ${draftClass}`, '(No title)'));
-  else if (column) showDraft(context, column, start, lengthMin ?? usualMinutes);
+  if (column) showDraft(date, start, lengthMin ?? usualMinutes);
+  else draftMade.value = { day: date, title: '' };
   const isEvent = canMakeEvents(store.data);
   openScreen('openNew', store, {
     kind: isEvent ? 'event' : 'task',
@@ -116,8 +122,8 @@ export function openGridCreate(
     ...(anchor && { anchor }),
     ...(column && {
       onTyped: (title, { day, allDay, start: clock, minutes }) => {
-        const shown = allDay ? null : column.parentElement?.querySelector(`.tg-day[data-date="${day}"]`);
-        showDraft(context, shown, minutesOf(clock), minutes, title);
+        if (allDay) draftMade.value = undefined;
+        else showDraft(day, minutesOf(clock), minutes, title);
       },
     }),
     toast: shellToast(store),
@@ -126,7 +132,7 @@ export function openGridCreate(
         keyMark.start = start + (lengthMin ?? usualMinutes);
         keyMark.length = slotMinutes;
       }
-      clearGridPlaceholders();
+      draftMade.value = undefined;
     },
   });
   gridGesture.draftAnchor = undefined;

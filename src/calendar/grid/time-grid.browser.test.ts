@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
@@ -79,6 +80,9 @@ const box = (title: string): HTMLElement => {
   if (!found) throw new Error(`no box ${title}`);
   return found;
 };
+/** What the days show for something that is being made. */
+const draftText = () =>
+  [...main.querySelectorAll('.tg-draft')].map(({ textContent }) => textContent).join('');
 const titles = (day: string) =>
   [...column(day).querySelectorAll('.tg-title')].map((each) => each.textContent);
 const hourY = (hour: number) => (hour - 6) * 40;
@@ -212,7 +216,11 @@ describe('making something on an empty stretch', () => {
     column(thursday).dispatchEvent(
       new MouseEvent('click', { bubbles: true, clientX: left + 30, clientY: top + hourY(10.7) }),
     );
-    expect(main.querySelector('.tg-draft')?.textContent).toBe('(No title)10:30 AM – 11:30 AM');
+    expect(draftText()).toBe('(No title)10:30 AM – 11:30 AM');
+    // What is drawn anew around it loses nothing.
+    surroundings.note();
+    drawNow();
+    expect(draftText()).toBe('(No title)10:30 AM – 11:30 AM');
     holdPointer(column(thursday), 'mouse', [
       [30, hourY(10.7)],
       [30, hourY(9.2)],
@@ -222,7 +230,8 @@ describe('making something on an empty stretch', () => {
       ['event', { date: thursday, start: '09:00', lengthMin: 120 }],
     ]);
     openNew.mock.lastCall?.[1].onClose(false);
-    expect(main.querySelector('.tg-draft')).toBeNull();
+    drawNow();
+    expect(draftText()).toBe('');
   });
 
   test('a finger that moves on scrolls; one that rests draws', async () => {
@@ -270,8 +279,9 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
 
   // What stands for it goes where its title says.
   openNew.mock.lastCall?.[1].onTyped('Tea', { day: thursday, allDay: false, start: '16:00', minutes: 30 });
+  drawNow();
   expect(column(thursday).querySelector('.tg-draft')?.textContent).toBe('Tea4 PM – 4:30 PM');
-  expect(main.querySelectorAll('.tg-draft')).toHaveLength(1);
+  expect(draftText()).toBe('Tea4 PM – 4:30 PM');
 
   // What marks the next stretch does not cover what was made, and whoever uses a pointer needs none.
   openNew.mock.lastCall?.[1].onClose(true);
