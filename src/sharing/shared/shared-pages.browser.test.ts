@@ -48,8 +48,9 @@ test('a notebook shows its pages under their sections, and no markup that does h
   add.value = 'Spelt';
   add.focus();
   add.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-  add.blur();
+  // The person stays there, and writes the next one.
   await expect.poll(() => textOf('Bread')).toContain('Spelt');
+  expect(document.activeElement?.ariaLabel).toBe('Add a note');
   press('Leek');
   field('Name').value = 'Leek soup';
   field('Name').blur();
