@@ -5,17 +5,11 @@ import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
+import { RecentDatabase } from '#store/recent-list.ts';
 import type { RecordChange } from './record-writes.ts';
 import { ShareBook } from './share-book.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
-import {
-  forgetUnsent,
-  holds,
-  keepUnsent,
-  type UnsentChange,
-  unsentOf,
-  untilAnswered,
-} from './unsent-changes.ts';
+import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
 
 const refusedPassMs = 200;
 const failedPassMs = 5_000;
@@ -54,8 +48,7 @@ export function recordPath(shareId: string, recordId: string): string {
 export abstract class RecordOperations extends ShareBook {
   /** Told of what was taken back. */
   onRefused: ((unsent: UnsentChange) => void) | undefined;
-  /** What this page is sending, by the ids under which the device keeps it. */
-  readonly #sending = new Set<string>();
+  readonly #unsent = new UnsentChanges(new RecentDatabase());
   protected readonly steps = new SharedSteps();
 
   /** Has the account looked at again in a while. */
@@ -130,19 +123,16 @@ export abstract class RecordOperations extends ShareBook {
 
   /** Goes on with what earlier pages of the person could not send. */
   protected resumeUnsent(): void {
-    for (const [keptAs, unsent] of this.me ? unsentOf(this.me) : []) {
-      if (!this.#sending.has(keptAs)) void this.#send(unsent, keptAs);
-    }
+    const { me } = this;
+    if (me) void this.#unsent.takeOver(me, (unsent, id) => this.#send(unsent, id, true));
   }
 
-  async #send(unsent: UnsentChange, resumed?: string): Promise<boolean> {
+  async #send(unsent: UnsentChange, id = this.#unsent.keep(unsent), isResumed = false): Promise<boolean> {
     const { userId, shareId, recordId, change, added } = unsent;
-    const keptAs = resumed ?? keepUnsent(unsent);
-    this.#sending.add(keptAs);
     const isMine = () => this.me === userId;
     const write = () =>
       untilAnswered(
-        (isAgain) => (added ? this.#askToAdd(added) : this.#askToChange(unsent, isAgain || Boolean(resumed))),
+        (isAgain) => (added ? this.#askToAdd(added) : this.#askToChange(unsent, id, isAgain || isResumed)),
         isMine,
       );
     const written = added
@@ -154,9 +144,8 @@ export abstract class RecordOperations extends ShareBook {
       this.schedule(failedPassMs);
       return false;
     });
-    this.#sending.delete(keptAs);
     // When the session has ended by itself, it goes on with the next one.
-    if (isMine()) forgetUnsent(keptAs);
+    this.#unsent.end(id, isMine());
     if (isMine() && !isWritten) this.onRefused?.(unsent);
     this.emit();
     return isWritten;
@@ -180,16 +169,22 @@ export abstract class RecordOperations extends ShareBook {
     return rows;
   }
 
-  /** Writes a change on the revision that this device knows; `isLate` when others had time to change the same. */
-  async #askToChange(unsent: UnsentChange, isLate: boolean): Promise<boolean> {
+  /**
+   * Writes a change on the revision that this device knows; `isLate` when others had time to change the same. The record
+   * tells under which id a write has arrived whose answer was lost.
+   */
+  async #askToChange(unsent: UnsentChange, id: string, isLate: boolean): Promise<boolean> {
     const { userId, shareId, recordId, change, over } = unsent;
     const { data, deletedAt } = change;
     if (this.me !== userId) return false;
     const known = this.st.records[shareId]?.find((each) => each.record_id === recordId);
-    const record = known ?? (await this.#ask('GET', shareId, recordId))[0];
+    // What was deleted may be back.
+    const isThere = known && !(data && known.deleted_at);
+    const record = isThere ? known : (await this.#ask('GET', shareId, recordId))[0];
     // It may never have been added.
     if (!record) return false;
-    if (data && isLate && holds(record.data, data)) return true;
+    if (record.writes?.includes(id) || (data && isLate && holds(record.data, data))) return true;
+    if (data && record.deleted_at) return false;
     const changes = isLate ? changesSince(over, { ...data }, { ...record.data }) : data;
     if (data && !changes) return false;
     const rows =
@@ -197,11 +192,12 @@ export abstract class RecordOperations extends ShareBook {
         ? await this.#ask('PATCH', shareId, recordId, '', { deleted_at: deletedAt })
         : await this.#ask('PATCH', shareId, recordId, `&rev=eq.${record.rev}`, {
             data: { ...record.data, ...changes },
+            ...(record.writes && { writes: [id] }),
           });
     if (rows.length > 0) return true;
     // Somebody else was quicker, an earlier answer was lost, or the person may not do it any more.
     const [current] = await this.#ask('GET', shareId, recordId);
-    if (data && current && current.rev > record.rev) return this.#askToChange(unsent, true);
+    if (data && current && current.rev > record.rev) return this.#askToChange(unsent, id, true);
     if (!data && current && Boolean(current.deleted_at) === Boolean(deletedAt)) return true;
     this.schedule(refusedPassMs);
     return false;

@@ -1,12 +1,18 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
+import { PlanPage } from '#kit/plan-page.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+import { password } from '../../../backend/local/test-visitor.ts';
+import { ShareEngine } from './share-engine.ts';
 
 let standIn: RunningStandIn;
 beforeAll(async () => {
   standIn = await startStandIn();
+  Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
 });
 afterAll(() => standIn.close());
 
@@ -46,6 +52,54 @@ test('what somebody does on a bad line arrives once, whichever answers are lost'
     expect(tasks.filter(([title]) => title === `Visa ${fault}`)).toHaveLength(1);
   }
   expect(refused).not.toHaveBeenCalled();
+});
+
+test('words whose answer was lost are not written a second time over what others made of them', async () => {
+  const { ann, bob, id, seenBy } = await shareTrip();
+  const page = openSharer(bob.visitor);
+  await page.engine.run();
+  standIn.faults.add({ fault: 'lost-answer', at: 'shared_records', method: 'PATCH', times: 1 });
+  const writing = bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  await vi.waitFor(async () => {
+    await page.engine.run();
+    expect(seenBy(page)).toMatchObject([{ note: 'Two seats' }]);
+  });
+  await page.engine.editTask(id, 't-tickets', { note: '2 seats\nBy the window' });
+  await writing;
+  await ann.engine.run();
+  expect(ann.store.data.tasks.map(({ note }) => note)).toEqual(['2 seats\nBy the window']);
+});
+
+test('what is on its way when the browser is killed goes out afterwards, once, from whichever tab', async () => {
+  const { ann, bob, id } = await shareTrip();
+  openBrowsers(20);
+  const [desk, browser] = [new Tab(new Browser()), new Browser()];
+  onTestFinished(() => {
+    for (const each of [desk.browser, browser]) each.kill();
+    vi.unstubAllGlobals();
+  });
+  const open = async () => {
+    const page = await PlanPage.open(browser);
+    if (!page.do((_, sync) => sync.storedUserId)) await page.signIn(bob.visitor.email, password);
+    const engine = page.do((store, sync) => new ShareEngine(store, sync));
+    await page.do(() => engine.run());
+    return { page, engine };
+  };
+  const [one, two] = [await open(), await open()];
+  const stored = new Map(browser.stored);
+  standIn.faults.add({ fault: 'no-answer', at: 'shared_records', method: 'PATCH' });
+  void one.page.do(() => one.engine.editTask(id, 't-tickets', { note: 'Two seats' }));
+  await two.page.do(() => two.engine.run());
+  browser.kill(stored);
+  standIn.faults.clear();
+
+  await Promise.all([open(), open()]);
+  await vi.waitFor(async () => {
+    await desk.run(() => ann.engine.run());
+    expect(ann.store.data.tasks.map(({ note }) => note)).toEqual(['Two seats']);
+  });
+  const { body } = await ann.visitor.ask('GET', '/rest/v1/shared_records');
+  expect(body).toMatchObject([{ writes: [expect.any(String)] }]);
 });
 
 test('two people who change different things of a task at once are both heard', async () => {

@@ -121,12 +121,20 @@ function mergeLine(base: string, one: string, other: string): Pieces {
 }
 
 const keepBoth: Clash = (base, one, other) => {
-  if (one.length === 0) return other;
-  if (other.length === 0) return one;
   if (base.length === one.length && base.length === other.length) {
     return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
   }
-  return one.join('') < other.join('') ? [...one, ...other] : [...other, ...one];
+  // What both begin or end with has come from one of them to the other before, and stands once.
+  const shorter = Math.min(one.length, other.length);
+  let start = 0;
+  while (start < shorter && one[start] === other[start]) start += 1;
+  let end = 0;
+  while (start + end < shorter && one.at(-1 - end) === other.at(-1 - end)) end += 1;
+  const [mine, theirs] = [one, other].map((side) => side.slice(start, side.length - end));
+  const apart = [mine ?? [], theirs ?? []].sort((first, second) =>
+    first.join('') < second.join('') ? -1 : 1,
+  );
+  return [...one.slice(0, start), ...apart.flat(), ...one.slice(one.length - end)];
 };
 
 const merge = (split: (text: string) => Pieces, base: string, one: string, other: string): string =>
