@@ -6,6 +6,9 @@ export const shareCacheKey = 'orvane.shares.v1';
 /** Begins the keys of what the person did to shared things and the account does not have yet. */
 export const unsentPrefix = 'orvane.shares.unsent.';
 
+/** What the person wrote on shares and could not be saved there, until they have copied or dropped it. */
+export const refusedWordsKey = 'orvane.shares.refused';
+
 export function hasUnsentShares(): boolean {
   return storedKeys(unsentPrefix).length > 0;
 }

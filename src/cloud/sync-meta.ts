@@ -7,7 +7,7 @@ import { shortlyBefore } from '#plan/document/stamps.ts';
 import type { PlanOrigin, StoredState } from '#store/stored-plan.ts';
 import type { PlanWrites } from './backend-client.ts';
 import { sessionKey, storedSession } from './session.ts';
-import { shareCacheKey, unsentPrefix } from './share-storage.ts';
+import { refusedWordsKey, shareCacheKey, unsentPrefix } from './share-storage.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
 export interface SyncMeta {
@@ -47,6 +47,7 @@ const personalKeys: readonly string[] = [
   'orvane.photos.released.v1',
   'orvane.photos.sent.v1',
   'orvane.quickadd.draft',
+  refusedWordsKey,
   shareCacheKey,
 ];
 

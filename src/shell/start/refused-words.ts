@@ -1,6 +1,8 @@
+import { refusedWordsKey } from '#cloud/share-storage.ts';
 import type { UnsentChange } from '#cloud/sharing/unsent-changes.ts';
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { cutText } from '#foundation/text.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
+import { afterToasts, choicesToast } from '#foundation/ui/toasts.ts';
 
 const shownLength = 60;
 
@@ -10,10 +12,57 @@ function wordsOf({ change, added }: UnsentChange): string {
   return [title, note, body].filter((text) => typeof text === 'string' && text.trim()).join('\n');
 }
 
-/** Says that words could not be saved, and offers to copy them. */
+const keptWords = (): string[] => readStoredJson<string[]>(refusedWordsKey) ?? [];
+
+function drop(words: string): void {
+  const kept = keptWords();
+  const at = kept.indexOf(words);
+  if (at >= 0) writeStoredJson(refusedWordsKey, kept.toSpliced(at, 1));
+}
+
+async function copy(words: string): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(words);
+    drop(words);
+  } catch {
+    // They are offered again.
+  }
+}
+
+let isShown = false;
+
+/** Shows the first of the words that could not be saved, until the person has copied or dropped it; then the next. */
+export function showRefusedWords(): void {
+  const [words, ...others] = keptWords();
+  if (words === undefined || isShown) return;
+  isShown = true;
+  const goOn = () => {
+    isShown = false;
+    // Another toast may be about to take the place.
+    setTimeout(() => afterToasts(showRefusedWords));
+  };
+  const more = others.length > 0 ? ` and ${others.length} more` : '';
+  choicesToast(
+    `Not saved: “${cutText(words, shownLength)}”${more}`,
+    [
+      { label: 'Copy', run: () => void copy(words).then(goOn) },
+      {
+        label: 'Drop',
+        run: () => {
+          drop(words);
+          goOn();
+        },
+      },
+    ],
+    Number.POSITIVE_INFINITY,
+    goOn,
+  );
+}
+
+/** Says that words could not be saved, and keeps them on the device until the person has copied or dropped them. */
 export function offerWords(words: string): void {
-  const copy = () => void navigator.clipboard?.writeText(words).catch(() => {});
-  actionToast(`Not saved: “${cutText(words, shownLength)}”`, 'Copy', copy);
+  writeStoredJson(refusedWordsKey, [...keptWords(), words]);
+  afterToasts(showRefusedWords);
 }
 
 /** Gives back what somebody wrote when a share could not take it: others were quicker, or they may not any more. */

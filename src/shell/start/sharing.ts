@@ -2,9 +2,10 @@ import { getShareEngine, setShareEngine } from '#cloud/sharing/current-share-eng
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
+import { afterToasts } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { offerRefusedWords } from './refused-words.ts';
+import { offerRefusedWords, showRefusedWords } from './refused-words.ts';
 
 /** Makes what shares the plan with others, in a build with accounts. Screens then show what the device knows of shares. */
 export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<ShareEngine | undefined> {
@@ -17,6 +18,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   if (known) return known;
   const engine = new engines.ShareEngine(store, sync);
   engine.onRefused = offerRefusedWords;
+  afterToasts(showRefusedWords);
   // Comments of others come into the plan without a word.
   engine.onChange(watchMentions(store));
   setPersonNameResolver((id) => engine.personName(id) ?? undefined);

@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest';
+import { showLightToast } from '#foundation/ui/toasts.ts';
+import { offerWords } from './refused-words.ts';
+
+const shown = () => document.querySelector('.toast .toast-text')?.textContent ?? '';
+const press = (label: string) =>
+  [...document.querySelectorAll<HTMLElement>('.toast button')]
+    .find(({ textContent }) => textContent === label)
+    ?.click();
+
+test('words that could not be saved stay until each was copied or dropped, whatever else is told', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValueOnce(new Error('not now'));
+  write.mockResolvedValue(undefined);
+  offerWords('Two seats');
+  offerWords('By the window');
+  expect(shown()).toBe('Not saved: “Two seats”');
+  showLightToast('Copied', 100);
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats” and 1 more'), 5_000);
+
+  press('Copy');
+  await vi.waitFor(() => expect(write).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats” and 1 more'));
+  press('Copy');
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “By the window”'));
+  press('Drop');
+  await new Promise((done) => setTimeout(done, 50));
+  expect(shown()).toBe('');
+  expect(write.mock.calls).toEqual([['Two seats'], ['Two seats']]);
+});
