@@ -36,11 +36,11 @@ const layout = (id: string, target: string | undefined, ...rows: Block[][]): Das
 
 const blocksOf = (plan: PlanDocument, id: string): Block[] =>
   plan.dashboards
-    ?.filter((each) => each.id === id)
+    .filter((each) => each.id === id)
     .flatMap(({ rows }) => rows.flatMap((row) => row.columns.flatMap((column) => column.blocks))) ?? [];
 
 const configOf = (plan: PlanDocument, id: string) =>
-  plan.dashboards?.flatMap((each) => blocksOf(plan, each.id)).find((block) => block.id === id)?.config;
+  plan.dashboards.flatMap((each) => blocksOf(plan, each.id)).find((block) => block.id === id)?.config;
 
 const noteOf = (plan: PlanDocument, id: unknown) => plan.notes.find((note) => note.id === id);
 
@@ -57,7 +57,7 @@ export const olderShapes: readonly OlderShape[] = [
     read: ({ tasks: [task], lists }) => [
       task?.kind,
       task?.decision?.why,
-      lists?.find((list) => list.id === task?.listId)?.isInbox,
+      lists.find((list) => list.id === task?.listId)?.isInbox,
     ],
     gives: ['action', '✎because', true],
   },
@@ -123,6 +123,7 @@ export const olderShapes: readonly OlderShape[] = [
           id: 'n-odd',
           title: null,
           body: 12,
+          createdAt: '2026-03-01T09:00:00.000Z',
           starred: true,
           attachedToType: 'list',
           attachedToId: 'l-garden',
@@ -134,6 +135,7 @@ export const olderShapes: readonly OlderShape[] = [
       id: 'n-odd',
       title: '',
       body: '12',
+      createdAt: '2026-03-01T09:00:00.000Z',
       starred: true,
       pinned: true,
       attachedToType: 'list',
@@ -164,11 +166,7 @@ export const olderShapes: readonly OlderShape[] = [
         },
       ],
     },
-    read: (plan) => [
-      noteOf(plan, 'pg-1')?.body,
-      noteOf(plan, 'pg-2')?.sectionId,
-      plan.notepads?.[0]?.sections,
-    ],
+    read: (plan) => [noteOf(plan, 'pg-1')?.body, noteOf(plan, 'pg-2')?.sectionId, plan.notepads[0]?.sections],
     gives: ['✎new', 'ns-1', [{ id: 'ns-1', name: 'Summer' }]],
   },
   {
@@ -271,7 +269,7 @@ export const olderShapes: readonly OlderShape[] = [
       blocksOf(plan, 'db-flat'),
       ...['db-rows', 'db-none'].map((id) =>
         plan.dashboards
-          ?.find((each) => each.id === id)
+          .find((each) => each.id === id)
           ?.rows.map(({ height, columns }) => [height, columns.length]),
       ),
     ],
@@ -298,7 +296,7 @@ export const olderShapes: readonly OlderShape[] = [
       ],
     },
     read: (plan) =>
-      plan.dashboards?.find(({ id }) => id === 'db-retired')?.rows.map((row) => row.columns.map((c) => c.id)),
+      plan.dashboards.find(({ id }) => id === 'db-retired')?.rows.map((row) => row.columns.map((c) => c.id)),
     gives: [['kept-column'], ['alone-column']],
   },
   {
@@ -320,13 +318,13 @@ export const olderShapes: readonly OlderShape[] = [
       ],
     },
     read: (plan) => {
-      const view = plan.dashboards?.find(({ name }) => name === 'Books');
+      const view = plan.dashboards.find(({ name }) => name === 'Books');
       return [
         blocksOf(plan, 'db-books').map(({ config }) => config),
         blocksOf(plan, view?.id ?? '').map(({ config }) => config),
         blocksOf(plan, 'db-films').map(({ title }) => title),
-        plan.dashboards?.find(({ id }) => id === 'db-films')?.rows.map(({ part }) => part),
-        plan.lists?.find(({ name }) => name === 'Books')?.lanes,
+        plan.dashboards.find(({ id }) => id === 'db-films')?.rows.map(({ part }) => part),
+        plan.lists.find(({ name }) => name === 'Books')?.lanes,
         plan.settings.boardViews,
       ];
     },
@@ -369,7 +367,7 @@ export const olderShapes: readonly OlderShape[] = [
         order,
       })),
     },
-    read: ({ shortcuts }) => shortcuts?.map(({ targetType, folderId }) => [targetType, folderId]),
+    read: ({ shortcuts }) => shortcuts.map(({ targetType, folderId }) => [targetType, folderId]),
     gives: [
       ['link', null],
       ['note', null],
@@ -383,10 +381,7 @@ export const olderShapes: readonly OlderShape[] = [
         { id: 'rc-2', name: 'Weekly reset', cadence: 'weekly', steps: [{ scope: 'inbox', order: 5 }] },
       ],
     },
-    read: ({ recaps = [] }) => [
-      recaps[0]?.hourOfDay,
-      recaps[1]?.steps.map((step) => [step.scope, step.order]),
-    ],
+    read: ({ recaps }) => [recaps[0]?.hourOfDay, recaps[1]?.steps.map((step) => [step.scope, step.order])],
     gives: [
       18,
       [
@@ -416,7 +411,7 @@ export const olderShapes: readonly OlderShape[] = [
     },
     read: ({ pillars: [pillar], lists, notes }) => [
       pillar?.system,
-      lists?.find(({ name }) => name === 'Tools')?.pillarIds,
+      lists.find(({ name }) => name === 'Tools')?.pillarIds,
       notes.find(({ title }) => title === '✎paint')?.pillarId,
     ],
     gives: [null, ['p-work', 'p-home'], 'p-home'],
@@ -448,16 +443,19 @@ export const olderShapes: readonly OlderShape[] = [
     name: 'of events with one id the last stays, and reminders of earlier days no longer count as shown',
     plan: {
       events: ['a', 'b', 'a'].map((id, order) => makeEvent(`Event ${order}`, '2026-03-04', { id })),
-      notified: { 'task:a:2026-02-02': '', 'task:a:2026-03-04': '' },
+      notified: {
+        'task:a:2026-02-02': '2026-02-02T08:00:00.000Z',
+        'task:a:2026-03-04': '2026-03-04T08:00:00.000Z',
+      },
     },
-    read: ({ events, notified }) => [events?.map(({ title }) => title), Object.keys(notified ?? {})],
+    read: ({ events, notified }) => [events.map(({ title }) => title), Object.keys(notified)],
     gives: [['Event 1', 'Event 2'], ['task:a:2026-03-04']],
   },
   {
     name: 'lists and notebooks said themselves where they are hidden',
     plan: { lists: [makeList('Secret', { excludeFromViews: true }), makeList('Unassigned')] },
     read: ({ lists, settings }) => [
-      lists?.filter(({ isInbox }) => !isInbox).map(({ name }) => name),
+      lists.filter(({ isInbox }) => !isInbox).map(({ name }) => name),
       settings.placeLists?.today,
     ],
     gives: [['Secret', 'Unassigned'], { mode: 'out', ids: ['l-secret'] }],

@@ -8,7 +8,7 @@ import {
   leftoverDefaults,
   reminderDefaults,
 } from '#plan/document/plan-constants.ts';
-import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { withoutAbsent } from '#plan/document/record-fields.ts';
 import type { RecapStep } from '#plan/document/review-types.ts';
 import { linkedRecordName } from '#plan/navigation/link-targets.ts';
@@ -16,35 +16,8 @@ import { defaultRecaps } from '#plan/planning/recaps.ts';
 import { daysOfMissed } from '#plan/reminders/missed-reminders.ts';
 import { notifiedOfDay } from '#plan/reminders/reminder-rules.ts';
 
-const arrays = [
-  'pillars',
-  'goals',
-  'tasks',
-  'habits',
-  'habitMarks',
-  'notes',
-  'weekPlans',
-  'projects',
-  'lists',
-  'habitEntries',
-  'events',
-  'dashboards',
-  'filters',
-  'recapRuns',
-  'shortcuts',
-  'shortcutFolders',
-  'checkIns',
-  'notepads',
-  'pillarVisions',
-  'spaces',
-  'localSeries',
-] as const satisfies (keyof PlanDocument)[];
-
-/** Gives a plan the collections and settings that readers and the steps of the upgrade rely on. */
-export function fillPlan(plan: IncomingPlan): asserts plan is PlanDocument {
-  for (const key of arrays) if (!Array.isArray(plan[key])) plan[key] = [];
-  plan.calendar ??= { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null };
-  plan.reviewedAt ??= {};
+/** Gives a plan the reviews and settings that readers and the steps of the upgrade rely on. */
+export function fillPlan(plan: PlanDocument): void {
   plan.recaps ??= defaultRecaps(migrationId);
   // What was shown was not missed.
   const { notified } = plan;

@@ -2,6 +2,7 @@ import { migrateTimeBlocks } from '#plan/calendar/zone-migration.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
+import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { movePlacementSettings } from '#plan/lists/placement.ts';
 import * as boards from './boards.ts';
@@ -84,6 +85,7 @@ const steps: readonly UpgradeStep[] = [
  * It has to happen before a store takes the plan. Days are read by the clock preferences in force.
  */
 export function upgradePlan(plan: IncomingPlan): PlanDocument {
+  makeSound(plan);
   fillPlan(plan);
   for (const step of steps) step(plan);
   plan.version = schemaVersion;

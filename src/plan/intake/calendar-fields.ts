@@ -1,0 +1,113 @@
+import type {
+  Attendee,
+  CalendarEvent,
+  CalendarSource,
+  CalendarState,
+  LocalSeries,
+  TimeBlock,
+  ZoneWindow,
+} from '#plan/document/calendar-types.ts';
+import {
+  all,
+  clock,
+  day,
+  type FieldsAtTimes,
+  flag,
+  id,
+  listOf,
+  mapOf,
+  moment,
+  number,
+  oneOf,
+  orNull,
+  record,
+  text,
+  vital,
+  words,
+} from './kinds.ts';
+import { link, weekday } from './shared-fields.ts';
+
+// What every field of calendars and events has to be.
+
+export const eventType = oneOf('appointment', 'window', 'marker');
+
+const source = record<CalendarSource>(
+  { id, name: words, hue: number, enabled: flag },
+  {
+    nickname: words,
+    ...all(flag, 'hidden', 'consumesCapacity', 'writable', 'local', 'offBalance', 'primary'),
+    showIn: mapOf(flag),
+    defaultType: eventType,
+    ...all(text, 'ics', 'spaceId'),
+    icsError: orNull(words),
+    ...all(orNull(text), 'taskListId', 'pillarId'),
+    taskShade: oneOf('light', 'dark', 'same', 'muted'),
+    pillarIds: listOf(text),
+    links: listOf(link),
+    defaultReminders: listOf(number),
+  },
+);
+
+export const calendar = record<CalendarState>(
+  {
+    connectedAs: orNull(text),
+    sources: listOf(source),
+    lastSyncedAt: orNull(moment),
+    lastError: orNull(words),
+  },
+  { disconnected: listOf(source) },
+);
+
+const person = record<Attendee>(
+  { name: orNull(words), email: orNull(text) },
+  { response: text, ...all(flag, 'organizer', 'self') },
+);
+
+/** What an event has in common with the series that it may be made of. */
+const happening: FieldsAtTimes<
+  Pick<CalendarEvent, 'start' | 'end' | 'location' | 'description' | 'boardId' | 'pillarId'> &
+    Pick<CalendarEvent, 'pillarIds' | 'tags' | 'reminders' | 'spaceId'>
+> = {
+  ...all(orNull(clock), 'start', 'end'),
+  ...all(orNull(words), 'location', 'description'),
+  ...all(orNull(text), 'boardId', 'pillarId'),
+  ...all(listOf(text), 'pillarIds', 'tags'),
+  reminders: listOf(number),
+  spaceId: text,
+};
+
+export const event = record<CalendarEvent>(
+  { id, sourceId: text, title: words, date: vital(day) },
+  {
+    ...happening,
+    ...all(flag, 'allDay', 'free', 'seriesOwn'),
+    ...all(orNull(text), 'seriesId', 'link', 'meetLink', 'colorId', 'myResponse'),
+    type: eventType,
+    eventType: text,
+    organizer: orNull(person),
+    attendees: listOf(person),
+    syncedAt: moment,
+  },
+);
+
+export const series = record<LocalSeries>(
+  { id, recurrence: listOf(text), date: vital(day), title: words, createdAt: moment },
+  { ...happening, skip: listOf(day), updatedAt: moment },
+);
+
+export const zone = record<TimeBlock>(
+  { id, name: words, hue: number, date: day, ...all(clock, 'start', 'end') },
+  {
+    dns: flag,
+    until: day,
+    repeat: listOf(weekday),
+    windows: listOf(record<ZoneWindow>({ id, day: weekday, ...all(clock, 'start', 'end') }, {})),
+    moved: mapOf(
+      record<NonNullable<TimeBlock['moved']>[string]>(
+        { date: vital(day), ...all(clock, 'start', 'end') },
+        {},
+      ),
+    ),
+    ...all(listOf(text), 'skip', 'boardIds', 'pillarIds', 'habitIds'),
+  },
+);

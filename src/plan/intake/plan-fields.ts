@@ -1,0 +1,88 @@
+import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
+import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
+import * as boards from './board-fields.ts';
+import * as calendars from './calendar-fields.ts';
+import {
+  filledLater,
+  id,
+  type Kind,
+  listOf,
+  mapOf,
+  mendsAny,
+  moment,
+  number,
+  oneOf,
+  record,
+  text,
+  vital,
+  words,
+} from './kinds.ts';
+import * as layouts from './layout-fields.ts';
+import { settings } from './settings-fields.ts';
+import * as items from './task-fields.ts';
+
+/** What it puts back is looked at when it is in the plan again. */
+const change = record<Pick<ChangeEntry, 'k' | 'key'>>(
+  { k: vital(oneOf('item', 'order', 'field', 'whole')), key: vital(text) },
+  {},
+) as Kind<object> as Kind<ChangeEntry>;
+
+const trashEntry = record<TrashEntry>(
+  { id, kind: text, title: words, count: number, deletedAt: moment, changes: listOf(change) },
+  {},
+);
+
+const plan = record<PlanDocument>(
+  {
+    version: number,
+    settings,
+    pillars: listOf(boards.pillar),
+    goals: listOf(boards.goal),
+    tasks: listOf(items.task),
+    habits: listOf(items.habit),
+    habitMarks: listOf(items.habitMark),
+    notes: listOf(items.note),
+    weekPlans: listOf(boards.weekPlan),
+    projects: listOf(boards.project),
+    lists: listOf(boards.list),
+    habitEntries: listOf(items.habitEntry),
+    events: listOf(calendars.event),
+    calendar: calendars.calendar,
+    dashboards: listOf(layouts.dashboard),
+    filters: listOf(layouts.savedFilter),
+    reviewedAt: mapOf(moment),
+    recaps: filledLater(listOf(boards.recap)),
+    recapRuns: listOf(boards.recapRun),
+    shortcuts: listOf(layouts.shortcut),
+    shortcutFolders: listOf(layouts.shortcutFolder),
+    checkIns: listOf(boards.checkIn),
+    notepads: listOf(items.notebook),
+    pillarVisions: listOf(boards.vision),
+    spaces: listOf(boards.space),
+    localSeries: listOf(calendars.series),
+    notified: mapOf(moment),
+  },
+  {
+    timeBlocks: listOf(calendars.zone),
+    threads: listOf(items.thread),
+    boardFolders: listOf(boards.boardFolder),
+    viewFolders: listOf(boards.viewFolder),
+    templates: listOf(items.template),
+    trash: listOf(trashEntry),
+    tombs: mapOf(moment),
+    gtaskGone: listOf(items.goneGoogleTask),
+    activity: listOf(items.activityEntry),
+  },
+);
+
+/**
+ * Makes a plan from wherever into what its types promise, in place. What is not known here stays: a newer build may have written it.
+ */
+export function makeSound(incoming: IncomingPlan): asserts incoming is PlanDocument {
+  plan.read(incoming);
+}
+
+/** Does the same, and tells whether anything had to be mended. */
+export function mendPlan(incoming: IncomingPlan): boolean {
+  return mendsAny(() => makeSound(incoming));
+}
