@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { surroundings } from '#foundation/reads.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
@@ -87,13 +88,18 @@ test('what only the calendar knows comes a moment later', async () => {
 describe('the tasks of an event', () => {
   const now = { scheduledFor: today };
 
-  test('are found by their day, else by their words; a new one takes the words', () => {
+  test('are found by their day, else by their words; a new one takes the words', async () => {
     const store = open({}, { tasks: [makeTask('Slides', now), makeTask('Call Ada')] });
     press('Link a task');
     const found = () => [...document.querySelectorAll('.ep-option')].map((each) => each.textContent);
     expect(found()).toEqual(['SlidesInbox']);
     write('Find a task to link', 'call');
     expect(found()).toEqual(['Call AdaInbox']);
+    // Something comes from elsewhere while the person goes on to what was found.
+    surroundings.note();
+    pressKey('ArrowDown');
+    await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Call AdaInbox'));
+    expect(field('Find a task to link').value).toBe('call');
     write('Find a task to link', 'Print handouts');
     pressKey('Enter');
     expect(store.tasksOfEvent('talk').map(({ title }) => title)).toEqual(['Print handouts']);

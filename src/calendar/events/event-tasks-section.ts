@@ -96,14 +96,17 @@ function findTasks({ store, event }: EventView, typed: string): Task[] {
 /** Finds a task to link, or makes one of what was typed. */
 function taskSearch(view: EventView): HTMLElement {
   const { store, event } = view;
-  const field = textInput('Find a task to link');
+  // What is typed outlasts redraws; the field shows it already.
+  const typed = ownState('typed', { text: '' }).value;
+  const field = textInput('Find a task to link', typed.text);
   field.ariaLabel = 'Find a task to link';
   const found = makeDiv('ep-found');
   const link = ({ id }: Task) =>
     step(view, event.title ? `Linked to ${event.title}` : 'Linked to the event', () =>
       store.linkTaskToEvent(id, event.id),
     );
-  const search = () =>
+  const search = () => {
+    typed.text = field.value;
     setChildren(
       found,
       findTasks(view, field.value.trim()).map((task) => {
@@ -113,8 +116,9 @@ function taskSearch(view: EventView): HTMLElement {
         return button;
       }),
     );
+  };
+  search();
   field.addEventListener('input', search);
-  field.addEventListener('focus', search);
   field.addEventListener('keydown', (event_) => {
     const title = field.value.trim();
     if (event_.key !== 'Enter' || event_.isComposing || !title) return;
