@@ -72,6 +72,11 @@ test('a notebook opens where it was left, and a new section waits for its name, 
   await userEvent.keyboard('Trip{Tab}');
   expect(store.undo()).toBe('Renamed a page');
   expect(store.notebookPages('np').at(-1)?.title).toBe('');
+
+  for (const _ of ['to open it', 'to rename it']) sectionButton('Plans').click();
+  await expect.poll(() => document.activeElement).toBe(field('Section name'));
+  await userEvent.keyboard('Goals{Enter}');
+  await expect.poll(() => document.activeElement).toBe(sectionButton('Goals'));
 });
 
 test('what is written on a page is there before another one opens', async () => {

@@ -112,8 +112,13 @@ function sectionButton(
   ...more: Child[]
 ): HTMLElement {
   const isOpen = section.id === workspace.section?.id;
+  // The field has the same: the focus comes back from there.
+  const record = `section:${section.id}`;
   const field = sectionNameField(workspace, section);
-  if (field) return field;
+  if (field) {
+    field.dataset.record = record;
+    return field;
+  }
   const button = makeButton(
     isOpen ? `${className} on` : className,
     () => pressSection(workspace, section),
@@ -124,6 +129,7 @@ function sectionButton(
   const word = isPhoneWidth() ? 'Tap' : 'Click';
   button.title = isOpen ? `${word} to rename this section` : `Open ${section.name}`;
   if (isOpen) button.ariaCurrent = 'true';
+  button.dataset.record = record;
   if (section.hue !== undefined) button.style.setProperty('--np-tab', hueColor(section.hue));
   takeNotes(workspace, button, section);
   return button;
