@@ -64,6 +64,9 @@ test('a word files to one list, and is taken over from one that is gone', () => 
   write('Keyword', 'Boss');
   pressKey('Enter');
   expect(refusals().at(-1)).toBe('“Boss” already files to Work.');
+  // What was begun outlasts a change of something else.
+  choose('File by keywords', 'No');
+  expect([field('Keyword').value, field('List').value]).toEqual(['Boss', `list:${home.id}`]);
   write('Keyword', 'paint');
   press('Add');
   expect(document.body.textContent).toContain('paint→Home');

@@ -4,6 +4,7 @@ import { compareNames } from '#foundation/ordering.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -74,20 +75,30 @@ function keywordRow({ store }: Settings, keyword: SmartKeyword): HTMLElement {
   );
 }
 
+/** Takes a new word and the list that it files to; both stay until it is added, whatever is changed meanwhile. */
 function newKeywordRow({ store }: Settings): HTMLElement {
-  const word = textInput('Word');
+  const begun = ownState('begun keyword', { word: '', place: '' }).value;
+  const word = textInput('Word', begun.word);
   word.ariaLabel = 'Keyword';
+  word.addEventListener('input', () => {
+    begun.word = word.value;
+  });
   const boards = listBoards(store.data);
   const choices = boards.map(({ kind, id, name }) => ({ id: `${kind}:${id}`, label: name }));
-  const place = selectControl('List', choices[0]?.id ?? '', choices, () => {});
-  const refusal = makeDiv('keyword-taken');
+  const chosen = choices.find(({ id }) => id === begun.place) ?? choices[0];
+  const place = selectControl('List', chosen?.id ?? '', choices, (id) => {
+    begun.place = id;
+  });
+  const refused = ownState('keyword refused', '');
+  const refusal = makeDiv('keyword-taken', refused.value);
   refusal.role = 'alert';
   const add = () => {
     const typed = foldSpaces(word.value);
     const board = boards.find(({ kind, id }) => place.value === `${kind}:${id}`);
     if (!typed || !board) return;
     const taken = store.addSmartKeyword(typed, board.kind, board.id);
-    refusal.textContent = taken ? takenText(typed, taken.takenBy) : '';
+    refused.value = taken ? takenText(typed, taken.takenBy) : '';
+    if (!taken) begun.word = word.value = '';
   };
   word.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' && !event.isComposing) add();
