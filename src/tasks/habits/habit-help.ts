@@ -1,6 +1,7 @@
 import type { Weekday } from '#foundation/basic-types.ts';
 import { clockText, minutesOf, padClock, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { ownState } from '#foundation/ui/parts.ts';
 import { zoneOfHabit } from '#plan/calendar/zones.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -66,12 +67,16 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
 
   const easier = easierHabitRule(habit);
   const clock = clockText(habitTime(habit));
+  const picked = ownState('picked time', { at: usualTime }).value;
   const timeField = buildElement('input', {
     class: 'cmp-input',
     type: 'time',
-    value: usualTime,
+    value: picked.at,
     step: 15 * 60,
     'aria-label': 'Time',
+    onInput: () => {
+      picked.at = timeField.value;
+    },
   });
   const setTime = () => update('Changed the time', { at: timeField.value || usualTime, remind: true })();
   const addZone = () => {
