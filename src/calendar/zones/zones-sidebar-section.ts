@@ -40,7 +40,8 @@ export function zonesSidebarSection(store: PlanStore): HTMLElement {
   const box = smallCheckbox(isShown, 'Show Dedicated zones');
   box.addEventListener('change', () => store.updateSettings({ timeBlocksHidden: isShown }));
   const fold = () => writeStoredText(openKey, isOpen ? '0' : '1');
-  const caret = makeButton('side-act is-steady', fold, isOpen ? '▾' : '▸');
+  // Its own name comes first: the focus finds it among the buttons that come and go with the zones.
+  const caret = makeButton('zones-caret side-act is-steady', fold, isOpen ? '▾' : '▸');
   caret.ariaLabel = isOpen ? 'Hide the zones' : 'Show the zones';
   caret.ariaExpanded = String(isOpen);
   const name = makeButton('zones-head-name', fold, 'Dedicated zones');
