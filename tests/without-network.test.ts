@@ -139,7 +139,7 @@ test('what is pushed is shown, and a tap on it leads the open page there', async
 });
 
 test('an announcement reaches a browser whose application is closed, until its person signs out', async () => {
-  const service = await startPushService();
+  const service = await startPushService({ url: new URL(site.address).origin });
   onTestFinished(() => void service.close());
   const { endpoint, keys, ...browser } = service.subscribe(standInPushKey());
   const page = await visit('/#settings?q=notifications', {

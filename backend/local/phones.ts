@@ -1,9 +1,10 @@
 import type { Database, Sql } from './database.ts';
 import { json, Refusal, type Routes, readJson } from './exchange.ts';
+import { testServiceAt } from './push-services.ts';
 import type { Sessions } from './sessions.ts';
 
-// A hosted backend reaches phones through the service of their system. Here the token of a phone is the address on this
-// machine where something answers in its place.
+// A hosted backend reaches phones through the service of their system. Here the token of a phone is an address at the push
+// service of a test, and there are no others.
 
 /** The phones on which some people use the application. */
 export async function phonesOf(sql: Sql, people: readonly string[]): Promise<string[]> {
@@ -11,13 +12,13 @@ export async function phonesOf(sql: Sql, people: readonly string[]): Promise<str
     'select token from public.push_devices where user_id = any($1::uuid[])',
     [people],
   );
-  return rows.map(({ token }) => token).filter((token) => token.startsWith('http://127.0.0.1:'));
+  return rows.map(({ token }) => token).filter((token) => testServiceAt(token));
 }
 
 /** Hands a message to phones; those that don't answer are let be. */
 export async function tellPhones(phones: readonly string[], message: object): Promise<void> {
   const told = phones.map((phone) =>
-    fetch(phone, {
+    fetch(testServiceAt(phone) ?? phone, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(message),

@@ -22,6 +22,7 @@ import { feedRoutes } from './outside/feeds.ts';
 import { playerRoutes } from './outside/players.ts';
 import { weatherRoutes } from './outside/weather.ts';
 import { phoneRoutes } from './phones.ts';
+import { pushServiceRoutes } from './push-services.ts';
 import { Sessions } from './sessions.ts';
 import { keepSendingNotices, shareMailRoutes } from './share-mail.ts';
 import { standInKey } from './stand-in-key.ts';
@@ -78,6 +79,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...googleCalendarRoutes(database, '/outside/googleCalendar', requireAccess),
     ...googleTasksRoutes(database, '/outside/googleTasks', requireAccess),
     ...faultRoutes(faults),
+    ...pushServiceRoutes,
     ...feedRoutes,
     ...playerRoutes,
     ...weatherRoutes,

@@ -50,8 +50,8 @@ async function signerOf(authorization: string | undefined, origin: string): Prom
   return key;
 }
 
-/** A push service on this machine, which checks what it is handed as those of browsers do. */
-export async function startPushService() {
+/** A push service for the people of a stand-in, which checks what it is handed as those of browsers do. */
+export async function startPushService(standIn: { url: string }) {
   const phones = new Map<string, unknown[]>();
   const browsers = new Map<string, TestBrowser & { privateKey: Buffer; signer: string }>();
   const server = createServer(async (request, response) => {
@@ -84,7 +84,13 @@ export async function startPushService() {
     }
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const origin = `https://${randomBytes(8).toString('hex')}.push.example`;
+  const { port } = server.address() as AddressInfo;
+  await fetch(`${standIn.url}/stand-in/push-services`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ origin, port }),
+  });
   return {
     /** Subscribes a new browser to whoever signs with a key. */
     subscribe(signer: string): TestBrowser {

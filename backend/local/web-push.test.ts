@@ -11,7 +11,7 @@ let ann: Visitor;
 
 beforeAll(async () => {
   standIn = await startStandIn({ administrators: ['boss@example.com'] });
-  service = await startPushService();
+  service = await startPushService(standIn);
   boss = await Visitor.arrive(standIn, 'boss@example.com');
   ann = await Visitor.arrive(standIn, 'ann@example.com');
 });
@@ -57,6 +57,26 @@ test('a push is signed for its service and can be read by its browser alone', as
   browser.isGone = true;
   await tryOut();
   expect((await tryOut()).body.counts).toMatchObject({ phone: 1 });
+});
+
+test('nobody has the backend call what is not on the open internet, nor very many', async () => {
+  const eve = await Visitor.arrive(standIn, 'eve@example.com');
+  const { keys, ...browser } = service.subscribe(standInPushKey());
+  const store = async (endpoint: string) => (await register(eve, { ...browser, keys, endpoint })).status;
+  const addresses = [
+    `${standIn.url}/outbox.json`,
+    'http://push.example/a',
+    'https://169.254.169.254/latest',
+    'https://[::1]/',
+    'https://localhost/',
+    'https://db.internal:5432/',
+    'https://push.example@10.0.0.1/',
+  ];
+  for (const address of addresses) expect(await store(address), address).toBe(400);
+  for (let count = 1; count <= 12; count++) expect(await store(`https://push.example/${count}`)).toBe(201);
+  const kept = (await eve.ask('GET', '/rest/v1/push_subscriptions')).body;
+  expect(kept).toHaveLength(10);
+  expect(kept).toContainEqual(expect.objectContaining({ endpoint: 'https://push.example/12' }));
 });
 
 test('a browser is reached for whoever signed in on it last', async () => {

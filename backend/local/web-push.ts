@@ -1,6 +1,8 @@
 import { createCipheriv, createECDH, createHash, hkdfSync, randomBytes } from 'node:crypto';
 import { importJWK, SignJWT } from 'jose';
 import type { Sql } from './database.ts';
+import { guardedPost } from './outside/guarded-fetch.ts';
+import { testServiceAt } from './push-services.ts';
 
 /** A browser that takes notifications, as its push service names it. */
 export interface PushSubscriptionRow {
@@ -75,16 +77,17 @@ export interface PushMessage {
 
 /** Pushes a message to a browser, and tells whether there still is one. */
 async function push(browser: PushSubscriptionRow, message: PushMessage): Promise<boolean> {
-  const { status } = await fetch(browser.endpoint, {
-    method: 'POST',
+  const here = testServiceAt(browser.endpoint);
+  const status = await guardedPost(here ?? browser.endpoint, {
+    isTrusted: here !== undefined,
+    timeoutMs: 10_000,
     headers: {
       authorization: await authorization(browser.endpoint),
       'content-encoding': 'aes128gcm',
       'content-type': 'application/octet-stream',
       ttl: String(24 * 3600),
     },
-    body: new Uint8Array(encrypt(JSON.stringify(message), browser)),
-    signal: AbortSignal.timeout(10_000),
+    body: encrypt(JSON.stringify(message), browser),
   });
   return status !== 404 && status !== 410;
 }

@@ -2,13 +2,39 @@
 
 create table if not exists public.push_subscriptions (
   user_id uuid not null default auth.uid() references auth.users (id) on delete cascade,
-  endpoint text not null check (endpoint ~ '^https?://' and length(endpoint) < 2000),
+  endpoint text not null,
   -- What is pushed is encrypted for this browser.
   p256dh text not null,
   auth text not null,
   tz text,
   primary key (user_id, endpoint)
 );
+
+alter table public.push_subscriptions add column if not exists created_at timestamptz not null default now();
+
+-- Whether an address can be that of a push service. Whoever sends calls what an account has stored, and may stand in a
+-- network of its own: so it has to be a name of the open internet. Where that leads, the sender looks at as it connects.
+create or replace function public.is_push_address(address text) returns boolean
+language sql immutable set search_path = ''
+as $$
+  select address ~* '^https://([a-z0-9-]+\.)+[a-z]{2,}(:443)?/'
+    and address !~* '^https://[^/]*\.(local|localhost|localdomain|internal|intranet|private|lan|home|corp|arpa)[:/]'
+    and length(address) < 2000;
+$$;
+
+do $$
+begin
+  if not exists (
+    select from pg_constraint where conrelid = 'public.push_subscriptions'::regclass and conname = 'push_service'
+  ) then
+    delete from public.push_subscriptions where not public.is_push_address(endpoint);
+    alter table public.push_subscriptions
+      drop constraint if exists push_subscriptions_endpoint_check,
+      add constraint push_service check (public.is_push_address(endpoint)),
+      add constraint push_keys check (length(concat(p256dh, auth, tz)) < 500);
+  end if;
+end;
+$$;
 
 alter table public.push_subscriptions enable row level security;
 revoke all on public.push_subscriptions from public, anon, authenticated;
@@ -19,12 +45,17 @@ create policy "own browsers" on public.push_subscriptions for all to authenticat
   using (user_id = (select auth.uid()))
   with check (user_id = (select auth.uid()) and (select public.two_step_ok()));
 
--- A browser belongs to whoever signed in on it last: the one before may not have been heard when they left.
+-- A browser belongs to whoever signed in on it last: the one before may not have been heard when they left. Everything
+-- that a person is told goes to each of their browsers, of which the newest few count.
 create or replace function public.take_browser() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   delete from public.push_subscriptions where endpoint = new.endpoint and user_id <> new.user_id;
+  delete from public.push_subscriptions where user_id = new.user_id and endpoint in (
+    select endpoint from public.push_subscriptions where user_id = new.user_id and endpoint <> new.endpoint
+    order by created_at desc, endpoint offset 9
+  );
   return new;
 end;
 $$;
@@ -32,4 +63,6 @@ $$;
 create or replace trigger take_browser before insert on public.push_subscriptions
   for each row execute function public.take_browser();
 
-revoke execute on function public.take_browser() from public, anon, authenticated;
+revoke execute on function public.take_browser(), public.is_push_address(text) from public, anon, authenticated;
+-- Asked with the rights of whoever stores a browser.
+grant execute on function public.is_push_address(text) to authenticated;

@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type FetchLimits, guardedFetch, isPublicAddress } from './guarded-fetch.ts';
+import { type FetchLimits, guardedFetch, guardedPost, isPublicAddress } from './guarded-fetch.ts';
 
 let server: Server;
 let ownHost: string;
@@ -62,6 +62,17 @@ test('nothing private is asked, however it is named or reached', async () => {
   }
   await expect(read(`http://${ownHost}/outside/feed`, { ownHost: undefined })).rejects.toThrow('403');
   expect(asked).toEqual([]);
+});
+
+test('nothing is sent to a private address, nor on to where another leads', async () => {
+  const post = { headers: {}, body: new Uint8Array([1]), timeoutMs: 3000 };
+  asked = [];
+  for (const host of [ownHost, ownHost.replace('localhost', '127.0.0.1')]) {
+    await expect(guardedPost(`http://${host}/push`, post)).rejects.toMatchObject({ status: 403 });
+  }
+  expect(asked).toEqual([]);
+  expect(await guardedPost(`http://${ownHost}/?to=/next`, { ...post, isTrusted: true })).toBe(302);
+  expect(asked).toEqual(['/?to=/next']);
 });
 
 test('an address is public only on the open internet', () => {

@@ -81,6 +81,24 @@ export async function guardedFetch(address: string, limits: FetchLimits): Promis
   throw new Refusal(502, { error: 'That address leads from one to the next without end.' });
 }
 
+/** What is sent to an address that a person has given. */
+export interface GuardedPost {
+  headers: Record<string, string>;
+  body: Uint8Array;
+  timeoutMs: number;
+  /** The address is not what the person has given, and may be private. */
+  isTrusted?: boolean;
+}
+
+/** Sends something to a public host, and gives the status of its answer. Nothing is sent on to where that may lead. */
+export async function guardedPost(address: string, post: GuardedPost): Promise<number> {
+  const { isTrusted = false, timeoutMs, ...content } = post;
+  const signal = AbortSignal.timeout(timeoutMs);
+  const response = await ask(readAddress(address), signal, isTrusted, { method: 'POST', ...content });
+  response.destroy();
+  return response.statusCode ?? 0;
+}
+
 function readAddress(address: string, from?: URL): URL {
   const url = URL.canParse(address, from) ? new URL(address, from) : undefined;
   if (url?.protocol === 'http:' || url?.protocol === 'https:') return url;
@@ -96,7 +114,18 @@ function refusePrivate(): Refusal {
   return new Refusal(403, { error: 'Only public addresses can be read.' });
 }
 
-function ask(url: URL, signal: AbortSignal, isTrusted: boolean): Promise<http.IncomingMessage> {
+interface Asked {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: Uint8Array;
+}
+
+function ask(
+  url: URL,
+  signal: AbortSignal,
+  isTrusted: boolean,
+  { method = 'GET', headers, body }: Asked = {},
+): Promise<http.IncomingMessage> {
   const host = url.hostname.replace(/^\[|\]$/g, '');
   // An address in numbers is connected to without being looked up.
   if (!isTrusted && isIP(host) && !isPublicAddress(host)) throw refusePrivate();
@@ -105,16 +134,17 @@ function ask(url: URL, signal: AbortSignal, isTrusted: boolean): Promise<http.In
     request(
       url,
       {
+        method,
         signal,
         // A connection of its own: one that is kept open may have been made without the check.
         agent: false,
         ...(!isTrusted && { lookup: lookupPublic }),
-        headers: { accept: '*/*', 'accept-encoding': 'identity', 'user-agent': 'Orvane' },
+        headers: { accept: '*/*', 'accept-encoding': 'identity', 'user-agent': 'Orvane', ...headers },
       },
       resolve,
     )
       .on('error', reject)
-      .end();
+      .end(body);
   });
 }
 
