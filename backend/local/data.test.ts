@@ -105,6 +105,41 @@ test('what a phone recorded while the application was closed is handed out once,
   expect((await ann.call('claim_note_edits')).body).toEqual([]);
 });
 
+test('what a phone can do without signing in ends with the sign-out there, a new password and a second step', async () => {
+  const pat = await Visitor.arrive(standIn, 'pat@example.com');
+  const laptop = new Visitor(standIn, pat.email);
+  laptop.take(await laptop.signIn());
+  const phone = new Visitor(standIn, '');
+  const press = async (p_token: string, p_object_id = 't1') => {
+    const rest = { p_action: 'done', p_kind: 'task', p_pressed_at: 'infinity' };
+    return (await phone.call('record_reminder_press', { p_token, p_object_id, ...rest })).status;
+  };
+  const register = async (person = pat) => (await person.call('register_press_device')).body;
+
+  const lost = await register();
+  const [own, other] = [await register(), await register(laptop)];
+  expect([await press(lost), await press(own), await press(own, 'x'.repeat(2000))]).toEqual([204, 204, 400]);
+  await pat.call('forget_press_device');
+  expect([await press(lost), await press(own), await press(other)]).toEqual([403, 403, 204]);
+
+  const renewed = await register();
+  await laptop.ask('PUT', '/auth/v1/user', { password: 'meadow88' });
+  expect([await press(renewed), await press(other)]).toEqual([403, 403]);
+  const last = await register();
+  await laptop.turnOnTwoStep();
+  expect(await press(last)).toBe(403);
+
+  const edit = {
+    p_token: await register(laptop),
+    p_note_id: 'n1',
+    p_title: '',
+    p_base: '',
+    p_edited_at: 'now',
+  };
+  const write = async (p_body: string) => (await phone.call('record_note_edit', { ...edit, p_body })).status;
+  expect([await write('Milk'), await write('x'.repeat(1_000_000))]).toEqual([204, 400]);
+});
+
 test('a photo is stored, replaced, read and deleted, unless it is too large', async () => {
   const path = (image: string, read = '') => `/storage/v1/object/${read}photos/${ann.id}/${image}`;
   const send = (bytes: Uint8Array, image = 'a%2Fb') =>

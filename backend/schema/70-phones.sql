@@ -15,6 +15,11 @@ create table if not exists public.press_devices (
   registered_at timestamptz not null default now()
 );
 
+alter table public.press_devices
+  -- The sign-in on the phone that asked for it.
+  add column if not exists session_id uuid;
+create index if not exists press_devices_by_user on public.press_devices (user_id);
+
 create table if not exists public.reminder_presses (
   id bigint generated always as identity primary key,
   user_id uuid not null references auth.users (id) on delete cascade,
@@ -34,6 +39,9 @@ create table if not exists public.note_edits (
   base text,
   edited_at timestamptz not null
 );
+
+create index if not exists reminder_presses_by_user on public.reminder_presses (user_id);
+create index if not exists note_edits_by_user on public.note_edits (user_id);
 
 alter table public.push_devices enable row level security;
 alter table public.press_devices enable row level security;
@@ -57,6 +65,10 @@ begin
   insert into public.push_devices (token, user_id, platform) values (p_token, auth.uid(), p_platform)
   on conflict (token) do update
     set user_id = excluded.user_id, platform = excluded.platform, registered_at = now();
+  -- Everything that a person is told goes to each of their phones.
+  delete from public.push_devices where token in (
+    select token from public.push_devices where user_id = auth.uid() order by registered_at desc, token offset 10
+  );
 end;
 $$;
 
@@ -65,12 +77,48 @@ language plpgsql security definer set search_path = ''
 as $$
 declare
   token text := replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
+  session uuid := (auth.jwt() ->> 'session_id')::uuid;
 begin
   perform public.require_two_step();
-  insert into public.press_devices (digest, user_id) values (sha256(convert_to(token, 'UTF8')), auth.uid());
+  -- A phone asks for another whenever it is opened. Where the answer was lost, one of those before has to do.
+  delete from public.press_devices where digest in (
+    select digest from public.press_devices where user_id = auth.uid() and session_id = session
+    order by registered_at desc offset 4
+  );
+  insert into public.press_devices (digest, user_id, session_id)
+  values (sha256(convert_to(token, 'UTF8')), auth.uid(), session);
   return token;
 end;
 $$;
+
+-- Whoever signs out on a phone takes along what it can do for them.
+create or replace function public.forget_press_device() returns void
+language sql security definer set search_path = ''
+as $$
+  delete from public.press_devices
+  where user_id = auth.uid() and session_id = (auth.jwt() ->> 'session_id')::uuid;
+$$;
+
+-- A person who secures their account anew may no longer have all their phones. Those on which they are still signed in
+-- ask for another token when they are next opened.
+create or replace function public.end_press_devices() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if tg_table_name = 'users' then
+    delete from public.press_devices where user_id = new.id;
+  else
+    delete from public.press_devices where user_id = new.user_id;
+  end if;
+  return null;
+end;
+$$;
+
+create or replace trigger end_press_devices after update on auth.users for each row
+  when (old.encrypted_password is distinct from new.encrypted_password)
+  execute function public.end_press_devices();
+create or replace trigger end_press_devices after insert on public.authenticators_in_force
+  for each row execute function public.end_press_devices();
 
 create or replace function public.press_device_owner(p_token text) returns uuid
 language plpgsql stable security definer set search_path = ''
@@ -85,22 +133,46 @@ begin
 end;
 $$;
 
+-- A time as far away as no clock runs wrong, and as every device can read it.
+create or replace function public.likely_time(told timestamptz) returns timestamptz
+language sql stable set search_path = ''
+as $$ select least(greatest(told, now() - interval '10 years'), now() + interval '1 day') $$;
+
 create or replace function public.record_reminder_press(
   p_token text, p_action text, p_kind text, p_object_id text, p_pressed_at timestamptz
 ) returns void
-language sql security definer set search_path = ''
+language plpgsql security definer set search_path = ''
 as $$
+declare
+  owner uuid := public.press_device_owner(p_token);
+begin
+  if length(concat(p_action, p_kind, p_object_id)) > 1000
+    or (select count(*) from public.reminder_presses where user_id = owner) >= 5000
+  then
+    raise exception 'This is more than anybody presses.' using errcode = '22001';
+  end if;
   insert into public.reminder_presses (user_id, action, kind, object_id, pressed_at)
-  values (public.press_device_owner(p_token), p_action, p_kind, p_object_id, p_pressed_at);
+  values (owner, p_action, p_kind, p_object_id, public.likely_time(p_pressed_at));
+end;
 $$;
 
 create or replace function public.record_note_edit(
   p_token text, p_note_id text, p_title text, p_body text, p_base text, p_edited_at timestamptz
 ) returns void
-language sql security definer set search_path = ''
+language plpgsql security definer set search_path = ''
 as $$
+declare
+  owner uuid := public.press_device_owner(p_token);
+begin
+  -- Phones get only the beginning of a long note. The whole is handed out at once when the application opens.
+  if length(concat(p_note_id, p_title, p_body, p_base)) > 200000 or (
+    select sum(1000 + length(concat(note_id, title, body, base))) from public.note_edits where user_id = owner
+  ) > 5000000 then
+    raise exception 'This is more than a widget holds.' using errcode = '22001';
+  end if;
   insert into public.note_edits (user_id, note_id, title, body, base, edited_at)
-  values (public.press_device_owner(p_token), p_note_id, p_title, p_body, p_base, p_edited_at);
+  values (owner, p_note_id, p_title, p_body, p_base, public.likely_time(p_edited_at));
+end;
 $$;
 
 -- Claiming takes the rows away: each is handed out once.
@@ -133,7 +205,10 @@ $$;
 revoke execute on function
   public.register_push_device(text, text),
   public.register_press_device(),
+  public.forget_press_device(),
+  public.end_press_devices(),
   public.press_device_owner(text),
+  public.likely_time(timestamptz),
   public.record_reminder_press(text, text, text, text, timestamptz),
   public.record_note_edit(text, text, text, text, text, timestamptz),
   public.claim_reminder_presses(),
@@ -142,6 +217,7 @@ from public, anon, authenticated;
 grant execute on function
   public.register_push_device(text, text),
   public.register_press_device(),
+  public.forget_press_device(),
   public.claim_reminder_presses(),
   public.claim_note_edits()
 to authenticated;

@@ -23,6 +23,8 @@ export abstract class AccountOperations extends AccountSession {
   readonly #secondStep = new Remembered<'unknown' | 'needed' | 'ok'>('unknown');
   #secondStepFactor = '';
 
+  /** Called when the account has a new password or second step, which ends what phones could do without signing in. */
+  onSecured: (() => void) | undefined;
   /** Called when syncing has come to a stand, and with it perhaps another plan. */
   protected abstract readonly onChange: () => void;
   /** Goes on with a session that the person has just got, and syncs. */
@@ -178,7 +180,7 @@ export abstract class AccountOperations extends AccountSession {
     for (const { id } of await backend.totpFactors(session.accessToken).catch(() => [])) {
       if (id !== factorId) await backend.removeTotp(session.accessToken, id).catch(() => {});
     }
-    void this.#settleTwoStep();
+    void this.#settleTwoStep().then(() => this.onSecured?.());
   }
 
   /** Turns the second step off, for which it has to be passed once more. */
@@ -201,6 +203,7 @@ export abstract class AccountOperations extends AccountSession {
       password,
       code.trim(),
     );
+    this.onSecured?.();
   }
 
   async sendReauthCode(): Promise<void> {
@@ -219,6 +222,7 @@ export abstract class AccountOperations extends AccountSession {
   /** Leaves Google as the only way in. */
   async removePassword(): Promise<void> {
     await this.rest('POST', 'rpc/remove_my_password', {});
+    this.onSecured?.();
   }
 
   /** Deletes the account for good; the person has typed their e-mail address to confirm it. */

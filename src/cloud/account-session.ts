@@ -123,11 +123,11 @@ export abstract class AccountSession {
     }
   }
 
-  /** Ends a session at the backend as well, which may be out of reach. */
-  protected async endAtBackend(session: Session): Promise<void> {
-    if (!this.client) return;
-    const current = isFresh(session) ? session : await this.client.refresh(session.refreshToken);
-    await this.client.endSession(current.accessToken);
+  /** A session that is being left, renewed if it has to be and can be: the backend listens to no other. */
+  protected async lastRenewed(session: Session): Promise<Session> {
+    if (isFresh(session)) return session;
+    const renewed = await this.client?.refresh(session.refreshToken).catch(() => undefined);
+    return (renewed && completeSession(renewed, session)) ?? session;
   }
 
   /** A token for requests to the application's own server and to the backend. */

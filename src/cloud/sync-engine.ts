@@ -41,7 +41,9 @@ export class SyncEngine extends AccountOperations {
   readonly plan: DevicePlan;
   protected readonly onChange: () => void;
   /** Called at sign-out with what still speaks for the person, to end what runs elsewhere on their behalf. */
-  onSignOut: ((rest: (method: string, path: string) => Promise<unknown>) => Promise<unknown>) | undefined;
+  onSignOut:
+    | ((rest: (method: string, path: string, body?: unknown) => Promise<unknown>) => Promise<unknown>)
+    | undefined;
 
   #state: SyncState;
   readonly #changes = new Changes();
@@ -232,13 +234,14 @@ export class SyncEngine extends AccountOperations {
   }
 
   /** Signing out goes on here whether or not the others hear of it. */
-  async #leaveBackend(session: Session): Promise<void> {
+  async #leaveBackend(left: Session): Promise<void> {
+    const session = await this.lastRenewed(left);
     try {
-      await this.onSignOut?.(async (method, path) => this.client?.rest(session, method, path));
+      await this.onSignOut?.(async (method, path, body) => this.client?.rest(session, method, path, body));
     } catch {
       // The session ends all the same.
     }
-    await this.endAtBackend(session).catch(() => {});
+    await this.client?.endSession(session.accessToken).catch(() => {});
   }
 
   protected sessionEnded(message: string): void {

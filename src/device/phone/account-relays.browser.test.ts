@@ -5,7 +5,7 @@ import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import {
   claimReminderPresses,
-  forgetPushDevice,
+  forgetPhone,
   registerPressRelay,
   startAccountRelays,
 } from './account-relays.ts';
@@ -44,13 +44,18 @@ test('presses that the account has kept are done once, in the order in which the
 
 test('a phone gets a relay only with a token that can be one', async () => {
   const phone = openOnPhone();
-  await registerPressRelay(makeAccount({ 'rpc/register_press_device': token.slice(1) }), backend);
+  const registerWith = (answer: string) =>
+    registerPressRelay(
+      { ...makeAccount({ 'rpc/register_press_device': answer }), storedUserId: 'bob' },
+      backend,
+    );
+  await registerWith(token.slice(1));
   expect(phone.relay).toBeUndefined();
-  await registerPressRelay(makeAccount({ 'rpc/register_press_device': token }), backend);
+  await registerWith(token);
   expect(phone.relay).toEqual({ ...backend, token });
 });
 
-test('whoever signs out takes along what the phone does for them', async () => {
+test('a phone gets another relay whenever it is opened, and whoever signs out takes along what it does for them', async () => {
   const phone = openOnPhone();
   const remindAt = new Date(Date.now() + 86_400_000).toISOString().slice(0, 16);
   const store = makeStore({
@@ -59,7 +64,8 @@ test('whoever signs out takes along what the phone does for them', async () => {
   });
   await syncNativeAlarms(store);
   phone.shown = phone.alarms.splice(1);
-  const account = makeAccount({ 'rpc/register_press_device': token });
+  const answers = { 'rpc/register_press_device': token };
+  const account = { ...makeAccount(answers), onSecured: () => {} };
   startAccountRelays(store, account, backend);
   await vi.waitFor(() => expect([phone.relay?.token, phone.alarms.length]).toEqual([token, 1]));
   await vi.waitFor(() =>
@@ -68,7 +74,24 @@ test('whoever signs out takes along what the phone does for them', async () => {
       p_platform: 'android',
     }),
   );
-  await forgetPushDevice(account.rest);
+
+  const isRenewedBy = async (happens: () => void) => {
+    const next = `${answers['rpc/register_press_device']}+`;
+    answers['rpc/register_press_device'] = next;
+    happens();
+    await vi.waitFor(() => expect(phone.relay?.token).toBe(next));
+  };
+  await isRenewedBy(() => {
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    document.dispatchEvent(new Event('visibilitychange'));
+    hidden.mockRestore();
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  // What it had has just ended.
+  await isRenewedBy(() => account.onSecured());
+
+  await forgetPhone(account.rest);
+  expect(account.rest).toHaveBeenCalledWith('POST', 'rpc/forget_press_device', {});
   expect(account.rest).toHaveBeenCalledWith('DELETE', 'push_devices?token=eq.push-token');
   account.storedUserId = undefined;
   store.replaceAll(makePlan());

@@ -12,6 +12,8 @@ interface Account {
   readonly storedUserId: string | null | undefined;
   /** The backend's answer, or none when nobody is signed in. */
   rest(method: string, path: string, body?: unknown): Promise<unknown>;
+  /** Called when the account has a new password or second step. */
+  onSecured?: (() => void) | undefined;
 }
 
 /** Where the phone records presses, and the public key for that. */
@@ -98,16 +100,24 @@ async function setPressRelay(relay: PressRelay | Record<string, never>): Promise
   }
 }
 
+/**
+ * The person whose relay the phone has got since it was last opened. What it had before may have ended: with a new
+ * password, the account takes nothing from phones that could be anybody's by now.
+ */
+let relayedFor: string | undefined;
+
 /** Lets the phone record presses for whoever is signed in, and for nobody else. */
 export async function registerPressRelay(account: Account, backend: Backend | undefined): Promise<void> {
   const { storedUserId: userId } = account;
   const known = readStoredText(relayKey);
   if (known && known !== userId && (await setPressRelay({}))) removeStoredKey(relayKey);
-  if (!backend || !userId || known === userId) return;
+  if (!backend || !userId || relayedFor === userId) return;
   const token = await account.rest('POST', 'rpc/register_press_device', {}).catch(() => undefined);
   if (typeof token !== 'string' || token.length < shortestToken || account.storedUserId !== userId) return;
   const { url, anonKey } = backend;
-  if (await setPressRelay({ url, anonKey, token })) writeStoredText(relayKey, userId);
+  if (!(await setPressRelay({ url, anonKey, token }))) return;
+  relayedFor = userId;
+  writeStoredText(relayKey, userId);
 }
 
 /** Tells the account by what the server reaches this phone, once for each person and token. */
@@ -124,8 +134,9 @@ export async function registerPushDevice(account: Account): Promise<void> {
   }
 }
 
-/** Has the server no longer reach this phone for whoever signs out. */
-export async function forgetPushDevice(rest: Account['rest']): Promise<void> {
+/** Has the server neither take anything from this phone for whoever signs out, nor reach them there. */
+export async function forgetPhone(rest: Account['rest']): Promise<void> {
+  await rest('POST', 'rpc/forget_press_device', {}).catch(() => {});
   const token = await nativePushToken();
   // Should the same person come back, they are told of anew.
   removeStoredKey(pushTokenKey);
@@ -151,15 +162,23 @@ export function startAccountRelays(store: PlanStore, account: Account, backend: 
   const followUser = () => {
     if (userId === account.storedUserId) return;
     userId = account.storedUserId;
+    relayedFor = undefined;
     register();
     // The phone neither goes on ringing for whoever has left, nor shows what it has rung.
     void syncNativeAlarms(store).then(() => clearStaleShownReminders(store));
   };
   const comeBack = async () => {
-    if (document.hidden) return;
+    if (document.hidden) {
+      relayedFor = undefined;
+      return;
+    }
     followUser();
     register();
     await Promise.all([claimReminderPresses(store, account), claimNoteEdits(store, account)]);
+  };
+  account.onSecured = () => {
+    relayedFor = undefined;
+    register();
   };
   void comeBack();
   store.subscribe(followUser);
