@@ -140,6 +140,19 @@ test('what a phone can do without signing in ends with the sign-out there, a new
   expect([await write('Milk'), await write('x'.repeat(1_000_000))]).toEqual([204, 400]);
 });
 
+test('what is nested without end is refused, and everybody else served', async () => {
+  const nested = (depth: number) =>
+    `{"p_source":"]]","p_other":"\\"","p_first":${'['.repeat(depth)}${']'.repeat(depth)}}`;
+  const send = async (depth: number) => {
+    const json = { 'content-type': 'application/json' };
+    const body = new TextEncoder().encode(nested(depth));
+    return (await ann.ask('POST', '/rest/v1/rpc/save_account_source', body, json)).status;
+  };
+  expect([await send(500), await send(50_000)]).toEqual([204, 400]);
+  expect((await ann.ask('GET', `/rest/v1/shares?meta=eq.${'['.repeat(12_000)}`)).status).toBe(400);
+  expect((await ann.call('my_sign_in_methods')).status).toBe(200);
+});
+
 test('a photo is stored, replaced, read and deleted, unless it is too large', async () => {
   const path = (image: string, read = '') => `/storage/v1/object/${read}photos/${ann.id}/${image}`;
   const send = (bytes: Uint8Array, image = 'a%2Fb') =>

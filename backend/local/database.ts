@@ -38,12 +38,39 @@ export async function openDatabase(folderName?: string): Promise<Database> {
   }
 }
 
+/** Far more than any plan has. Some thousands more, and the database would answer nobody any longer. */
+const deepestNesting = 1000;
+
+/** Whether lists and objects lie too deep in each other in what may be JSON. */
+function isNestedTooDeep(text: string): boolean {
+  let depth = 0;
+  let isInText = false;
+  for (let at = 0; at < text.length; at++) {
+    const character = text[at];
+    if (character === '"') isInText = !isInText;
+    else if (isInText) at += character === '\\' ? 1 : 0;
+    else if (character === '[' || character === '{') depth++;
+    else if (character === ']' || character === '}') depth--;
+    if (depth > deepestNesting) return true;
+  }
+  return false;
+}
+
+function refuseDeepNesting(values: unknown[] = []): void {
+  if (!values.some((value) => typeof value === 'string' && isNestedTooDeep(value))) return;
+  const text = 'What was sent is nested too deep.';
+  throw new Refusal(400, { code: '54001', message: text, error: text });
+}
+
 async function openPostgres(folder: DataFolder): Promise<Database> {
   const postgres = await PGlite.create(folder.database);
 
   const transaction = <Result>(work: (sql: Sql) => Promise<Result>) =>
     postgres.transaction((open) =>
-      work(async <Row>(text: string, values?: unknown[]) => (await open.query<Row>(text, values)).rows),
+      work(async <Row>(text: string, values?: unknown[]) => {
+        refuseDeepNesting(values);
+        return (await open.query<Row>(text, values)).rows;
+      }),
     );
 
   const schema = await readSchema();
