@@ -109,7 +109,7 @@ test.each([
   expect(done.join(' ')).toBe(allowed);
 });
 
-test('a share is seen by its people alone, and its description by who was invited', async () => {
+test('a share is seen by its people alone', async () => {
   const seen = async (person: Visitor) => {
     const rows = ['shares', 'share_members', 'shared_records'].map((table) =>
       person.ask('GET', `${rest}/${table}`),
@@ -120,7 +120,7 @@ test('a share is seen by its people alone, and its description by who was invite
   expect(await seen(people.cora)).toEqual([1, 4, 1]);
   // Who else was asked is not for everybody.
   expect(await seen(people.vera)).toEqual([1, 3, 1]);
-  expect(await seen(people.ivo)).toEqual([1, 1, 0]);
+  expect(await seen(people.ivo)).toEqual([0, 0, 0]);
   expect(await seen(people.mallory)).toEqual([0, 0, 0]);
 
   await people.vera.ask('PATCH', memberPath(members.vera ?? ''), { status: 'left' });
@@ -131,13 +131,39 @@ test('a share is seen by its people alone, and its description by who was invite
   expect([await bellOf(people.vera), await bellOf(people.paul)]).toEqual([[], []]);
 });
 
+test('an invitation tells its name, its kind and its sender, who hears nothing of whom it reached', async () => {
+  const { ivo, mallory } = people;
+  await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { meta: { texts: [{ html: 'x'.repeat(9000) }] } });
+  const offers = await ivo.call('my_invitations');
+  const { name, board_kind } = list;
+  expect(offers.body).toMatchObject([
+    {
+      share: { id: share, name, board_kind, owner_id: ann.id, owner_email: ann.email },
+      member: { id: members.ivo, user_id: ivo.id, role: 'coowner', status: 'invited' },
+    },
+  ]);
+  expect(JSON.stringify(offers.body).length).toBeLessThan(1000);
+  expect((await mallory.call('my_invitations')).body).toEqual([]);
+
+  const seenBySender = async () =>
+    (await ann.ask('GET', `${rest}/share_members?email=eq.${ivo.email}`)).body[0];
+  const before = await seenBySender();
+  expect(before.user_id).toBeNull();
+  await ivo.call('claim_shares');
+  expect(await seenBySender()).toEqual(before);
+  await ivo.call('respond_share', { sid: share, accept: true });
+  expect(await seenBySender()).toMatchObject({ user_id: ivo.id, status: 'active' });
+  expect((await ivo.call('my_invitations')).body).toEqual([]);
+});
+
+const remove = (id: string) =>
+  ann.ask('PATCH', recordPath(id), { deleted_at: new Date().toISOString() }, written);
+const readBy = async (person: Visitor) =>
+  (await person.ask('GET', `${rest}/shared_records?order=record_id`)).body.map(
+    (row: { record_id: string }) => row.record_id,
+  );
+
 test('whoever is asked later does not read what was gone by then', async () => {
-  const remove = (id: string) =>
-    ann.ask('PATCH', recordPath(id), { deleted_at: new Date().toISOString() }, written);
-  const readBy = async (person: Visitor) =>
-    (await person.ask('GET', `${rest}/shared_records?order=record_id`)).body.map(
-      (row: { record_id: string }) => row.record_id,
-    );
   await mirror('t-gift', { ...milk, title: 'Gift for Mallory' });
   expect((await remove('t-gift')).body).toHaveLength(1);
   await join(people.mallory, 'coowner');
@@ -146,6 +172,18 @@ test('whoever is asked later does not read what was gone by then', async () => {
   for (const person of [people.mallory, people.paul, ann]) {
     expect(await readBy(person)).toEqual(person === people.mallory ? ['t-milk'] : ['t-gift', 't-milk']);
   }
+});
+
+test('whoever left and is asked again does not read what came and went in between', async () => {
+  const { paul } = people;
+  await paul.ask('PATCH', memberPath(members.paul ?? ''), { status: 'left' });
+  await mirror('t-gift', { ...milk, title: 'Gift for Paul' });
+  await remove('t-gift');
+  await ann.ask('PATCH', memberPath(members.paul ?? ''), { status: 'invited' });
+  await paul.call('respond_share', { sid: share, accept: true });
+  expect(await readBy(paul)).toEqual(['t-milk']);
+  await remove('t-milk');
+  expect(await readBy(paul)).toEqual(['t-milk']);
 });
 
 test('nobody changes what is not theirs to manage, whatever they send', async () => {
@@ -203,14 +241,15 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
 test('who left or declined can be asked again, and joins only by saying yes', async () => {
   const { cora, ivo } = people;
   const again = { status: 'invited', role: 'viewer', perms: {}, emailed_at: null };
-  const statusOf = async (person: Visitor) => (await person.ask('GET', `${rest}/share_members`)).body;
+  const stateOfIvo = async () =>
+    (await ann.ask('GET', `${rest}/share_members?email=eq.${ivo.email}`)).body[0].status;
   await ivo.call('respond_share', { sid: share, accept: false });
   expect(await bellOf(ivo)).toEqual([]);
   await ivo.call('respond_share', { sid: share, accept: true });
-  expect(await statusOf(ivo)).toMatchObject([{ status: 'declined' }]);
+  expect(await stateOfIvo()).toBe('declined');
 
   const asked = await cora.ask('PATCH', memberPath(members.ivo ?? ''), again, written);
-  expect(asked.body).toMatchObject([{ ...again, user_id: ivo.id }]);
+  expect(asked.body).toMatchObject([again]);
   expect(await bellOf(ivo)).toEqual([
     { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link: `#shared?q=${share}` },
   ]);
@@ -325,6 +364,51 @@ test.each([
   expect(status).toBe(400);
 });
 
+/** A text within a list within a list, and so on. */
+const nested = (levels: number): unknown => JSON.parse('['.repeat(levels) + ']'.repeat(levels));
+
+test('nobody writes what pages cannot read, and anybody what only newer ones know', async () => {
+  const unreadable = [
+    { title: { a: 1 } },
+    { note: ['a'] },
+    { comments: { a: 1 } },
+    { history: ['a'] },
+    { later: nested(4000) },
+    { note: 'x'.repeat(1_100_000) },
+  ];
+  for (const person of [ann, people.cora]) {
+    for (const fields of unreadable) {
+      const answer = await person.ask('PATCH', recordPath('t-milk'), { data: { ...milk, ...fields } });
+      expect([Object.keys(fields), answer.status]).toEqual([Object.keys(fields), 400]);
+    }
+    const data = { ...milk, later: { by: [person.id] } };
+    expect((await person.ask('PATCH', recordPath('t-milk'), { data }, written)).body).toMatchObject([
+      { data },
+    ]);
+  }
+  for (const meta of [{ later: nested(4000) }, { glyph: 'x'.repeat(1_100_000) }]) {
+    expect((await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { meta })).status).toBe(400);
+  }
+  const perms = { later: 'x'.repeat(2000) };
+  expect((await ann.ask('PATCH', memberPath(members.ivo ?? ''), { perms })).status).toBe(400);
+});
+
+test('comments that repeat an id or an address cost no more than others, and are told of once', async () => {
+  const { cora, paul } = people;
+  const told = (await bellOf(paul)).length;
+  const same = (word: string) =>
+    Array.from({ length: 3000 }, (_, at) =>
+      comment(cora, `${word} ${at}`, { id: 'cm-1', mentions: [paul.email, paul.email] }),
+    );
+  const begun = performance.now();
+  for (const word of ['one', 'two']) {
+    const data = { ...milk, comments: same(word) };
+    expect((await cora.ask('PATCH', recordPath('t-milk'), { data })).status).toBe(204);
+  }
+  expect(performance.now() - begun).toBeLessThan(15_000);
+  expect(await bellOf(paul)).toHaveLength(told + 1);
+});
+
 test('people are told of what concerns them, once', async () => {
   const { cora, paul, vera } = people;
   await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { notify_completed: true });
@@ -360,6 +444,17 @@ test('e-mails go to those who want them, once, at the request of those who may a
   expect(await ask(paul, invitation)).toBe(403);
   expect([await ask(cora, invitation), await ask(cora, invitation)]).toEqual([true, false]);
   expect(await mailTo(ivo)).toEqual(['ann@example.com wants to share “Groceries” with you']);
+
+  // Taking an invitation back and sending it again does not count from the beginning.
+  const { mallory } = people;
+  const sent: boolean[] = [];
+  for (let time = 0; time < 7; time++) {
+    const memberId = await invite(mallory, 'viewer');
+    sent.push(await ask(ann, { kind: 'invite', memberId }));
+    await ann.ask('DELETE', memberPath(memberId));
+  }
+  expect(sent).toEqual([true, true, true, true, true, false, false]);
+  expect(await mailTo(mallory)).toHaveLength(5);
 
   for (const person of [ann, paul, vera]) {
     const wishes = { email_assigned: person === vera, email_mention: true };

@@ -21,7 +21,7 @@ create unique index if not exists shares_once on public.shares (owner_id, board_
 create table if not exists public.share_members (
   id uuid primary key default gen_random_uuid(),
   share_id uuid not null references public.shares (id) on delete cascade,
-  -- Nobody until whoever owns the address has asked for their invitations.
+  -- Nobody until they have said yes. Whom an invitation was meant for stands in `share_invitees`.
   user_id uuid references auth.users (id) on delete cascade,
   email text not null check (email = lower(email) and email ~ '^[^\s@]+@[^\s@]+\.[^\s@]+$'),
   role text not null check (role in ('coowner', 'participant', 'viewer')),
@@ -34,6 +34,24 @@ create table if not exists public.share_members (
 );
 create index if not exists share_members_by_user on public.share_members (user_id);
 create index if not exists share_members_unclaimed on public.share_members (email) where user_id is null;
+
+-- Who turned out to own the address of an invitation. Whoever sent it learns that from a yes alone, not from the member's
+-- row: else anybody could find out who has an account, and when they were there last.
+do $$
+begin
+  if to_regclass('public.share_invitees') is null then
+    create table public.share_invitees (
+      member_id uuid primary key references public.share_members (id) on delete cascade,
+      user_id uuid not null references auth.users (id) on delete cascade
+    );
+    insert into public.share_invitees select id, user_id from public.share_members where user_id is not null;
+    update public.share_members set user_id = null where status in ('invited', 'declined') and user_id is not null;
+  end if;
+end;
+$$;
+create index if not exists share_invitees_by_user on public.share_invitees (user_id);
+alter table public.share_invitees enable row level security;
+revoke all on public.share_invitees from public, anon, authenticated;
 
 create or replace function public.member_rights(role text, perms jsonb) returns text[]
 language sql immutable set search_path = ''
@@ -70,12 +88,11 @@ grant select, delete,
 on public.shares to authenticated;
 
 drop policy if exists "seen by its people and who is invited" on public.shares;
-create policy "seen by its people and who is invited" on public.shares for select to authenticated
+drop policy if exists "seen by its people" on public.shares;
+create policy "seen by its people" on public.shares for select to authenticated
   using ((select public.two_step_ok()) and (
     owner_id = (select auth.uid())
-    or id in (
-      select share_id from public.share_members where user_id = (select auth.uid()) and status in ('invited', 'active')
-    )
+    or id in (select share_id from public.share_members where user_id = (select auth.uid()) and status = 'active')
   ));
 drop policy if exists "made by its owner" on public.shares;
 create policy "made by its owner" on public.shares for insert to authenticated
@@ -114,6 +131,20 @@ drop policy if exists "removed by who manages the share" on public.share_members
 create policy "removed by who manages the share" on public.share_members for delete to authenticated
   using (share_id in (select id from public.my_shares() where manages));
 
+-- Whether others can take something in: there is not too much of it, and it is not nested without end.
+create or replace function public.can_be_taken_in(data jsonb) returns boolean
+language sql stable set search_path = ''
+as $$
+  select case
+    when pg_column_size(data) > 1000000 or data @? '$.**{50}' then false
+    -- A few signs make a number that is written out with very many.
+    when exists (
+      select from jsonb_path_query(data, 'strict $.** ? (@.type() == "number")') number where length(number::text) > 400
+    ) then false
+    else octet_length(data::text) <= 1000000
+  end;
+$$;
+
 -- Who manages a share with its owner arranges it and names those whom tasks can be given to. All else that is told of it
 -- comes from the owner's plan, which takes over what is changed here and has to be able to hold it.
 create or replace function public.check_share_change() returns trigger
@@ -123,7 +154,13 @@ declare
   arranged jsonb := '{}';
   part text;
 begin
-  if old.owner_id = auth.uid() then
+  new.name := left(new.name, 200);
+  if (tg_op = 'INSERT' or new.meta <> old.meta) and not public.can_be_taken_in(new.meta)
+    or length(new.object_id) > 200
+  then
+    raise exception 'This is too much to share.' using errcode = '22023';
+  end if;
+  if tg_op = 'INSERT' or old.owner_id = auth.uid() then
     return new;
   end if;
   if to_jsonb(new) - 'meta' <> to_jsonb(old) - 'meta' then
@@ -152,7 +189,7 @@ begin
   return new;
 end;
 $$;
-create or replace trigger check_share_change before update on public.shares
+create or replace trigger check_share_change before insert or update on public.shares
   for each row execute function public.check_share_change();
 
 -- People leave by themselves, and nobody joins without having said yes.
@@ -161,12 +198,19 @@ language plpgsql set search_path = ''
 as $$
 declare
   by_manager boolean;
-  asked_again boolean := old.status in ('declined', 'left', 'removed') and new.status = 'invited';
+  asked_again boolean;
 begin
   -- Requests come as this role; the procedures below, which are sure of whom they act for, do not.
   if current_user <> 'authenticated' then
     return new;
   end if;
+  if length(new.email) > 320 or pg_column_size(new.perms) > 1000 or length(new.perms::text) > 1000 then
+    raise exception 'This is too much to say of a member.' using errcode = '22023';
+  end if;
+  if tg_op = 'INSERT' then
+    return new;
+  end if;
+  asked_again := old.status in ('declined', 'left', 'removed') and new.status = 'invited';
   by_manager := exists (select from public.my_shares() where id = old.share_id and manages);
   if new.status <> old.status
     and not (by_manager and asked_again)
@@ -176,11 +220,36 @@ begin
   then
     raise exception 'You cannot change this about a member.' using errcode = '42501';
   end if;
+  if asked_again then
+    -- As if for the first time: what was there and gone in between is not for them.
+    new.created_at := now();
+    new.user_id := null;
+  end if;
   return new;
 end;
 $$;
-create or replace trigger check_member_change before update on public.share_members
+create or replace trigger check_member_change before insert or update on public.share_members
   for each row execute function public.check_member_change();
+
+-- Nobody fills the invitations of somebody else: from one sender only so many wait for an answer.
+create or replace function public.limit_invitations() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  sender uuid := (select owner_id from public.shares where id = new.share_id);
+begin
+  perform pg_advisory_xact_lock(hashtextextended(sender || new.email, 0));
+  if 100 <= (
+    select count(*) from public.share_members member join public.shares share on share.id = member.share_id
+    where member.email = new.email and member.user_id is null and member.status = 'invited' and share.owner_id = sender
+  ) then
+    raise exception 'Too many invitations wait for an answer.' using errcode = '42501';
+  end if;
+  return new;
+end;
+$$;
+create or replace trigger limit_invitations before insert on public.share_members
+  for each row execute function public.limit_invitations();
 
 -- Gives the caller the invitations that were sent to their address.
 create or replace function public.claim_shares() returns void
@@ -188,12 +257,31 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   perform public.require_two_step();
-  update public.share_members member set user_id = person.id
-  from auth.users person, public.shares share
+  insert into public.share_invitees (member_id, user_id)
+  select member.id, person.id
+  from auth.users person
+  join public.share_members member on member.email = lower(person.email) and member.user_id is null
+  join public.shares share on share.id = member.share_id and share.owner_id <> person.id
   where person.id = auth.uid() and person.email_confirmed_at is not null
-    and member.user_id is null and member.email = lower(person.email)
-    and share.id = member.share_id and share.owner_id <> person.id;
+  on conflict do nothing;
 end;
+$$;
+
+-- What the caller is asked to join: its name, its kind and who sent it, and nothing else before they have said yes.
+create or replace function public.my_invitations() returns table (share jsonb, member jsonb)
+language sql stable security definer set search_path = ''
+as $$
+  select
+    jsonb_build_object(
+      'id', share.id, 'owner_id', share.owner_id, 'owner_email', share.owner_email, 'name', left(share.name, 200),
+      'kind', share.kind, 'board_kind', share.board_kind, 'object_id', '', 'created_at', share.created_at
+    ),
+    to_jsonb(member) || jsonb_build_object('user_id', invitee.user_id)
+  from public.share_invitees invitee
+  join public.share_members member on member.id = invitee.member_id and member.status = 'invited'
+  join public.shares share on share.id = member.share_id
+  where invitee.user_id = auth.uid() and public.two_step_ok()
+  order by share.created_at;
 $$;
 
 -- Answers the caller's own invitation.
@@ -202,18 +290,28 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   perform public.require_two_step();
-  update public.share_members set status = case when accept then 'active' else 'declined' end
-  where share_id = sid and user_id = auth.uid() and status = 'invited';
+  update public.share_members
+  set status = case when accept then 'active' else 'declined' end, user_id = case when accept then auth.uid() end
+  where share_id = sid and status = 'invited'
+    and id in (select member_id from public.share_invitees where user_id = auth.uid());
 end;
 $$;
 
 revoke execute on function
   public.member_rights(text, jsonb),
   public.my_shares(),
+  public.can_be_taken_in(jsonb),
   public.check_share_change(),
   public.check_member_change(),
+  public.limit_invitations(),
   public.claim_shares(),
+  public.my_invitations(),
   public.respond_share(uuid, boolean)
 from public, anon, authenticated;
-grant execute on function public.my_shares(), public.claim_shares(), public.respond_share(uuid, boolean)
+grant execute on function
+  public.my_shares(),
+  public.can_be_taken_in(jsonb),
+  public.claim_shares(),
+  public.my_invitations(),
+  public.respond_share(uuid, boolean)
 to authenticated;

@@ -59,21 +59,48 @@ $$;
 create or replace function public.comments_are_own(was jsonb, now jsonb, writer jsonb, manages boolean) returns boolean
 language sql immutable set search_path = ''
 as $$
+  with before as materialized (
+    -- Should several have one id, they have one writer.
+    select distinct on (comment ->> 'id') comment ->> 'id' as id, comment -> 'by' as by
+    from jsonb_array_elements(was) comment
+  ), after as materialized (
+    select comment ->> 'id' as id, comment from jsonb_array_elements(now) comment
+    except
+    select comment ->> 'id', comment from jsonb_array_elements(was) comment
+  )
   select not exists (
-    select
-    from jsonb_array_elements(was) before (comment)
-    full join jsonb_array_elements(now) after (comment) on before.comment ->> 'id' = after.comment ->> 'id'
-    where before.comment is distinct from after.comment and not coalesce(
-      after.comment -> 'by' = coalesce(before.comment -> 'by', writer)
+    select id from before except select comment ->> 'id' from jsonb_array_elements(now) comment
+  ) and not exists (
+    select from after left join before on before.id = after.id
+    where not coalesce(
+      comment -> 'by' = coalesce(before.by, writer)
       and (
-        after.comment #> '{by,uid}' = writer -> 'uid'
-        or manages and after.comment ? 'deletedAt' and after.comment ->> 'text' = ''
+        comment #> '{by,uid}' = writer -> 'uid'
+        or manages and comment ? 'deletedAt' and comment ->> 'text' = ''
       )
-      and after.comment @? 'strict $ ? (@.id.type() == "string" && @.at.type() == "string" && @.text.type() == "string")'
-      and not after.comment @? '$.mentions[*] ? (@.type() != "string")',
+      and comment @? 'strict $ ? (@.id.type() == "string" && @.at.type() == "string" && @.text.type() == "string")'
+      and not comment @? '$.mentions[*] ? (@.type() != "string")',
       false
     )
   );
+$$;
+
+-- Whether every page can read a record: what it knows there is of the type that it expects. What it does not know may
+-- come from a newer build.
+create or replace function public.can_be_read(data jsonb) returns boolean
+language sql stable set search_path = ''
+as $$
+  select public.can_be_taken_in(data) and jsonb_typeof(data -> 'title') is not distinct from 'string' and not exists (
+    select from (values
+      ('string', '{status,doneAt,laneId,scheduledFor,scheduledStart,deadline,note,impact,assignee,body,html,board}'),
+      ('number', '{order}'),
+      ('boolean', '{starred,repeat}'),
+      ('array', '{comments,history}')
+    ) expected (type, fields), unnest(fields::text[]) field
+    where jsonb_typeof(data -> field) not in ('null', type)
+  ) and not exists (select from jsonb_object_keys(data) field where length(field) > 100)
+    and not data @? 'strict $.comments[*] ? (@.type() != "object")'
+    and not data @? 'strict $.history[*] ? (@.type() != "object")';
 $$;
 
 -- What members write goes into the plan of the owner, so that it has to be what a plan can hold.
@@ -141,6 +168,10 @@ begin
     end if;
   end if;
 
+  if new.data <> was and not public.can_be_read(new.data) or length(new.record_id) > 200 then
+    raise exception 'Nobody could read this.' using errcode = '22023';
+  end if;
+
   select * into mine from public.my_shares() where id = new.share_id;
   changed := public.changed_fields(whole_was, new.data || jsonb_build_object('deleted_at', new.deleted_at));
   if tg_op = 'INSERT' then
@@ -154,6 +185,13 @@ begin
   end if;
   new.member_revs := new.member_revs
     || coalesce((select jsonb_object_agg(field, new.rev) from unnest(changed) field), '{}');
+  -- Of fields that come and go without end, the latest are enough.
+  if (select count(*) from jsonb_object_keys(new.member_revs)) > 100 then
+    new.member_revs := (
+      select jsonb_object_agg(key, value)
+      from (select key, value from jsonb_each(new.member_revs) order by value desc limit 100) latest
+    );
+  end if;
 
   if tg_op = 'INSERT' then
     needed := '{create}';
@@ -200,6 +238,7 @@ create or replace trigger stamp_shared_record before insert or update on public.
 revoke execute on function
   public.my_signature(),
   public.comments_are_own(jsonb, jsonb, jsonb, boolean),
+  public.can_be_read(jsonb),
   public.fits_a_plan(jsonb, jsonb),
   public.changed_fields(jsonb, jsonb),
   public.stamp_shared_record()
@@ -208,6 +247,7 @@ from public, anon;
 grant execute on function
   public.my_signature(),
   public.comments_are_own(jsonb, jsonb, jsonb, boolean),
+  public.can_be_read(jsonb),
   public.fits_a_plan(jsonb, jsonb),
   public.changed_fields(jsonb, jsonb)
 to authenticated;

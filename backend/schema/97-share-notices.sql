@@ -5,38 +5,68 @@ create or replace function public.share_link(share_id uuid) returns text
 language sql immutable set search_path = ''
 as $$ select '#shared?q=' || share_id $$;
 
--- Tells an invited person once the invitation is theirs, and nothing more of the share after they are off it.
+-- Tells whoever is asked to join something.
+create or replace function public.tell_invitee(p_member uuid) returns void
+language sql security definer set search_path = ''
+as $$
+  insert into public.notifications (user_id, type, text, link)
+  select invitee.user_id, 'shared',
+    format('%s shared “%s” with you', share.owner_email, left(share.name, 200)), public.share_link(share.id)
+  from public.share_invitees invitee
+  join public.share_members member on member.id = invitee.member_id
+  join public.shares share on share.id = member.share_id
+  where invitee.member_id = p_member and member.status = 'invited';
+$$;
+
+create or replace function public.tell_of_found_invitation() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.tell_invitee(new.member_id);
+  return null;
+end;
+$$;
+create or replace trigger tell_of_found_invitation after insert on public.share_invitees
+  for each row execute function public.tell_of_found_invitation();
+
+-- Whoever is off a share is told nothing more of it.
 create or replace function public.tell_of_invitation() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   if tg_op = 'DELETE' or new.status in ('declined', 'left', 'removed') then
-    delete from public.notifications where user_id = old.user_id and link = public.share_link(old.share_id);
+    delete from public.notifications
+    where link = public.share_link(old.share_id)
+      and user_id in (select user_id from public.share_invitees where member_id = old.id);
   elsif new.status = 'active' then
     update public.notifications set read_at = now()
     where user_id = new.user_id and link = public.share_link(new.share_id) and type = 'shared' and read_at is null;
-  elsif new.user_id is not null then
-    insert into public.notifications (user_id, type, text, link)
-    select new.user_id, 'shared',
-      format('%s shared “%s” with you', share.owner_email, share.name), public.share_link(share.id)
-    from public.shares share where share.id = new.share_id;
+  else
+    perform public.tell_invitee(new.id);
   end if;
-  return null;
+  return old;
 end;
 $$;
-create or replace trigger tell_of_invitation after update of user_id, status or delete on public.share_members
+create or replace trigger tell_of_invitation after update of status on public.share_members
+  for each row when (old.status <> new.status) execute function public.tell_of_invitation();
+-- Before it is gone, as long as it is known whose invitation it was.
+create or replace trigger tell_of_removal before delete on public.share_members
   for each row execute function public.tell_of_invitation();
 
--- Each time somebody is called in a comment, with the words under which they are told.
-create or replace function public.mentions_in(data jsonb)
-returns table (comment_id text, address text, written_at text, words text)
+-- Whom the comments of a task call, each person once for a comment, with the beginning of its words.
+create or replace function public.calls_in(data jsonb)
+returns table (comment_id text, address text, written_at text, speaker text, words text)
 language sql immutable set search_path = ''
 as $$
-  select comment ->> 'id', address, comment ->> 'at', format(
-    '%s mentioned you on “%s”: %s', comment #>> '{by,name}', data ->> 'title',
-    case when length(comment ->> 'text') > 90 then left(comment ->> 'text', 89) || '…' else comment ->> 'text' end
+  -- Long words would otherwise be copied for each person that is called.
+  with spoken as materialized (
+    select comment ->> 'id' as id, comment ->> 'at' as written_at, left(comment #>> '{by,name}', 100) as speaker,
+      left(comment ->> 'text', 91) as words, comment -> 'mentions' as called
+    from jsonb_array_elements(data -> 'comments') comment
   )
-  from jsonb_array_elements(data -> 'comments') comment, jsonb_array_elements_text(comment -> 'mentions') address;
+  select distinct on (id, address) id, address, spoken.written_at, spoken.speaker,
+    case when length(spoken.words) > 90 then left(spoken.words, 89) || '…' else spoken.words end
+  from spoken, jsonb_array_elements_text(called) address;
 $$;
 
 -- Whom a change of a task can be told to, and where each of them finds it.
@@ -57,7 +87,7 @@ as $$
 declare
   was jsonb := case when tg_op = 'UPDATE' then old.data else '{}' end;
   writer text := split_part(auth.jwt() ->> 'email', '@', 1);
-  title text := new.data ->> 'title';
+  title text := left(new.data ->> 'title', 200);
 begin
   if new.kind <> 'task' or new.deleted_at is not null then
     return null;
@@ -68,13 +98,13 @@ begin
   where id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee';
 
   insert into public.notifications (user_id, type, text, link, only_by_email)
-  select id, 'mention', words, link, owns
-  from public.mentions_in(new.data) mention join public.readers_of(new) on email = address
+  select id, 'mention', format('%s mentioned you on “%s”: %s', speaker, title, words), link, owns
+  from public.calls_in(new.data) call join public.readers_of(new) on email = address
   -- What comes to a share with an old task is no news.
   where written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
     and not exists (
-      select from public.mentions_in(was) told
-      where told.comment_id = mention.comment_id and told.address = mention.address
+      select from public.calls_in(was) told
+      where told.comment_id = call.comment_id and told.address = call.address
     )
     and (not owns or exists (select from public.notify_prefs where user_id = id and email_mention));
 
@@ -89,21 +119,55 @@ end;
 $$;
 create or replace trigger tell_of_shared_task after insert or update on public.shared_records
   for each row execute function public.tell_of_shared_task();
+-- What earlier states of this file had in its place.
+drop function if exists public.mentions_in(jsonb);
 
--- Gives an invitation that is to be e-mailed, unless it was before or the person wants no such messages. Whether the
--- one who asks for it may invite is for the caller to find out.
+-- The invitations that were e-mailed of late. They are counted here because an invitation can be taken back and sent
+-- again.
+create table if not exists public.invitation_emails (
+  sender_id uuid not null references auth.users (id) on delete cascade,
+  address text not null,
+  sent_at timestamptz not null default now()
+);
+create index if not exists invitation_emails_by_sender on public.invitation_emails (sender_id, sent_at);
+alter table public.invitation_emails enable row level security;
+revoke all on public.invitation_emails from public, anon, authenticated;
+
+-- Gives an invitation that is to be e-mailed, unless it was before, the person wants no such messages, or its sender has
+-- sent them many of late. Whether the one who asks for it may invite is for the caller to find out.
 create or replace function public.take_invitation(p_member uuid)
 returns table (address text, sender text, share_name text)
-language sql security definer set search_path = ''
+language plpgsql security definer set search_path = ''
 as $$
-  update public.share_members member set emailed_at = now()
-  from public.shares share
-  where member.id = p_member and member.status = 'invited' and member.emailed_at is null and share.id = member.share_id
-    and not exists (
-      select from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
-      where person.email = member.email and not prefs.email_shared
-    )
-  returning member.email, share.owner_email, share.name;
+#variable_conflict use_column
+declare
+  invitation record;
+begin
+  select share.owner_id, share.owner_email, left(share.name, 200) as name, member.email into invitation
+  from public.share_members member join public.shares share on share.id = member.share_id
+  where member.id = p_member and member.status = 'invited' and not exists (
+    select from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
+    where person.email = member.email and not prefs.email_shared
+  );
+  if not found then
+    return;
+  end if;
+  -- One after the other, so that each is counted.
+  perform pg_advisory_xact_lock(hashtextextended(invitation.owner_id::text, 0));
+  delete from public.invitation_emails where sender_id = invitation.owner_id and sent_at < now() - interval '7 days';
+  if exists (
+    select from public.invitation_emails where sender_id = invitation.owner_id
+    having count(*) >= 200 or count(*) filter (where address = invitation.email) >= 5
+  ) then
+    return;
+  end if;
+  update public.share_members set emailed_at = now() where id = p_member and emailed_at is null;
+  if not found then
+    return;
+  end if;
+  insert into public.invitation_emails (sender_id, address) values (invitation.owner_id, invitation.email);
+  return query select invitation.email, invitation.owner_email, invitation.name;
+end;
 $$;
 
 -- Gives the notices of tasks and comments whose people want them by e-mail: those of a share's record, or all.
@@ -121,8 +185,10 @@ $$;
 
 revoke execute on function
   public.share_link(uuid),
+  public.tell_invitee(uuid),
+  public.tell_of_found_invitation(),
   public.tell_of_invitation(),
-  public.mentions_in(jsonb),
+  public.calls_in(jsonb),
   public.readers_of(public.shared_records),
   public.tell_of_shared_task(),
   public.take_invitation(uuid),

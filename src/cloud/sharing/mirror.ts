@@ -1,3 +1,4 @@
+import { SupabaseError } from '#cloud/backend-error.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
@@ -18,6 +19,13 @@ const deletedMark = 'gone';
 
 /** Asks the account, and fails when the person has left it since. */
 export type Ask = (method: string, path: string, body?: unknown, prefer?: string) => Promise<unknown>;
+
+/** What the account did not take as it is: it is not sent again before it changes. */
+const refused = new WeakSet<object>();
+
+/** Whether the account does not take something as it is, while it takes others. */
+const isRefusal = (error: unknown): boolean =>
+  error instanceof SupabaseError && [400, 413, 422].includes(error.status);
 
 const fingerprints = new WeakMap<object, string>();
 
@@ -90,8 +98,24 @@ export class ShareMirror {
       }
     }
     const records = this.#engine.localRecords(share);
-    for (const [id, record] of records) await this.#write(id, record);
+    for (const [id, record] of records) {
+      if (refused.has(record.data)) continue;
+      const isDone = await this.#unlessRefused(async () => {
+        await this.#write(id, record);
+        return true;
+      });
+      if (!isDone) refused.add(record.data);
+    }
     await this.#deleteOthers(records);
+  }
+
+  /** Passes over what the account refuses, so that all else goes on. */
+  async #unlessRefused<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
+    return work().catch((error) => {
+      if (!isRefusal(error)) throw error;
+      this.#engine.noteFailure(error);
+      return undefined;
+    });
   }
 
   /** Takes over columns and look where a co-owner has changed them. */
@@ -112,7 +136,11 @@ export class ShareMirror {
     const assignees = old?.assignees;
     const meta = { ...engine.metaFor(kind, object_id), ...(assignees && { assignees }) };
     if (name !== oldName || stableHash(meta) !== stableHash(old ?? {})) {
-      await this.#ask('PATCH', sharePath(this.#id), { name, meta });
+      const isTaken = await this.#unlessRefused(async () => {
+        await this.#ask('PATCH', sharePath(this.#id), { name, meta });
+        return true;
+      });
+      if (!isTaken) return;
       engine.changeShare(this.#id, { name, meta });
     }
     const look = shareLookPart(meta);

@@ -1,4 +1,4 @@
-import type { BoardKind } from '#foundation/basic-types.ts';
+import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { derivedOfEach } from '#plan/document/derived.ts';
 import type { Block } from '#plan/document/layout-types.ts';
@@ -8,6 +8,7 @@ import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks, visibleRows } from '#plan/pages/layout-model.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
 import {
+  historyOnShare,
   type SharedNoteData,
   type SharedTaskData,
   sharedNoteData,
@@ -156,10 +157,30 @@ function inPlace<Data extends object>(data: Data, place: Partial<Data>): Data {
   return there as Data;
 }
 
-function addBoard(records: LocalRecords, store: PlanStore, { kind, id }: Board, place: { board?: string }) {
+const sinceTimes = new WeakMap<SharedTaskData, Map<IsoTime, SharedTaskData>>();
+
+/** Shared data without what happened before; the same object for the same time. */
+function sinceShared(task: SharedTaskData, sharedAt: IsoTime): SharedTaskData {
+  const { history: whole, ...others } = task;
+  if (!whole) return task;
+  const known = sinceTimes.get(task) ?? new Map<IsoTime, SharedTaskData>();
+  sinceTimes.set(task, known);
+  const history = known.has(sharedAt) ? [] : historyOnShare(whole, sharedAt);
+  const data = known.get(sharedAt) ?? { ...others, ...(history.length > 0 && { history }) };
+  known.set(sharedAt, data);
+  return data;
+}
+
+function addBoard(
+  records: LocalRecords,
+  store: PlanStore,
+  { kind, id }: Board,
+  place: { board?: string },
+  sharedAt: IsoTime,
+) {
   const tasks = tasksOnBoard(store.data, kind, id).filter((task) => !task.releasedAt);
   for (const task of sharedTasks(store.data, tasks)) {
-    records.set(task.id, { kind: 'task', data: inPlace(task.data, place) });
+    records.set(task.id, { kind: 'task', data: inPlace(sinceShared(task.data, sharedAt), place) });
   }
   addNotes(records, sharedNotes(store.data, store.notesFor(kind, id)), place);
 }
@@ -179,13 +200,15 @@ const hasWords = ({ title, body }: Note): boolean => title.trim() !== '' || body
 /** The tasks and notes that the plan has for a share, by id. */
 export function localRecords(
   store: PlanStore,
-  { board_kind: kind = 'list', object_id: id }: Pick<Share, 'board_kind' | 'object_id'>,
+  { board_kind: kind = 'list', object_id: id, created_at: sharedAt }: Share,
 ): LocalRecords {
   const records: LocalRecords = new Map();
   if (kind === 'notebook') {
     addNotes(records, sharedPages(store.data, store.notebookPages(id).filter(hasWords)));
   } else if (kind === 'view') {
-    for (const board of viewLists(store, id)) addBoard(records, store, board, { board: refOf(board) });
-  } else addBoard(records, store, { kind, id }, {});
+    for (const board of viewLists(store, id)) {
+      addBoard(records, store, board, { board: refOf(board) }, sharedAt);
+    }
+  } else addBoard(records, store, { kind, id }, {}, sharedAt);
   return records;
 }

@@ -2,6 +2,7 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
 import { shareCacheKey } from '#cloud/share-storage.ts';
 import { apiUrl } from '#foundation/server-address.ts';
+import { cutText } from '#foundation/text.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import {
   defaultEmailPrefs,
@@ -10,6 +11,7 @@ import {
   type Share,
   type ShareMember,
   type ShareState,
+  shareNameLimit,
 } from '#plan/sync/share-state.ts';
 import { type Ask, moveCursor, readChanged, ShareMirror } from './mirror.ts';
 import type { ShareEmail } from './record-operations.ts';
@@ -91,6 +93,8 @@ export class ShareEngine extends ShareOperations {
     await ask('POST', 'rpc/claim_shares', {});
     await this.#readShares(ask);
     this.resumeUnsent();
+    // What is passed over from here on stays noted.
+    this.lastError = '';
     await this.#mirrorOwned(ask);
     for (const { id } of this.incoming()) {
       const rows = await readChanged(this, ask, id);
@@ -98,7 +102,6 @@ export class ShareEngine extends ShareOperations {
       moveCursor(this, id, rows);
     }
     await this.#readPrefs(ask);
-    this.lastError = '';
     const isNews = this.missing || !this.reached;
     this.missing = false;
     this.reached = true;
@@ -117,15 +120,32 @@ export class ShareEngine extends ShareOperations {
     this.emit();
   }
 
+  /** What the person is asked to join. Of that the account tells little, and apart from all else. */
+  async #readOffers(ask: Ask): Promise<{ share?: unknown; member?: unknown }[]> {
+    const offers = await ask('POST', 'rpc/my_invitations', {}).catch((error) => {
+      // An account that has yet to be brought up to date tells it with all else.
+      if (error instanceof SupabaseError && error.status === 404) return null;
+      throw error;
+    });
+    return Array.isArray(offers) ? offers : [];
+  }
+
   async #readShares(ask: Ask): Promise<void> {
-    const read = async <Row>(table: string) =>
-      ((await ask('GET', `${table}?select=*&order=created_at`)) ?? []) as Row[];
-    const shares = await read<Share>('shares');
-    this.#take({ shares, members: await read<ShareMember>('share_members') });
+    const offers = await this.#readOffers(ask);
+    const read = async (table: string, part: 'share' | 'member') => {
+      const rows = (await ask('GET', `${table}?select=*&order=created_at`)) as unknown[] | null;
+      return [...(rows ?? []), ...offers.flatMap((offer) => offer[part] ?? [])];
+    };
+    const shares = (await read('shares', 'share')) as Share[];
+    const members = (await read('share_members', 'member')) as ShareMember[];
+    const askedAt = new Map(this.incoming().map(({ id }) => [id, this.myMembership(id)?.created_at]));
+    this.#take({ shares, members });
     const { st } = this;
     const known = new Set([...this.owned(), ...this.incoming()].map(({ id }) => id));
     for (const id of Object.keys({ ...st.records, ...st.cursor })) {
-      if (known.has(id)) continue;
+      // Whoever left and was asked again does not hear what was deleted in between.
+      const isAskedAgain = askedAt.has(id) && askedAt.get(id) !== this.myMembership(id)?.created_at;
+      if (known.has(id) && !isAskedAgain) continue;
       delete st.records[id];
       delete st.cursor[id];
     }
@@ -149,7 +169,7 @@ export class ShareEngine extends ShareOperations {
     const object = this.infoFor(kind, objectId);
     if (object) {
       const mirror = new ShareMirror(this, ask, shareId);
-      await mirror.run(share, object.name);
+      await mirror.run(share, cutText(object.name, shareNameLimit));
       if (mirror.hasLeft) this.#again = true;
       return;
     }

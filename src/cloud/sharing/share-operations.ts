@@ -1,15 +1,17 @@
 import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
-import type {
-  LaneSummary,
-  Share,
-  ShareAssignee,
-  SharedKind,
-  SharedLook,
-  ShareMember,
-  ShareMeta,
+import {
+  type LaneSummary,
+  type Share,
+  type ShareAssignee,
+  type SharedKind,
+  type SharedLook,
+  type ShareMember,
+  type ShareMeta,
+  shareNameLimit,
 } from '#plan/sync/share-state.ts';
 import { RecordOperations } from './record-operations.ts';
 import { unassignOffList, unassignOthers } from './unassign.ts';
@@ -37,7 +39,13 @@ export abstract class ShareOperations extends RecordOperations {
     const known = this.shareOf(kind, objectId);
     if (known) return known;
     const meta = this.metaFor(kind, objectId);
-    const fields = { kind: 'board', object_id: objectId, board_kind: kind, name, meta };
+    const fields = {
+      kind: 'board',
+      object_id: objectId,
+      board_kind: kind,
+      name: cutText(name, shareNameLimit),
+      meta,
+    };
     // Another device may have shared it just now, or this one without hearing the answer.
     const path = 'shares?on_conflict=owner_id,board_kind,object_id';
     const [share] = await this.#rows<Share>('POST', path, fields, `resolution=merge-duplicates,${wantsRows}`);

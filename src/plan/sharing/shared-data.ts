@@ -64,6 +64,27 @@ export function sharedTaskData(task: Task): SharedTaskData {
   };
 }
 
+/** Where a task belongs in the plan of its owner. Others know only the one thing that is shared with them. */
+const isPlace = ({ field = '' }: HistoryEntry): boolean => ['listId', 'goalId', 'pillarId'].includes(field);
+
+/** So long can an entry have begun before its time: quick changes of a field become one. */
+const mostFoldedMs = 10 * 60_000;
+
+/** What has happened to a task since it was shared: neither earlier, nor while it was elsewhere in the plan. */
+export function historyOnShare(history: readonly HistoryEntry[], sharedAt: IsoTime): HistoryEntry[] {
+  const moved = history.findLast((entry) => isPlace(entry) && entry.field !== 'pillarId');
+  const since = Math.max(Date.parse(sharedAt), moved ? Date.parse(moved.at) : 0);
+  return history
+    .filter((entry) => Date.parse(entry.at) > since && !isPlace(entry))
+    .map((entry) => {
+      const { from, to, ...rest } = entry;
+      // It names the list, which can have had another name, or be none of theirs.
+      if (entry.how === 'created') return rest;
+      if (!from || Date.parse(entry.at) > since + mostFoldedMs) return entry;
+      return { ...rest, ...(to && { to }), how: to ? 'set' : entry.how };
+    });
+}
+
 /** What others see of a note. */
 export function sharedNoteData({ title, body, laneId }: Note): SharedNoteData {
   return { title: title ?? '', body: body ?? '', laneId: laneId ?? null };

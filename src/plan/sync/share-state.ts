@@ -63,6 +63,9 @@ export interface ShareMeta {
   gone?: boolean;
 }
 
+/** The longest name that the account has for a share. */
+export const shareNameLimit = 200;
+
 /** Something that is shared, as the account holds it. */
 export interface Share {
   id: string;
