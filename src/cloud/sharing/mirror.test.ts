@@ -383,3 +383,46 @@ test('nobody stays assigned who has no part in a share any more', async () => {
   await passes(ann);
   expect(taskOf(ann, 't-tickets')?.assignee).toBeNull();
 });
+
+test('of the history of a task others read what has happened since it is shared, and on the share alone', async () => {
+  ann.store.updateTask('t-private', { title: 'Lawyer' });
+  const { id } = await share('viewer');
+  ann.store.updateTask('t-private', { listId: 'l-trip' });
+  await passes(ann);
+  ann.store.updateTask('t-private', { title: 'Phone calls' });
+  ann.store.updateTask('t-tickets', { deadline: '2026-05-01' });
+  await passes(ann, bob);
+  const told = Object.values(seenBy(bob, { id } as Share)).flatMap(({ history = [] }) => history);
+  expect(told.map(({ field }) => field).sort()).toEqual(['deadline', 'title']);
+  expect(JSON.stringify(told)).not.toMatch(/Private|Lawyer|Inbox/);
+  expect(taskOf(ann, 't-private')?.history?.map(({ field }) => field)).toContain('listId');
+});
+
+test('what the account refuses holds up neither the rest of its share nor another', async () => {
+  ann.store.addTask('Endless', { listId: 'l-trip', note: 'x'.repeat(1_100_000) });
+  const { id: listId } = ann.store.addList('Home');
+  const { id } = await share('viewer');
+  const home = await share('viewer', 'list', listId);
+  ann.store.addTask('Packing', { listId: 'l-trip' });
+  ann.store.addTask('Roof', { listId });
+  await passes(ann, bob);
+  const titles = (made: Share) => Object.values(seenBy(bob, made)).map(({ title }) => title);
+  expect([titles({ id } as Share).sort(), titles(home)]).toEqual([['Packing', 'Tickets'], ['Roof']]);
+});
+
+test('what was deleted while somebody was off a share is gone from each of their devices', async () => {
+  const { id } = await share('participant');
+  const phone = openSharer(bob.visitor);
+  await passes(phone);
+  expect(Object.keys(seenBy(phone, { id } as Share))).toEqual(['t-tickets']);
+  await bob.engine.leave(id);
+  await passes(ann);
+  ann.store.deleteTask('t-tickets');
+  await passes(ann);
+  await ann.engine.invite(id, bob.visitor.email, 'participant');
+  await passes(bob);
+  await bob.engine.respond(id, true);
+  await passes(phone);
+  expect(phone.engine.incoming()).toHaveLength(1);
+  expect(seenBy(phone, { id } as Share)).toEqual({});
+});
