@@ -27,76 +27,78 @@ import '#goals/enter.ts';
 import '#planning/enter.ts';
 import '#settings/enter.ts';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
-import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { aheadOfUse, calledLate } from '#foundation/ahead-of-use.ts';
 import { buildConfig, isDemoHost } from '#foundation/build-settings.ts';
-import { pageTools, registerPageTools } from '#pages/page-state.ts';
+import { drawnLate } from '#foundation/ui/late.ts';
+import { registerPageTools } from '#pages/page-state.ts';
 import { peoplePieces } from '#sharing/enter.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
-import { placeFor } from '#shell/place-for.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 
 const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
 const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));
-const taskWindow = aheadOfUse(async () => {
-  // The window shows the files of its task, and who has it.
-  await Promise.all([attachments(), peoplePieces()]);
-  return import('./tasks/window/task-window.ts');
-});
-const habitWindow = aheadOfUse(() => import('#tasks/habits/habit-window.ts'));
-const noteWindow = aheadOfUse(() => import('#notes/window/open-note.ts'));
-const pageSettings = aheadOfUse(async () => {
-  // They say with whom the page is shared.
-  await peoplePieces();
-  return import('#boards/settings/page-settings.ts');
-});
 registerOpeners({
-  openTaskWindow: async (...details) => (await taskWindow()).openTaskWindow(...details),
-  openHabitWindow: async (...details) => (await habitWindow()).openHabitWindow(...details),
-  openNote: async (...details) => (await noteWindow()).openNote(...details),
-  openPageSettings: async (...details) => (await pageSettings()).openPageSettings(...details),
+  openTaskWindow: calledLate(async () => {
+    // The window shows the files of its task, and who has it.
+    await Promise.all([attachments(), peoplePieces()]);
+    return (await import('#tasks/window/task-window.ts')).openTaskWindow;
+  }),
+  openHabitWindow: calledLate(async () => (await import('#tasks/habits/habit-window.ts')).openHabitWindow),
+  openNote: calledLate(async () => (await import('#notes/window/open-note.ts')).openNote),
+  openPageSettings: calledLate(async () => {
+    // They say with whom the page is shared.
+    await peoplePieces();
+    return (await import('#boards/settings/page-settings.ts')).openPageSettings;
+  }),
 });
 
 registerCaptureParts({
   attachFiles: async (...details) => (await attaching()).attachFiles(...details),
 });
 
-const arranging = aheadOfUse(() => import('#pages/page-tools.ts'));
 registerPageTools({
-  renderArrangeEditor: (_store, _layout) => placeFor(arranging),
-  async openBlockSettings(...details) {
-    await arranging();
-    pageTools.openBlockSettings?.(...details);
-  },
+  renderArrangeEditor: drawnLate(
+    async () => (await import('#pages/arrange/arrange-editor.ts')).renderArrangeEditor,
+  ),
+  renderPaletteButton: drawnLate(async () => (await import('#pages/palette.ts')).renderPaletteButton),
+  openRowSettings: calledLate(async () => (await import('#pages/arrange/row-settings.ts')).openRowSettings),
+  openBlockSettings: calledLate(
+    async () => (await import('#pages/settings/block-settings.ts')).openBlockSettings,
+  ),
 });
 
-const boardPages = aheadOfUse(() => import('#boards/board-pages.ts'));
-const boardPage: PageBuilder = () => placeFor(boardPages);
-registerPages({ tasks: boardPage, folder: boardPage, newboard: boardPage, tag: boardPage, tags: boardPage });
+registerPages({
+  tasks: drawnLate(async () => (await import('#boards/pages/all-tasks.ts')).renderAllTasksPage),
+  folder: drawnLate(async () => (await import('#boards/pages/folder-page.ts')).renderFolderPage),
+  newboard: drawnLate(async () => (await import('#boards/pages/new-list.ts')).renderNewListPage),
+  tag: drawnLate(async () => (await import('#boards/pages/tag-page.ts')).renderTagPage),
+  tags: drawnLate(async () => (await import('#boards/pages/tags-page.ts')).renderTagsPage),
+});
 
 const askingAbout = aheadOfUse(() => import('#assistant/chat/ask-about.ts'));
 registerBoardPieces({
   talkItOver: async (...details) => (await askingAbout()).askAssistantAbout(...details),
+  renderBoardEvents: drawnLate(
+    async () => (await import('#boards/features/board-events.ts')).renderBoardEvents,
+  ),
+  checkInControl: drawnLate(
+    async () => (await import('#assistant/check-ins/follow-up-control.ts')).renderFollowUpControl,
+  ),
 });
-
-const boardEvents = aheadOfUse(() => import('#boards/features/board-events.ts'));
-registerBoardPieces({ renderBoardEvents: () => placeFor(boardEvents) });
-
-const followUps = aheadOfUse(async () => {
-  const { renderFollowUpControl } = await import('#assistant/check-ins/follow-up-control.ts');
-  registerBoardPieces({ checkInControl: renderFollowUpControl });
-});
-registerBoardPieces({ checkInControl: (_store, _kind, _id) => placeFor(followUps) });
 
 if (buildConfig.googleClientId && !isDemoHost()) {
-  const googleTasks = aheadOfUse(() => import('#boards/google/link-control.ts'));
-  const control = () => placeFor(googleTasks);
+  const googleTasks = () => import('#boards/google/link-control.ts');
   registerBoardPieces({
-    gtasksLinkControl: control,
-    gtasksListPicker: control,
+    gtasksLinkControl: drawnLate(async () => (await googleTasks()).gtasksLinkControl),
+    gtasksListPicker: drawnLate(async () => (await googleTasks()).gtasksListPicker),
+    syncGtasksBoard: async (...details) => (await googleTasks()).syncGtasksBoard(...details),
   });
 }
 
-const notebookPages = aheadOfUse(() => import('#notes/notebook/notebook-pages.ts'));
-const notebookPage: PageBuilder = () => placeFor(notebookPages);
-registerPages({ notes: notebookPage, notepad: notebookPage, notepads: notebookPage });
+const notebookPages = () => import('#notes/notebook/notebook-pages.ts');
+registerPages({
+  notes: drawnLate(async () => (await notebookPages()).renderNotebookCards),
+  notepad: drawnLate(async () => (await notebookPages()).renderNotebookPage),
+  notepads: drawnLate(async () => (await notebookPages()).renderNewNotebookPage),
+});

@@ -1,5 +1,5 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { remembered } from '#foundation/reads.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
@@ -70,10 +70,9 @@ export interface BoardPieces {
 }
 
 /** The pieces there are. */
-export const boardPieces: Partial<BoardPieces> = {};
+export const boardPieces = remembered<Partial<BoardPieces>>({});
 
 /** Registers pieces of boards. */
 export function registerBoardPieces(added: Partial<BoardPieces>): void {
   Object.assign(boardPieces, added);
-  surroundings.noteQuietly();
 }

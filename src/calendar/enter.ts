@@ -1,23 +1,25 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { drawnLate } from '#foundation/ui/late.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
-import { placeFor } from '#shell/place-for.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { peekCalendarState, resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
 import { unsavedEvent } from './events/unsaved-event.ts';
 
 // The calendar as the rest of the application knows it. Its screens load ahead of their use.
 
-const page = aheadOfUse(() => import('./page/calendar-page.ts'));
-registerPages({ calendar: () => placeFor(page) });
+registerPages({
+  calendar: drawnLate(async () => (await import('./page/calendar-page.ts')).renderCalendarPage),
+});
 
-const sidebar = aheadOfUse(() => import('./page/calendar-sidebar.ts'));
 const syncing = aheadOfUse(() => import('./events/calendar-sync.ts'));
 registerFramePieces({
-  renderCalendarSidebar: () => placeFor(sidebar),
+  renderCalendarSidebar: drawnLate(
+    async () => (await import('./page/calendar-sidebar.ts')).renderCalendarSidebar,
+  ),
   syncCalendars: async (store) => (await syncing()).syncCalendars(store),
   chosenCalendarDay: () => peekCalendarState().cursor,
 });

@@ -9,6 +9,24 @@ export function aheadOfUse<Part>(load: () => Promise<Part>): () => Promise<Part>
   return load;
 }
 
+/**
+ * Makes of what loads ahead of its use something to call from the start. Once it is there, it is called at once, within the
+ * press that asks for it: only so can it give a field the focus on a phone.
+ */
+export function calledLate<Given extends unknown[]>(
+  load: () => Promise<(...given: Given) => void>,
+): (...given: Given) => void {
+  let call: ((...given: Given) => void) | undefined;
+  const begin = aheadOfUse(async () => {
+    call ??= await load();
+    return call;
+  });
+  return (...given) => {
+    if (call) call(...given);
+    else void begin().then((loaded) => loaded(...given));
+  };
+}
+
 /** Has code load before all that is ahead of its use: the first page keeps a place for it. */
 export function soonAfterStart(load: () => Promise<unknown>): void {
   parts.unshift(load);

@@ -54,7 +54,7 @@ export class Changes implements Source {
 }
 
 /**
- * What all that is drawn goes by without asking for it: what rooms have registered, how times are written, how wide the
+ * What all that is drawn goes by without asking for it: how times are written, which colours there are, how wide the
  * window is. Whoever changes that notes it here.
  */
 export const surroundings = new Changes();

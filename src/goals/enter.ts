@@ -1,16 +1,14 @@
 import { registerBoardPieces } from '#boards/board-pieces.ts';
-import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { aheadOfUse, calledLate } from '#foundation/ahead-of-use.ts';
+import { drawnLate } from '#foundation/ui/late.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import { type PageBuilder, registerPagePieces, registerPages } from '#shell/page-builders.ts';
-import { placeFor } from '#shell/place-for.ts';
+import { registerPagePieces, registerPages } from '#shell/page-builders.ts';
 
 // Goals, pillars and visions as the rest of the application knows them. Their screens load ahead of their use.
 
-const goalPopover = aheadOfUse(() => import('./popover/goal-popover.ts'));
 registerOpeners({
-  openGoalPopover: async (...details) => (await goalPopover()).openGoalPopover(...details),
+  openGoalPopover: calledLate(async () => (await import('./popover/goal-popover.ts')).openGoalPopover),
 });
 
 // The first page goes without these until they are there.
@@ -19,21 +17,13 @@ whenShellStarts(() => {
     const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
     registerBoardPieces(goalBoardPieces);
     registerPagePieces(goalPagePieces);
-    surroundings.note();
   });
 });
 
-const goalsPage = aheadOfUse(() => import('./page/goals-page.ts'));
-registerPages({ goals: () => placeFor(goalsPage) });
-
-const visionBoard = aheadOfUse(() => import('./visions/vision-board.ts'));
-registerPages({ vision: () => placeFor(visionBoard) });
-
-const pillarPages = aheadOfUse(() => import('./pillars/pillar-pages.ts'));
-const pillarPage: PageBuilder = () => placeFor(pillarPages);
-const balance = aheadOfUse(() => import('./balance/balance-page.ts'));
 registerPages({
-  pillars: pillarPage,
-  pillar: pillarPage,
-  balance: () => placeFor(balance),
+  goals: drawnLate(async () => (await import('./page/goals-page.ts')).renderGoalsPage),
+  vision: drawnLate(async () => (await import('./visions/vision-board.ts')).renderVisionBoard),
+  pillars: drawnLate(async () => (await import('./pillars/all-pillars.ts')).renderAllPillarsPage),
+  pillar: drawnLate(async () => (await import('./pillars/pillar-page.ts')).renderPillarPage),
+  balance: drawnLate(async () => (await import('./balance/balance-page.ts')).renderBalancePage),
 });

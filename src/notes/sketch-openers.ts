@@ -1,4 +1,3 @@
-import { surroundings } from '#foundation/reads.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -24,5 +23,4 @@ export const sketchPieces: Partial<SketchPieces> = {};
 /** Registers what draws and opens sketches. */
 export function registerSketchPieces(added: Partial<SketchPieces>): void {
   Object.assign(sketchPieces, added);
-  surroundings.noteQuietly();
 }

@@ -1,5 +1,5 @@
-import { surroundings } from '#foundation/reads.ts';
 import type { Child } from '#foundation/ui/element.ts';
+import { emptyPlace, late } from '#foundation/ui/late.ts';
 import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
@@ -91,12 +91,27 @@ export interface BlockKind {
   settings?(context: BlockSettingsContext): BlockSettingsRows;
 }
 
+/** What there is to a kind that the first page does without. */
+export type LateBlockKind = Pick<BlockKind, 'draw' | 'needsSetup' | 'settings'>;
+
+/** A kind whose code comes later. Until it is there, its blocks keep their place; `leastHeight` is what they take at least. */
+export function lateBlockKind(load: () => Promise<LateBlockKind>, leastHeight?: string): LateBlockKind {
+  const loaded = late(load);
+  return {
+    draw(context) {
+      const kind = loaded();
+      return kind ? kind.draw(context) : emptyPlace(leastHeight);
+    },
+    needsSetup: (block) => loaded()?.needsSetup?.(block) ?? false,
+    settings: (context) => loaded()?.settings?.(context) ?? {},
+  };
+}
+
 const kinds = new Map<string, BlockKind>();
 
 /** Registers kinds of blocks. One without an entry is neither drawn nor offered. */
 export function registerBlockKinds(added: Readonly<Record<string, BlockKind>>): void {
   for (const [kind, entry] of Object.entries(added)) kinds.set(kind, entry);
-  surroundings.noteQuietly();
 }
 
 /** How a kind of block is drawn and set up, when there is one. */

@@ -1,5 +1,5 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
-import { RememberedSet, remembered, surroundings } from '#foundation/reads.ts';
+import { RememberedSet, remembered } from '#foundation/reads.ts';
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import type { Block, BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
@@ -122,5 +122,4 @@ export const pageTools: Partial<PageTools> = {};
 /** Registers tools of pages. */
 export function registerPageTools(added: Partial<PageTools>): void {
   Object.assign(pageTools, added);
-  surroundings.note();
 }

@@ -7,7 +7,7 @@ import type { Dashboard } from '#plan/document/layout-types.ts';
 import { openArrange } from './arrange/arrange-mode.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
-import './page-tools.ts';
+import '#kit/page-tools.ts';
 import { stopArranging } from './page-state.ts';
 
 afterEach(() => {
@@ -85,7 +85,7 @@ test('a list on a view is picked first, or made right there', () => {
   expect(blocks()).toEqual([]);
   write('New list', 'Garden');
   pressKey('Enter');
-  const made = open.store.data.lists?.find(({ name }) => name === 'Garden');
+  const made = open.store.data.lists.find(({ name }) => name === 'Garden');
   expect(blocks()).toMatchObject([{ kind: 'items', config: { board: `list:${made?.id}`, slot: 'main' } }]);
   expect(open.store.undo()).toBe('Added a block');
 });

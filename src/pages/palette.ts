@@ -15,7 +15,6 @@ import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { arrangeState } from './arrange/arrange-state.ts';
 import { isBlockOffered } from './block-kinds.ts';
-import { registerPageTools } from './page-state.ts';
 
 // Kinds that pages still show but that have given way to others, or come with their page.
 const notInPalette: ReadonlySet<string> = new Set([
@@ -223,7 +222,7 @@ function openPalette(
 }
 
 /** The button that offers the kinds of blocks for a page, and hands over the one that was picked. */
-function renderPaletteButton(
+export function renderPaletteButton(
   store: PlanStore,
   { target }: Dashboard,
   host: ViewHost | undefined,
@@ -234,5 +233,3 @@ function renderPaletteButton(
   const place = { store, page: layoutKeyKind(target ?? ownViewKey), onBoardPage };
   return makeButton('mini-btn pal-add', () => openPalette(place, target, onPick), '+ Add a block');
 }
-
-registerPageTools({ renderPaletteButton });

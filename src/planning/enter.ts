@@ -1,29 +1,24 @@
-import { aheadOfUse, soonAfterStart } from '#foundation/ahead-of-use.ts';
+import { soonAfterStart } from '#foundation/ahead-of-use.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
-import { buildElement } from '#foundation/ui/element.ts';
+import { drawnLate, emptyPlace } from '#foundation/ui/late.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
-import { placeFor } from '#shell/place-for.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isCoachPopupOpen, openCoachPopup } from './coach-state.ts';
 
 // Planning, focus and review as the rest of the application knows them. Their screens load ahead of their use.
 
-const planner = aheadOfUse(() => import('./planner-page.ts'));
-registerPages({ planner: () => placeFor(planner) });
-
-const cleanUp = aheadOfUse(() => import('./clean-up/clean-up-page.ts'));
-registerPages({ reviewnow: () => placeFor(cleanUp) });
-
-const habitReview = aheadOfUse(() => import('./habit-review/habit-review.ts'));
-const planHub = aheadOfUse(() => import('./hub/plan-hub.ts'));
-const home = aheadOfUse(() => import('./hub/orvane-home.ts'));
 registerPages({
-  habitreview: () => placeFor(habitReview),
-  planhome: () => placeFor(planHub),
-  orvhome: () => placeFor(home),
+  planner: drawnLate(async () => (await import('./planner-page.ts')).renderPlannerPage),
+  reviewnow: drawnLate(async () => (await import('./clean-up/clean-up-page.ts')).renderCleanUpPage),
+  habitreview: drawnLate(async () => (await import('./habit-review/habit-review.ts')).renderHabitReview),
+  planhome: drawnLate(async () => (await import('./hub/plan-hub.ts')).renderPlanHub),
+  orvhome: drawnLate(async () => (await import('./hub/orvane-home.ts')).renderOrvaneHome),
+  belt: drawnLate(async () => (await import('./belt/belt-page.ts')).renderPriorityBelt),
+  matrix: drawnLate(async () => (await import('./matrix/matrix-page.ts')).renderPriorityMatrix),
+  recaps: drawnLate(async () => (await import('./recaps/recaps-page.ts')).renderRecaps),
 });
 
 // The first page goes without the coach: its block and its tab on a phone fill up once it is there.
@@ -36,9 +31,7 @@ const coach = new Remembered<
 >(undefined);
 registerBlockKinds({
   coach: {
-    // What stands below it is not to move when it comes.
-    draw: (context) =>
-      coach.value?.renderBlock(context) ?? buildElement('div', { style: { minHeight: '14rem' } }),
+    draw: (context) => coach.value?.renderBlock(context) ?? emptyPlace('14rem'),
   },
 });
 registerFramePieces({
@@ -64,13 +57,3 @@ whenShellStarts((shell) => {
     followFocusLinks(shell);
   });
 });
-
-const belt = aheadOfUse(() => import('./belt/belt-page.ts'));
-const matrix = aheadOfUse(() => import('./matrix/matrix-page.ts'));
-registerPages({
-  belt: () => placeFor(belt),
-  matrix: () => placeFor(matrix),
-});
-
-const recaps = aheadOfUse(() => import('./recaps/recaps-page.ts'));
-registerPages({ recaps: () => placeFor(recaps) });

@@ -6,10 +6,13 @@ import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPlannerPage } from './planner-page.ts';
 import { planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
+
+registerPages({ planner: renderPlannerPage });
 
 // A Wednesday.
 const [today, tomorrow] = ['2026-03-04', '2026-03-05'];
@@ -38,7 +41,7 @@ test('on a wide screen a day is finished and that taken back; today also tells h
   const main = document.createElement('main');
   document.body.append(main);
   onTestFinished(() => document.body.replaceChildren());
-  showInParts(main, () => renderPlannerPage(store, { go, goRaw() {}, toast() {} }));
+  showInParts(main, () => renderPlannerPage({ store, go, goRaw() {}, toast() {} }));
   press('Tomorrow');
   expect(textsOf('.planning-ribbon-what')).toEqual(['You’re planning Thursday Mar 5th']);
   press('Finish');

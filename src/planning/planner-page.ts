@@ -8,7 +8,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import {
   currentPlannerTab,
   type PlannerTab,
@@ -92,7 +92,7 @@ function dayHead(store: PlanStore, day: DayKey, { go }: ShellHooks): HTMLElement
 }
 
 /** Where the person plans today, tomorrow, the week and the month. */
-export function renderPlannerPage(store: PlanStore, hooks: ShellHooks): HTMLElement {
+export function renderPlannerPage({ store, ...hooks }: ShellHooks & Pick<PageContext, 'store'>): HTMLElement {
   const tab = answer(currentPlannerTab);
   const day = plannerDay(tab);
   const isPhone = isPhoneWidth();
@@ -115,5 +115,3 @@ export function renderPlannerPage(store: PlanStore, hooks: ShellHooks): HTMLElem
     ),
   );
 }
-
-registerPages({ planner: (context) => renderPlannerPage(context.store, context) });

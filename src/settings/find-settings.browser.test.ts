@@ -9,7 +9,9 @@ import { openScreen } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { findSettings } from './find-settings.ts';
 import { settingsGroups } from './group-table.ts';
-import './settings-page.ts';
+import { renderSettingsPage } from './settings-page.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 const reminders = {
   enabled: true,

@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
-import './settings-page.ts';
+import { renderSettingsPage } from './settings-page.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 const title = () => document.querySelector('h1')?.textContent;
 

@@ -3,7 +3,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
 import './find-settings.ts';
 import { foldButton } from './fold-button.ts';
@@ -63,6 +63,7 @@ function renderSection(page: PageContext): HTMLElement {
   );
 }
 
-registerPages({
-  settings: (page) => (page.query || !isPhoneWidth() ? renderSection(page) : settingsIndex(page)),
-});
+/** Global Settings: one of their sections, or on a phone first the list of them. */
+export function renderSettingsPage(page: PageContext): HTMLElement {
+  return page.query || !isPhoneWidth() ? renderSection(page) : settingsIndex(page);
+}

@@ -1,19 +1,37 @@
 import '#foundation/theme.css';
 import '../rooms.ts';
-import '#boards/board-pages.ts';
-import '#calendar/page/calendar-page.ts';
-import '#calendar/page/calendar-sidebar.ts';
-import '#planning/habit-review/habit-review.ts';
-import '#planning/hub/orvane-home.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { renderAllTasksPage } from '#boards/pages/all-tasks.ts';
+import { renderFolderPage } from '#boards/pages/folder-page.ts';
+import { renderNewListPage } from '#boards/pages/new-list.ts';
+import { renderTagPage } from '#boards/pages/tag-page.ts';
+import { renderTagsPage } from '#boards/pages/tags-page.ts';
 import { showOnCalendar } from '#calendar/calendar-state.ts';
+import { renderCalendarPage } from '#calendar/page/calendar-page.ts';
+import { renderCalendarSidebar } from '#calendar/page/calendar-sidebar.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { renderHabitReview } from '#planning/habit-review/habit-review.ts';
+import { renderOrvaneHome } from '#planning/hub/orvane-home.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { AppShell } from './app-shell.ts';
+
+registerPages({
+  tasks: renderAllTasksPage,
+  folder: renderFolderPage,
+  newboard: renderNewListPage,
+  tag: renderTagPage,
+  tags: renderTagsPage,
+  calendar: renderCalendarPage,
+  habitreview: renderHabitReview,
+  orvhome: renderOrvaneHome,
+});
+registerFramePieces({ renderCalendarSidebar });
 
 // The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
 vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
@@ -92,7 +110,7 @@ const pages = [
 
 /** Some page, or some list or folder of the plan. */
 function somePlace({ store }: AppShell, next: () => number): string {
-  const { lists = [], boardFolders = [] } = store.data;
+  const { lists, boardFolders = [] } = store.data;
   const places = [
     pages,
     lists.map(({ id }) => `list?q=${id}`),

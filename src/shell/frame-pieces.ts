@@ -1,6 +1,6 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { remembered } from '#foundation/reads.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SearchResult } from '#plan/search/search.ts';
 import type { SharedKind } from '#plan/sync/share-state.ts';
@@ -97,10 +97,9 @@ export interface FramePieces {
 }
 
 /** The pieces there are. */
-export const framePieces: Partial<FramePieces> = {};
+export const framePieces = remembered<Partial<FramePieces>>({});
 
 /** Registers pieces of the frame. */
 export function registerFramePieces(added: Partial<FramePieces>): void {
   Object.assign(framePieces, added);
-  surroundings.noteQuietly();
 }

@@ -1,5 +1,4 @@
 import type { BoardRef, ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { surroundings } from '#foundation/reads.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent, TimeBlock } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -117,7 +116,6 @@ const openers: Partial<Openers> = {};
 /** Registers screens that others open. */
 export function registerOpeners(added: Partial<Openers>): void {
   Object.assign(openers, added);
-  surroundings.noteQuietly();
 }
 
 /** Whether there is such a screen: what would open it is not shown otherwise. */

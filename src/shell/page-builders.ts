@@ -1,5 +1,5 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { remembered } from '#foundation/reads.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -51,7 +51,6 @@ const builders = new Map<string, PageBuilder>();
 /** Registers the screens of pages by page id. A page without a screen can't be opened, and no menu offers it. */
 export function registerPages(added: Readonly<Record<string, PageBuilder>>): void {
   for (const [page, build] of Object.entries(added)) builders.set(page, build);
-  surroundings.noteQuietly();
 }
 
 /** What builds the screen of a page. */
@@ -102,12 +101,11 @@ export interface HeaderBarOptions {
 }
 
 /** The pieces there are. */
-export const pagePieces: Partial<PagePieces> = {};
+export const pagePieces = remembered<Partial<PagePieces>>({});
 
 /** Registers pieces of pages. */
 export function registerPagePieces(added: Partial<PagePieces>): void {
   Object.assign(pagePieces, added);
-  surroundings.noteQuietly();
 }
 
 /** Whether a page can be drawn. */

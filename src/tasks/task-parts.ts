@@ -1,4 +1,4 @@
-import { surroundings } from '#foundation/reads.ts';
+import { remembered } from '#foundation/reads.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -21,10 +21,9 @@ export interface TaskParts {
 }
 
 /** What has been given so far. */
-export const taskParts: Partial<TaskParts> = {};
+export const taskParts = remembered<Partial<TaskParts>>({});
 
 /** Gives parts for the screens of a task. */
 export function registerTaskParts(parts: Partial<TaskParts>): void {
   Object.assign(taskParts, parts);
-  surroundings.noteQuietly();
 }

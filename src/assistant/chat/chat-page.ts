@@ -6,7 +6,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderComposer, showDraft } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
@@ -22,7 +22,7 @@ const composer = kept(
 );
 
 /** The whole conversation, with the place to go on with it. */
-export function renderChatPage(store: PlanStore): HTMLElement {
+export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLElement {
   applyFollowupDraft(store);
   const thread = standingDiv('coach-thread chat-thread', undefined, (made) => {
     Object.assign(made, { role: 'log', tabIndex: 0, ariaLabel: 'Conversation' });
@@ -51,5 +51,3 @@ addEventListener('hashchange', () => {
 document.addEventListener('visibilitychange', () => {
   if (document.visibilityState === 'visible' && shown?.thread.isConnected) void assistantChat.refresh();
 });
-
-registerPages({ chat: ({ store }) => renderChatPage(store) });

@@ -12,9 +12,12 @@ import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { renderChatPage } from './chat-page.ts';
 import { openDock } from './dock.ts';
 import { dockUnread } from './dock-unread.ts';
+
+registerPages({ chat: renderChatPage });
 
 let service: ReturnType<typeof meetAssistant>;
 beforeEach(async () => {
@@ -29,7 +32,7 @@ const lines = (root: ParentNode = document) =>
 const longAgo = '2020-01-01T10:00:00Z';
 
 function openChatPage(store = makeStore()) {
-  document.body.append(renderChatPage(store));
+  document.body.append(renderChatPage({ store }));
   onTestFinished(() => document.body.replaceChildren());
 }
 
@@ -56,7 +59,7 @@ test('whoever reads further up stays there when the page is drawn anew', async (
   Object.assign(frame.style, { height: '500px', display: 'grid' });
   document.body.append(frame);
   onTestFinished(() => frame.remove());
-  showInParts(frame, () => renderChatPage(store));
+  showInParts(frame, () => renderChatPage({ store }));
   const thread = () => frame.querySelector('.coach-thread') ?? frame;
   Object.assign((thread() as HTMLElement).style, { height: '300px', overflow: 'auto' });
   const draw = async () => {

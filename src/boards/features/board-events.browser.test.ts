@@ -1,6 +1,6 @@
-import './board-events.ts';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { setClock } from '#kit/clock.ts';
@@ -10,7 +10,10 @@ import { button, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { renderBoardEvents } from './board-events.ts';
 import { renderBoardFeatureBlock } from './board-features.ts';
+
+registerBoardPieces({ renderBoardEvents });
 
 const today = '2026-03-10';
 const club: CalendarSource = { id: 'club', name: 'Chess club', hue: 0, enabled: true };

@@ -1,5 +1,4 @@
 import './board-events.css';
-import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { boardCalendarOf } from '#boards/board-queries.ts';
 import { type BoardEventDraft, boardDrafts, boardState } from '#boards/board-state.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
@@ -161,7 +160,7 @@ function eventForm(store: PlanStore, boardId: string): HTMLElement {
 }
 
 /** What is coming up for a board on the calendar, with the way to add more. */
-function renderBoardEvents(store: PlanStore, boardId: string): HTMLElement {
+export function renderBoardEvents(store: PlanStore, boardId: string): HTMLElement {
   const openForm = () => setForm(boardId, true);
   const adder = () => {
     const button = makeButton('column-add', openForm, '+ Event');
@@ -184,5 +183,3 @@ function renderBoardEvents(store: PlanStore, boardId: string): HTMLElement {
     isFormOpen ? eventForm(store, boardId) : adder(),
   );
 }
-
-registerBoardPieces({ renderBoardEvents });

@@ -1,5 +1,4 @@
 import './link-control.css';
-import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
@@ -53,7 +52,7 @@ interface Link {
 }
 
 /** Brings a list and its Google list up to date. */
-function syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void {
+export function syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void {
   const google = googleSync();
   if (google && store.gtaskList(kind, id)) void google.syncBoard(kind, id);
 }
@@ -231,7 +230,7 @@ export function gtasksLinkControl(
 }
 
 /** Chooses the Google list for a list that is still to be made. */
-function gtasksListPicker(
+export function gtasksListPicker(
   _store: PlanStore,
   picked: string | undefined,
   onPick: (googleListId: string | undefined) => void,
@@ -247,5 +246,3 @@ function gtasksListPicker(
     selectControl('Sync with Google Tasks list', picked ?? '', choices, (id) => onPick(id || undefined)),
   );
 }
-
-registerBoardPieces({ gtasksLinkControl, gtasksListPicker, syncGtasksBoard });

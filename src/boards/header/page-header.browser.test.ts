@@ -1,7 +1,7 @@
 import '#pages/arrange/arrange-mode.ts';
-import '#boards/settings/page-settings.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { boardSettingsToOpen } from '#boards/board-state.ts';
+import { openPageSettings } from '#boards/settings/page-settings.ts';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';
 import { makeBlock, makeLayout, makeRow } from '#kit/pages.ts';
@@ -10,7 +10,10 @@ import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { pageState } from '#pages/page-state.ts';
 import { cells } from '#shell/cells.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import { buildGroupSortModel } from './board-group-sort.ts';
+
+registerOpeners({ openPageSettings });
 
 const home = makeList('Home');
 const run = makeGoal('Run 10 km', { status: 'maintaining' });

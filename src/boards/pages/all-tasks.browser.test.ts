@@ -23,8 +23,12 @@ function open(store: PlanStore, query = ''): { query: string } {
   const main = document.createElement('main');
   document.body.append(main);
   showInParts(main, () =>
-    renderAllTasksPage(store, address.query, (asked) => {
-      address.query = asked;
+    renderAllTasksPage({
+      store,
+      query: address.query,
+      setQuery(asked) {
+        address.query = asked;
+      },
     }),
   );
   return address;

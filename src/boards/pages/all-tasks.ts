@@ -17,7 +17,7 @@ import { describeSearchFilters, suggestSearchFilters } from '#plan/search/filter
 import { parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/all-tasks.ts';
 import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
@@ -224,11 +224,11 @@ function doneDrawer(store: PlanStore): HTMLElement | undefined {
 }
 
 /** The search through every open task. `setQuery` is told what is searched for, so that the address can say it. */
-export function renderAllTasksPage(
-  store: PlanStore,
-  query = '',
-  setQuery: (query: string) => void = () => {},
-): HTMLElement {
+export function renderAllTasksPage({
+  store,
+  query,
+  setQuery,
+}: Pick<PageContext, 'store' | 'query' | 'setQuery'>): HTMLElement {
   const box = buildElement('input', {
     class: 'cmp-input at-search',
     type: 'search',
@@ -287,7 +287,3 @@ export function renderAllTasksPage(
     part('done', () => doneDrawer(store)),
   );
 }
-
-registerPages({
-  tasks: ({ store, query, setQuery }) => renderAllTasksPage(store, query, setQuery),
-});

@@ -1,9 +1,12 @@
-import './folder-page.ts';
 import { expect, test } from 'vitest';
 import { makeGoal, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderFolderPage } from './folder-page.ts';
+
+registerPages({ folder: renderFolderPage });
 
 const folder = (name: string, parentId?: string) => ({
   id: `bf-${name}`,

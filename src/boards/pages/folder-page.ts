@@ -14,7 +14,7 @@ import { boardColor } from '#plan/lists/board-colour.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { boardsInFolder } from '#plan/lists/folders.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 const mostTasks = 6;
@@ -85,7 +85,7 @@ function folderActions({ store, go }: PageContext, { id, hue = plainHue }: Board
 }
 
 /** The lists and goals that are filed in a folder of the sidebar. */
-function renderFolderPage(context: PageContext): HTMLElement {
+export function renderFolderPage(context: PageContext): HTMLElement {
   const { store, query, go } = context;
   const folder = recordById(store.boardFolders, query);
   if (!folder) {
@@ -135,5 +135,3 @@ function renderFolderPage(context: PageContext): HTMLElement {
       emptyText('Nothing in it yet. Drag lists and goals onto the folder in the sidebar.'),
   );
 }
-
-registerPages({ folder: renderFolderPage });

@@ -1,4 +1,3 @@
-import './new-list.ts';
 import { expect, test, vi } from 'vitest';
 import { makeGoal, makeList, makePillar, makeProject } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -6,7 +5,11 @@ import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { listLinksOf } from '#plan/links/record-links.ts';
 import { openScreen } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderNewListPage } from './new-list.ts';
 import { presetNewListLink } from './new-list-draft.ts';
+
+registerPages({ newboard: renderNewListPage });
 
 const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
 const life = makePillar('Life');

@@ -21,7 +21,7 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/lanes.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepNewListDraft, type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
 
@@ -127,8 +127,11 @@ function fields(
   ];
 }
 
+// Of the draft, and not of a drawing: links are picked in a window that may outlast the page that it was opened from.
+const choosing = new Changes();
+
 /** The page on which a list is made. */
-function renderNewListPage({ store, go }: PageContext): HTMLElement {
+export function renderNewListPage({ store, go }: PageContext): HTMLElement {
   const draft = newListDraft();
   let isMade = false;
 
@@ -173,7 +176,6 @@ function renderNewListPage({ store, go }: PageContext): HTMLElement {
   };
 
   const rows = makeDiv('nl-rows');
-  const choosing = new Changes();
   const change = (changes: Partial<NewListDraft>) => {
     Object.assign(draft, changes);
     keepNewListDraft();
@@ -194,5 +196,3 @@ function renderNewListPage({ store, go }: PageContext): HTMLElement {
     makeDiv('nl-foot', create, makeButton('mini-btn', close, 'Close')),
   );
 }
-
-registerPages({ newboard: renderNewListPage });

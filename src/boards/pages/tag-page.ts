@@ -14,7 +14,7 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { hasTag, normalizeTag } from '#plan/tasks/tag-paths.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 
 const pillarNameOf = (tag: string): string => tag.charAt(0).toUpperCase() + tag.slice(1);
 
@@ -111,7 +111,7 @@ function openTagSettings(context: PageContext, tag: string): void {
 }
 
 /** Everything that carries a tag or one nested under it. */
-function renderTagPage(context: PageContext): HTMLElement {
+export function renderTagPage(context: PageContext): HTMLElement {
   const { store, query, go, toast } = context;
   const tag = tagOfQuery(query);
   if (!tag) {
@@ -177,5 +177,3 @@ function renderTagPage(context: PageContext): HTMLElement {
       ),
   );
 }
-
-registerPages({ tag: renderTagPage });

@@ -1,11 +1,14 @@
 import '#pages/all-blocks.ts';
-import './tag-page.ts';
-import './tags-page.ts';
 import { expect, test } from 'vitest';
 import { makeHabit, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderTagPage } from './tag-page.ts';
+import { renderTagsPage } from './tags-page.ts';
+
+registerPages({ tag: renderTagPage, tags: renderTagsPage });
 
 test('tags are added, renamed with what is nested under them, and removed', () => {
   const store = makeStore({

@@ -9,7 +9,7 @@ import { tabStrip } from '#pages/tab-strip.ts';
 import type { GridObject } from '#plan/pages/grid-query.ts';
 import { tagDepth, tagLeaf } from '#plan/tasks/tag-paths.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 
 const kinds: readonly { id: GridObject; label: string }[] = [
   { id: 'task', label: 'Tasks' },
@@ -107,7 +107,7 @@ function plainRow({ store, go }: PageContext, tag: string): Child[] {
 }
 
 /** Every tag, with what carries it. */
-function renderTagsPage(context: PageContext): HTMLElement {
+export function renderTagsPage(context: PageContext): HTMLElement {
   const { store } = context;
   const { isEditing, renaming } = memory;
   const { tags } = store;
@@ -140,5 +140,3 @@ function renderTagsPage(context: PageContext): HTMLElement {
     tags.length === 0 ? emptyText('No tags yet.') : isEditing ? tags.map(row) : tagBoard(context),
   );
 }
-
-registerPages({ tags: renderTagsPage });

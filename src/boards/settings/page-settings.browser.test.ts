@@ -1,4 +1,3 @@
-import './page-settings.ts';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';
@@ -9,6 +8,9 @@ import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { openPageSettings } from './page-settings.ts';
+
+registerOpeners({ openPageSettings });
 
 const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
 const home = makeList('Home');
@@ -164,7 +166,7 @@ describe('a list', () => {
     choose('Day', 'No date');
     choose('Duration', '1h');
     choose('Day', 'Default (Tomorrow)');
-    expect(store.data.lists?.[1]?.taskDefaults).toEqual({ estimateMin: 60 });
+    expect(store.data.lists[1]?.taskDefaults).toEqual({ estimateMin: 60 });
 
     write('Add a keyword', 'garden, Report , ');
     pressKey('Enter');
@@ -198,7 +200,7 @@ describe('a list', () => {
     press('Close');
     expect(store.data.timeBlocks).toMatchObject([{ boardIds: [work.id, home.id] }]);
     choose('Where its tasks go', 'Its zones only');
-    expect(store.data.lists?.[1]?.outsideZones).toBe(false);
+    expect(store.data.lists[1]?.outsideZones).toBe(false);
     press('Unlink Evenings');
     expect(store.data.timeBlocks).toMatchObject([{ boardIds: [work.id] }]);
   });

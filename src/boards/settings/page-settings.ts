@@ -3,7 +3,6 @@ import { makeButton } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { openSideWindow, type SideWindowLayout } from '#foundation/ui/side-window.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import { boardSettingsPanes } from './board-settings.ts';
 import { layoutActions } from './layout-actions.ts';
@@ -53,5 +52,3 @@ export function openPageSettings(options: HeaderBarOptions, pane?: string): void
     draw: (close) => drawPageSettings(options, close),
   });
 }
-
-registerOpeners({ openPageSettings });

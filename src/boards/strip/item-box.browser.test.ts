@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeHabit, makeList, makeTask } from '#kit/plans.ts';
-import '#pages/page-tools.ts';
+import '#kit/page-tools.ts';
 import './item-box.ts';
 
 afterEach(() => document.body.replaceChildren());

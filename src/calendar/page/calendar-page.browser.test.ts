@@ -42,7 +42,7 @@ function makeCalendar(records: Parameters<typeof makePlan>[0] = {}): PlanStore {
   return store;
 }
 
-const open = (store: PlanStore) => showInParts(main, () => renderCalendarPage(store));
+const open = (store: PlanStore) => showInParts(main, () => renderCalendarPage({ store, query: '' }));
 const title = () => document.querySelector('h1')?.textContent;
 const cellOf = (day: string) =>
   document.querySelector<HTMLElement>(`.cal-cell[data-date="${day}"]`) as HTMLElement;

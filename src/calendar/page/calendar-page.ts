@@ -10,7 +10,7 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDayCells } from './day-cells.ts';
 import { renderDayList } from './day-list.ts';
@@ -80,7 +80,8 @@ function renderBody(store: PlanStore): HTMLElement {
 }
 
 /** The calendar: a day, some days, a week or a month of what the plan holds, with the tasks that wait beside it. */
-export function renderCalendarPage(store: PlanStore): HTMLElement {
+export function renderCalendarPage({ store, query }: Pick<PageContext, 'store' | 'query'>): HTMLElement {
+  followAddress(query);
   fitViewToWidth();
   inviteToGoogle(store);
   // A step through time leaves the page itself as it is.
@@ -108,10 +109,3 @@ function followAddress(query: string): void {
   dayOfAddress = query;
 }
 onLeavePage(() => followAddress(''));
-
-registerPages({
-  calendar({ store, query }) {
-    followAddress(query);
-    return renderCalendarPage(store);
-  },
-});

@@ -1,4 +1,4 @@
-import './calendar-sidebar.ts';
+import { renderCalendarSidebar } from './calendar-sidebar.ts';
 import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
@@ -10,9 +10,11 @@ import { makeEvent, makeTask } from '#kit/plans.ts';
 import { button, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
+import { framePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { endLeafing } from './mini-month.ts';
+
+registerFramePieces({ renderCalendarSidebar });
 
 const today = '2026-03-04';
 const family: CalendarSource = { id: 'home', name: 'Family', hue: 140, enabled: true };

@@ -8,14 +8,14 @@ import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { googleSources, icsSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
-import { type FramePieces, registerFramePieces } from '#shell/frame-pieces.ts';
+import type { FramePieces } from '#shell/frame-pieces.ts';
 import { sideHeading } from '#shell/sidebar/section.ts';
 import { renderMiniMonth } from './mini-month.ts';
 
 type SidebarOptions = Parameters<FramePieces['renderCalendarSidebar']>[0];
 
 /** The sidebar of the calendar: a month to go by, and the calendars with what is shown of them. */
-function renderCalendarSidebar({ store, go, sync, month }: SidebarOptions): HTMLElement {
+export function renderCalendarSidebar({ store, go, sync, month }: SidebarOptions): HTMLElement {
   const { data } = store;
   const { lastSyncedAt, lastError } = store.calendar;
   const own = sourceById(data, localCalendarId);
@@ -52,5 +52,3 @@ function renderCalendarSidebar({ store, go, sync, month }: SidebarOptions): HTML
     ending,
   );
 }
-
-registerFramePieces({ renderCalendarSidebar });

@@ -18,7 +18,7 @@ import type { ActivityEntry, ActivityKind } from '#plan/document/history-types.t
 import { balanceActivity, balanceWeek } from '#plan/goals/balance.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillars } from '#plan/goals/pillars.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/late-rows.ts';
 import { openLogTimeSheet } from './log-time.ts';
@@ -157,7 +157,7 @@ function renderActivity(store: PlanStore): HTMLElement {
 }
 
 /** Where the person's time goes, what counts for no pillar yet, and what happened. */
-export function renderBalancePage(store: PlanStore, go?: (page: string) => void): HTMLElement {
+export function renderBalancePage({ store, go }: PageContext): HTMLElement {
   const head = makeDiv(
     'title-row',
     buildElement('h1', { class: 'page-title' }, 'Balance'),
@@ -169,7 +169,7 @@ export function renderBalancePage(store: PlanStore, go?: (page: string) => void)
       'view',
       head,
       emptyText('No pillars yet.'),
-      go && makeButton('mini-btn', () => go('pillars'), 'Add a pillar'),
+      makeButton('mini-btn', () => go('pillars'), 'Add a pillar'),
     );
   }
   return makeDiv(
@@ -180,5 +180,3 @@ export function renderBalancePage(store: PlanStore, go?: (page: string) => void)
     part('activity', () => renderActivity(store)),
   );
 }
-
-registerPages({ balance: ({ store, go }) => renderBalancePage(store, go) });

@@ -1,9 +1,12 @@
-import './balance-page.ts';
 import { expect, test } from 'vitest';
 import { makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { buttonsNamed, choose, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderBalancePage } from './balance-page.ts';
+
+registerPages({ balance: renderBalancePage });
 
 const page = () => document.querySelector('main')?.textContent;
 const row = (record: string) => document.querySelector(`[data-record="${record}"]`) ?? document;

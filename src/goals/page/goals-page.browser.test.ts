@@ -8,8 +8,11 @@ import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import './goals-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderGoalsPage } from './goals-page.ts';
 import { openAdder, selectedGoalId } from './page-state.ts';
+
+registerPages({ goals: renderGoalsPage });
 
 beforeEach(() => {
   selectedGoalId.value = undefined;

@@ -8,8 +8,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
 import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { impactEnabled } from '#plan/tasks/impact.ts';
-import type { ShellHooks } from '#shell/hooks.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderFoldHead } from './fold-head.ts';
 import { renderAchievedLine, renderActiveLine } from './goal-lines.ts';
@@ -62,7 +61,7 @@ function selectedGoal({ data }: PlanStore): Goal | undefined {
 }
 
 /** All goals: those that are worked on, those that were reached, and those for some day. */
-export function renderGoalsPage(store: PlanStore, navigation: Pick<ShellHooks, 'go'>): HTMLElement {
+export function renderGoalsPage({ store, go }: PageContext): HTMLElement {
   const active = box(
     'Active goals',
     part('active head', () => activeHead(store)),
@@ -101,12 +100,10 @@ export function renderGoalsPage(store: PlanStore, navigation: Pick<ShellHooks, '
         const goal = selectedGoal(store);
         // Its place is always there, so that nothing else is drawn anew with it.
         if (!goal) return buildElement('div', { hidden: true });
-        return renderGoalSideColumn(store, goal, navigation);
+        return renderGoalSideColumn(store, goal, { go });
       }),
     ),
   );
   bindGoalKeys(page, store);
   return page;
 }
-
-registerPages({ goals: ({ store, go }) => renderGoalsPage(store, { go }) });

@@ -9,8 +9,7 @@ import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import type { PillarsGrouping, PillarsLayout, PlanSettings } from '#plan/document/settings-types.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
-import type { ShellHooks } from '#shell/hooks.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewPillar } from '#tasks/capture/add-new-item.ts';
 import { renderPillarColumns } from './pillar-columns.ts';
@@ -90,7 +89,7 @@ const renderComposer = kept(
 );
 
 /** The areas of the person's life, in the order and the columns that they give them. */
-export function renderAllPillarsPage(store: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
+export function renderAllPillarsPage({ store, go }: PageContext): HTMLElement {
   const compose = () => {
     isComposing.value = true;
   };
@@ -110,5 +109,3 @@ export function renderAllPillarsPage(store: PlanStore, { go }: Pick<ShellHooks, 
       emptyText('What always matters in your life? Health, family, work: each can be a pillar.'),
   );
 }
-
-registerPages({ pillars: ({ store, go }) => renderAllPillarsPage(store, { go }) });

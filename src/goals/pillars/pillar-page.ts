@@ -19,7 +19,7 @@ import { satisfactionColor, satisfactionLabels } from '#plan/goals/pillar-words.
 import { pillarById } from '#plan/goals/pillars.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pillarGlyph, pillarGlyphButton } from './pillar-card.ts';
 import { createForPillar, renderPillarItems } from './pillar-items.ts';
@@ -161,9 +161,8 @@ function wishes(store: PlanStore, { id }: Pillar, navigation: Navigation): HTMLE
 }
 
 /** One area of a life: how it goes, what is wanted of it, and all that belongs to it. */
-export function renderPillarPage(store: PlanStore, id: string, navigation: Navigation): HTMLElement {
-  const { go } = navigation;
-  const pillar = pillarById(store.data, id);
+export function renderPillarPage({ store, query, go }: PageContext): HTMLElement {
+  const pillar = pillarById(store.data, query);
   if (!pillar) {
     return makeDiv(
       'view',
@@ -175,13 +174,9 @@ export function renderPillarPage(store: PlanStore, id: string, navigation: Navig
     'div',
     { class: 'view pillar-view', style: { '--pillar': pillarColor(store.data, pillar) } },
     pageTrail('All pillars', () => go('pillars'), pillar.name),
-    titleRow(store, pillar, navigation),
+    titleRow(store, pillar, { go }),
     !pillar.system && reflection(store, pillar),
-    part('wishes', () => wishes(store, pillar, navigation)),
-    part('items', () => renderPillarItems(store, pillar, navigation)),
+    part('wishes', () => wishes(store, pillar, { go })),
+    part('items', () => renderPillarItems(store, pillar, { go })),
   );
 }
-
-registerPages({
-  pillar: ({ store, query, go }) => renderPillarPage(store, query, { go }),
-});

@@ -1,4 +1,6 @@
-import './pillar-pages.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderAllPillarsPage } from './all-pillars.ts';
+import { renderPillarPage } from './pillar-page.ts';
 import '#tasks/capture/create-sheet.ts';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -8,6 +10,8 @@ import { makeGoal, makeHabit, makeList, makePillar, makeTask, makeVision } from 
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+
+registerPages({ pillars: renderAllPillarsPage, pillar: renderPillarPage });
 
 // Beside it, a copy of what was dragged may still be there.
 const main = () => document.querySelector('main') ?? document;

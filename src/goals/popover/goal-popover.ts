@@ -9,7 +9,6 @@ import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { routeText } from '#shell/hooks.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts';
 
@@ -122,6 +121,4 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
   popover.focus({ preventScroll: true });
 }
 
-// From now on it opens at once, within the press that asks for it.
-registerOpeners({ openGoalPopover });
 onLeavePage(closeGoalPopover);

@@ -11,8 +11,11 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { VisionBoardSettings } from '#plan/document/settings-types.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderVisionBoard } from './vision-board.ts';
 import { closeVisionEditor } from './vision-editor.ts';
-import './vision-board.ts';
+
+registerPages({ vision: renderVisionBoard });
 
 beforeEach(() => screen.viewport(1400, 900));
 

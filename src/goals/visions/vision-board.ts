@@ -3,8 +3,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
-import type { ShellHooks } from '#shell/hooks.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardSettingsKey, openVisionBoardSettings } from './board-settings.ts';
 import { renderOwnColumns } from './own-columns.ts';
@@ -26,16 +25,14 @@ function settingsButton(store: PlanStore): HTMLElement {
 }
 
 /** Pictures of what the person wants, and their goals, on one page. */
-export function renderVisionBoard(store: PlanStore, navigation: Pick<ShellHooks, 'go'>): HTMLElement {
+export function renderVisionBoard({ store, go }: PageContext): HTMLElement {
   return makeDiv(
     'view vb-view',
     makeDiv('vb-top', buildElement('h1', { class: 'page-title' }, 'Vision board'), settingsButton(store)),
     part('board', () =>
       store.data.settings.visionBoard?.view === 'custom'
         ? renderOwnColumns(store)
-        : renderPillarView(store, navigation),
+        : renderPillarView(store, { go }),
     ),
   );
 }
-
-registerPages({ vision: ({ store, go }) => renderVisionBoard(store, { go }) });

@@ -1,4 +1,3 @@
-import { surroundings } from '#foundation/reads.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 
 /** What a text can link to in the plan. */
@@ -47,6 +46,5 @@ function followByKey({ key, target }: KeyboardEvent): void {
 export function registerRichLinkProvider(provider: RichLinkProvider): void {
   document.addEventListener('click', followLink);
   document.addEventListener('keydown', followByKey);
-  if (!richLinkProvider) surroundings.noteQuietly();
   richLinkProvider = provider;
 }

@@ -4,7 +4,10 @@ import { makeNote } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import './notebook-pages.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderNewNotebookPage, renderNotebookCards, renderNotebookPage } from './notebook-pages.ts';
+
+registerPages({ notes: renderNotebookCards, notepad: renderNotebookPage, notepads: renderNewNotebookPage });
 
 beforeEach(() => screen.viewport(1200, 800));
 

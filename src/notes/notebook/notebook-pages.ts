@@ -9,7 +9,7 @@ import { renderNoteWall } from '#notes/cards/note-wall.ts';
 import type { Note, NotebookSection } from '#plan/document/note-types.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { type NotebookPlace, notebookColour, notebookHeader } from './notebook-header.ts';
 import { openNotebookSettings } from './notebook-settings.ts';
 import { renderNotebookWorkspace } from './notebook-workspace.ts';
@@ -34,7 +34,7 @@ function bySection(sections: readonly NotebookSection[], pages: readonly Note[])
 }
 
 /** A notebook as a wall of cards. */
-function renderNotebookCards({ store, query, go }: PageContext): HTMLElement {
+export function renderNotebookCards({ store, query, go }: PageContext): HTMLElement {
   const id = query.slice(cardsPrefix.length);
   const notebook = store.notepad(id);
   if (!notebook) {
@@ -67,7 +67,7 @@ function renderNotebookCards({ store, query, go }: PageContext): HTMLElement {
 }
 
 /** A notebook page by page. */
-function renderNotebookPage({ store, query, go }: PageContext): HTMLElement {
+export function renderNotebookPage({ store, query, go }: PageContext): HTMLElement {
   const notebook = store.notepad(query);
   if (!notebook) {
     return makeDiv(
@@ -86,7 +86,7 @@ function renderNotebookPage({ store, query, go }: PageContext): HTMLElement {
 }
 
 /** The page on which a notebook is made. */
-function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {
+export function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {
   const name = textInput('Name it — Move, Work, Ideas…');
   name.ariaLabel = 'Name';
   const create = () => {
@@ -113,5 +113,3 @@ function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {
     ),
   );
 }
-
-registerPages({ notes: renderNotebookCards, notepad: renderNotebookPage, notepads: renderNewNotebookPage });

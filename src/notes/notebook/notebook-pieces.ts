@@ -1,3 +1,4 @@
+import { remembered } from '#foundation/reads.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -10,7 +11,7 @@ export interface NotebookPieces {
 }
 
 /** The pieces there are. */
-export const notebookPieces: Partial<NotebookPieces> = {};
+export const notebookPieces = remembered<Partial<NotebookPieces>>({});
 
 /** Registers pieces of notebooks. */
 export function registerNotebookPieces(added: Partial<NotebookPieces>): void {

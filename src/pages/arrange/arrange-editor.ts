@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { appendChildren, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
-import { type ArrangeHooks, registerPageTools } from '#pages/page-state.ts';
+import type { ArrangeHooks } from '#pages/page-state.ts';
 import type { BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import {
   addRowForNewBlock,
@@ -113,5 +113,3 @@ export function renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: 
     renderHiddenRows(page),
   );
 }
-
-registerPageTools({ renderArrangeEditor });

@@ -12,8 +12,10 @@ import { isArranging } from '#pages/page-state.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { closeArrange, isArrangeOpen, openArrange, renderArrangeRibbon } from './arrange-mode.ts';
 import '#foundation/theme.css';
-import '#pages/blocks/quotes.ts';
-import '#pages/page-tools.ts';
+import { quotesBlock } from '#pages/blocks/quotes.ts';
+import '#kit/page-tools.ts';
+
+registerBlockKinds({ quotes: quotesBlock });
 
 const text = (name: string, fields = {}) =>
   makeBlock('text', { id: name, title: name, config: { body: `The words of ${name}` }, ...fields });

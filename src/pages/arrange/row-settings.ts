@@ -3,7 +3,6 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
-import { registerPageTools } from '#pages/page-state.ts';
 import type { Dashboard, DashboardRow, FrameLook } from '#plan/document/layout-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { rowNamesOf } from '#plan/pages/arrange-moves.ts';
@@ -82,7 +81,7 @@ function orderButtons({ rows }: Dashboard, row: DashboardRow, change: (edit: Row
 }
 
 /** Opens what can be set about a row of a page, about one of its columns, and about the part of the page it is in. */
-function openRowSettings(
+export function openRowSettings(
   store: PlanStore,
   layoutId: string,
   rowId: string,
@@ -146,5 +145,3 @@ function openRowSettings(
     },
   });
 }
-
-registerPageTools({ openRowSettings });

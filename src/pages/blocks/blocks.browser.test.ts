@@ -5,12 +5,14 @@ import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
 import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
+import { linksBlock } from '#pages/links/links-block.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
-import '#pages/links/links-block.ts';
 import { greeting } from './page-header.ts';
 import { tabsBlockNeedsSetup } from './tabs.ts';
+
+registerBlockKinds({ shortcuts: linksBlock });
 
 beforeEach(() => page.viewport(1100, 900));
 

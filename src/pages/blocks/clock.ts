@@ -12,11 +12,11 @@ import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import {
-  type BlockContext,
-  type BlockSettingsContext,
-  type BlockSettingsRows,
-  registerBlockKinds,
+import type {
+  BlockContext,
+  BlockSettingsContext,
+  BlockSettingsRows,
+  LateBlockKind,
 } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { deviceDay } from '#plan/pages/day-words.ts';
@@ -178,4 +178,5 @@ function settings(context: BlockSettingsContext): BlockSettingsRows {
   };
 }
 
-registerBlockKinds({ clock: { draw: renderClock, settings } });
+/** A clock. */
+export const clockBlock: LateBlockKind = { draw: renderClock, settings };

@@ -6,7 +6,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
 import { daysUntil, deviceDay } from '#plan/pages/day-words.ts';
 import { renderDatePicker } from './date-selects.ts';
 import { quietText } from './quiet.ts';
@@ -80,24 +80,23 @@ function renderCountdown(context: BlockContext): HTMLElement {
   return element;
 }
 
-registerBlockKinds({
-  countdown: {
-    draw: renderCountdown,
-    needsSetup: ({ config }) => daysUntil(config.date) === undefined,
-    settings({ block, write }) {
-      const { date, label } = block.config;
-      const field = labelField(labelOf(label));
-      field.addEventListener('change', () => write({ label: field.value.trim() }));
-      const shown = daysUntil(date) === undefined ? deviceDay() : String(date);
-      return {
-        content: [
-          settingsRow('What for', field),
-          settingsRow(
-            'Date',
-            renderDatePicker(shown, (picked) => picked !== date && write({ date: picked })),
-          ),
-        ],
-      };
-    },
+/** The days until a day. */
+export const countdownBlock: LateBlockKind = {
+  draw: renderCountdown,
+  needsSetup: ({ config }) => daysUntil(config.date) === undefined,
+  settings({ block, write }) {
+    const { date, label } = block.config;
+    const field = labelField(labelOf(label));
+    field.addEventListener('change', () => write({ label: field.value.trim() }));
+    const shown = daysUntil(date) === undefined ? deviceDay() : String(date);
+    return {
+      content: [
+        settingsRow('What for', field),
+        settingsRow(
+          'Date',
+          renderDatePicker(shown, (picked) => picked !== date && write({ date: picked })),
+        ),
+      ],
+    };
   },
-});
+};

@@ -5,9 +5,19 @@ import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { choose, field, press, write } from '#kit/screen.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
-import { clockDateLine } from './clock.ts';
-import './own-things.ts';
+import { clockBlock, clockDateLine } from './clock.ts';
+import { countdownBlock } from './countdown.ts';
+import { pictureBlock } from './picture.ts';
+import { quotesBlock } from './quotes.ts';
+
+registerBlockKinds({
+  clock: clockBlock,
+  countdown: countdownBlock,
+  image: pictureBlock,
+  quotes: quotesBlock,
+});
 
 const open = (kind: string, config: BlockConfig = {}): OpenPage =>
   openPage(makeLayout([makeRow([[makeBlock(kind, { config: { showName: false, ...config } })]])]));

@@ -8,12 +8,12 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
-import {
-  type BlockContext,
-  type BlockSettingsContext,
-  type BlockSettingsRows,
-  type ConfigWriter,
-  registerBlockKinds,
+import type {
+  BlockContext,
+  BlockSettingsContext,
+  BlockSettingsRows,
+  ConfigWriter,
+  LateBlockKind,
 } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { quietText } from './quiet.ts';
@@ -197,6 +197,9 @@ function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
   };
 }
 
-registerBlockKinds({
-  image: { draw: renderPictureBlock, needsSetup: (block) => !hasPicture(block), settings },
-});
+/** A picture. */
+export const pictureBlock: LateBlockKind = {
+  draw: renderPictureBlock,
+  needsSetup: (block) => !hasPicture(block),
+  settings,
+};

@@ -5,7 +5,7 @@ import { kept, ownState } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
 import { quoteIndex, quoteLines } from '#plan/pages/day-words.ts';
 import { quietText } from './quiet.ts';
 
@@ -73,20 +73,19 @@ function renderQuotes(context: BlockContext): HTMLElement {
   return element;
 }
 
-registerBlockKinds({
-  quotes: {
-    draw: renderQuotes,
-    needsSetup: ({ config }) => quoteLines(config.lines).length === 0,
-    settings({ block, write }) {
-      const { lines, every } = block.config;
-      const field = linesField(lines, 6, 'One per line');
-      field.addEventListener('change', () => write({ lines: field.value }));
-      return {
-        content: [
-          settingsRow('Quotes', field, { wide: true }),
-          selectRow('Change', changeOf(every), changes, (picked) => write({ every: picked })),
-        ],
-      };
-    },
+/** Quotes, one after the other. */
+export const quotesBlock: LateBlockKind = {
+  draw: renderQuotes,
+  needsSetup: ({ config }) => quoteLines(config.lines).length === 0,
+  settings({ block, write }) {
+    const { lines, every } = block.config;
+    const field = linesField(lines, 6, 'One per line');
+    field.addEventListener('change', () => write({ lines: field.value }));
+    return {
+      content: [
+        settingsRow('Quotes', field, { wide: true }),
+        selectRow('Change', changeOf(every), changes, (picked) => write({ every: picked })),
+      ],
+    };
   },
-});
+};

@@ -2,10 +2,13 @@ import { expect, test, vi } from 'vitest';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeList, makeNote } from '#kit/plans.ts';
 import { button, choose, press, pressKey, write } from '#kit/screen.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import { linksOfBlock, type PageLink } from '#plan/pages/page-links.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import './links-block.ts';
+import { linksBlock } from './links-block.ts';
+
+registerBlockKinds({ shortcuts: linksBlock });
 
 const link = (type: PageLink['type'], target: string, fields: Partial<PageLink> = {}): PageLink => ({
   id: `lk-${target}`,

@@ -3,7 +3,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
-import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
 import { linksOfBlock, type PageLink } from '#plan/pages/page-links.ts';
 import { onLeavePage } from '#shell/cells.ts';
@@ -122,30 +122,29 @@ function renderLinksBlock(context: BlockContext): HTMLElement {
   );
 }
 
-registerBlockKinds({
-  shortcuts: {
-    draw: (context) =>
-      context.block.config.source === 'own' ? renderLinksBlock(context) : renderPinsBlock(context),
-    settings(context) {
-      const { block, write } = context;
-      const { source, links, style } = block.config;
-      const isOwn = source === 'own';
-      const sources = [
-        { id: 'own', label: 'Its own links' },
-        { id: 'pins', label: 'Sidebar pins' },
-      ] as const;
-      return {
-        content: [
-          selectRow('Show', isOwn ? 'own' : 'pins', sources, (picked) =>
-            write(
-              picked === 'own' && !Array.isArray(links) ? { source: picked, links: [] } : { source: picked },
-            ),
+/** Links of its own, or what is pinned in the sidebar. */
+export const linksBlock: LateBlockKind = {
+  draw: (context) =>
+    context.block.config.source === 'own' ? renderLinksBlock(context) : renderPinsBlock(context),
+  settings(context) {
+    const { block, write } = context;
+    const { source, links, style } = block.config;
+    const isOwn = source === 'own';
+    const sources = [
+      { id: 'own', label: 'Its own links' },
+      { id: 'pins', label: 'Sidebar pins' },
+    ] as const;
+    return {
+      content: [
+        selectRow('Show', isOwn ? 'own' : 'pins', sources, (picked) =>
+          write(
+            picked === 'own' && !Array.isArray(links) ? { source: picked, links: [] } : { source: picked },
           ),
-          isOwn
-            ? selectRow('Style', styleOf(style), styles, (picked) => write({ style: picked }))
-            : pinsSettingsRows(context),
-        ],
-      };
-    },
+        ),
+        isOwn
+          ? selectRow('Style', styleOf(style), styles, (picked) => write({ style: picked }))
+          : pinsSettingsRows(context),
+      ],
+    };
   },
-});
+};

@@ -1,8 +1,6 @@
 import type { AccountSync } from '#cloud/engines.ts';
-import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { type BlockKind, registerBlockKinds } from '#pages/block-kinds.ts';
+import { lateBlockKind, registerBlockKinds } from '#pages/block-kinds.ts';
 import { whenShellStarts } from '#shell/layers.ts';
-import { placeFor } from '#shell/place-for.ts';
 
 // Blocks that show what comes from outside, as pages know them until they are there.
 
@@ -11,13 +9,20 @@ whenShellStarts(({ sync }) => {
   account = sync;
 });
 
-const blocks = aheadOfUse(async () => {
-  const { setFeedHeaders } = await import('./read-feed.ts');
-  setFeedHeaders(async (): Promise<Record<string, string>> => {
-    const token = await account?.accessToken();
-    return token ? { authorization: `Bearer ${token}` } : {};
-  });
-  await import('./outside-blocks.ts');
+registerBlockKinds({
+  music: lateBlockKind(async () => (await import('./music.ts')).musicBlock),
+  news: lateBlockKind(async () => {
+    const [{ setFeedHeaders }, { newsBlock }] = await Promise.all([
+      import('./read-feed.ts'),
+      import('./news.ts'),
+    ]);
+    setFeedHeaders(async (): Promise<Record<string, string>> => {
+      const token = await account?.accessToken();
+      return token ? { authorization: `Bearer ${token}` } : {};
+    });
+    return newsBlock;
+  }),
+  video: lateBlockKind(async () => (await import('./video.ts')).videoBlock),
+  weather: lateBlockKind(async () => (await import('./weather.ts')).weatherBlock),
+  website: lateBlockKind(async () => (await import('./website.ts')).websiteBlock),
 });
-const kind: BlockKind = { draw: () => placeFor(blocks) };
-registerBlockKinds({ music: kind, news: kind, video: kind, weather: kind, website: kind });

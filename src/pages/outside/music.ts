@@ -1,5 +1,5 @@
 import { selectRow } from '#foundation/ui/setting-rows.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
 import { musicEmbed } from '#plan/media/embed-addresses.ts';
 import { addressRow, framePlace, givenAddress } from './frame-place.ts';
 import { type AskedLink, renderLinkPrompt } from './link-prompt.ts';
@@ -26,18 +26,14 @@ function renderMusicBlock(context: BlockContext): HTMLElement {
   return framePlace(block, frame, isTall ? 'embed-music is-tall' : 'embed-music');
 }
 
-registerBlockKinds({
-  music: {
-    draw: renderMusicBlock,
-    needsSetup: ({ config }) => !musicEmbed(givenAddress(config)),
-    settings: (context) => ({
-      content: addressRow('Link', 'Spotify link', context),
-      display: selectRow(
-        'Size',
-        context.block.config.size === 'compact' ? 'compact' : 'full',
-        sizes,
-        (size) => context.write({ size }),
-      ),
-    }),
-  },
-});
+/** Music from elsewhere. */
+export const musicBlock: LateBlockKind = {
+  draw: renderMusicBlock,
+  needsSetup: ({ config }) => !musicEmbed(givenAddress(config)),
+  settings: (context) => ({
+    content: addressRow('Link', 'Spotify link', context),
+    display: selectRow('Size', context.block.config.size === 'compact' ? 'compact' : 'full', sizes, (size) =>
+      context.write({ size }),
+    ),
+  }),
+};

@@ -1,7 +1,7 @@
 import './news.css';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import {
@@ -79,6 +79,9 @@ function renderNewsBlock(context: BlockContext): HTMLElement {
   return quietText(withoutNews(config, isLoading, feeds.find(({ error }) => error)?.error));
 }
 
-registerBlockKinds({
-  news: { draw: renderNewsBlock, needsSetup: newsNeedsSetup, settings: newsSettingsRows },
-});
+/** News of feeds. */
+export const newsBlock: LateBlockKind = {
+  draw: renderNewsBlock,
+  needsSetup: newsNeedsSetup,
+  settings: newsSettingsRows,
+};

@@ -3,9 +3,22 @@ import { page } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/following.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { press } from '#kit/screen.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
-import './outside-blocks.ts';
+import { musicBlock } from './music.ts';
+import { newsBlock } from './news.ts';
 import { parseFeed, setFeedHeaders } from './read-feed.ts';
+import { videoBlock } from './video.ts';
+import { weatherBlock } from './weather.ts';
+import { websiteBlock } from './website.ts';
+
+registerBlockKinds({
+  music: musicBlock,
+  news: newsBlock,
+  video: videoBlock,
+  weather: weatherBlock,
+  website: websiteBlock,
+});
 
 type Reply = { status?: number; body: string | object } | 'dead';
 

@@ -1,5 +1,5 @@
 import { selectRow } from '#foundation/ui/setting-rows.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { videoEmbedUrl } from '#plan/media/embed-addresses.ts';
 import { addressRow, framePlace, givenAddress } from './frame-place.ts';
@@ -32,13 +32,12 @@ function renderVideoBlock(context: BlockContext): HTMLElement {
   return framePlace(block, frame, `embed-video is-${sizeOf(block.config)}`);
 }
 
-registerBlockKinds({
-  video: {
-    draw: renderVideoBlock,
-    needsSetup: ({ config }) => !videoEmbedUrl(givenAddress(config)),
-    settings: (context) => ({
-      content: addressRow('Link', 'YouTube or Vimeo link', context),
-      display: selectRow('Size', sizeOf(context.block.config), videoSizes, (size) => context.write({ size })),
-    }),
-  },
-});
+/** A video from elsewhere. */
+export const videoBlock: LateBlockKind = {
+  draw: renderVideoBlock,
+  needsSetup: ({ config }) => !videoEmbedUrl(givenAddress(config)),
+  settings: (context) => ({
+    content: addressRow('Link', 'YouTube or Vimeo link', context),
+    display: selectRow('Size', sizeOf(context.block.config), videoSizes, (size) => context.write({ size })),
+  }),
+};

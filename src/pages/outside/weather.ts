@@ -4,11 +4,11 @@ import { localDateOfKey } from '#foundation/dates.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import {
-  type BlockContext,
-  type BlockSettingsContext,
-  type BlockSettingsRows,
-  registerBlockKinds,
+import type {
+  BlockContext,
+  BlockSettingsContext,
+  BlockSettingsRows,
+  LateBlockKind,
 } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
@@ -132,6 +132,9 @@ function weatherSettingsRows({ block, write }: BlockSettingsContext): BlockSetti
   };
 }
 
-registerBlockKinds({
-  weather: { draw: renderWeatherBlock, needsSetup: weatherNeedsPlace, settings: weatherSettingsRows },
-});
+/** The weather of a place. */
+export const weatherBlock: LateBlockKind = {
+  draw: renderWeatherBlock,
+  needsSetup: weatherNeedsPlace,
+  settings: weatherSettingsRows,
+};

@@ -1,6 +1,6 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { embedAddress } from '#plan/media/embed-addresses.ts';
 import { addressRow, framePlace, givenAddress } from './frame-place.ts';
@@ -55,15 +55,14 @@ function renderWebsiteBlock(context: BlockContext): HTMLElement {
   );
 }
 
-registerBlockKinds({
-  website: {
-    draw: renderWebsiteBlock,
-    needsSetup: ({ config }) => !embedAddress(givenAddress(config)),
-    settings: (context) => ({
-      content: addressRow('Web address', 'https://…', context),
-      display: selectRow('Height', String(heightOf(context.block.config)), heights, (height) =>
-        context.write({ height: Number(height) }),
-      ),
-    }),
-  },
-});
+/** Another website. */
+export const websiteBlock: LateBlockKind = {
+  draw: renderWebsiteBlock,
+  needsSetup: ({ config }) => !embedAddress(givenAddress(config)),
+  settings: (context) => ({
+    content: addressRow('Web address', 'https://…', context),
+    display: selectRow('Height', String(heightOf(context.block.config)), heights, (height) =>
+      context.write({ height: Number(height) }),
+    ),
+  }),
+};

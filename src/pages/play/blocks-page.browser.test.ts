@@ -3,7 +3,10 @@ import { makeList } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import './blocks-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderBlocksPage } from './blocks-page.ts';
+
+registerPages({ blocks: renderBlocksPage });
 
 test('what is set on the Blocks page adds up, list by list, and is the person’s own', () => {
   const store = makeStore({ lists: [makeList('Home'), makeList('Work')] });

@@ -3,11 +3,10 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { openSideWindow } from '#foundation/ui/side-window.ts';
 import type { Block } from '#plan/document/layout-types.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { playScene } from './play-scenes.ts';
 import { playBlockSettings } from './play-settings.ts';
-import './site/skyline-block.ts';
+import { renderSkylineBlock } from './site/skyline-block.ts';
 
 const pageId = 'page:blocks';
 
@@ -37,14 +36,12 @@ function openSettings(store: PlanStore): void {
 }
 
 /** The page on which the building site has all the room. */
-export function renderBlocksPage(store: PlanStore): HTMLElement {
+export function renderBlocksPage({ store }: PageContext): HTMLElement {
   const gear = makeButton('icon-btn blocks-gear', () => openSettings(store), buildIcon(iconPaths.gear, 16));
   gear.title = gear.ariaLabel = 'Blocks Settings';
   return makeDiv(
     'view blocks-view',
     makeDiv('blocks-head', buildElement('h1', { class: 'page-title' }, 'Blocks'), gear),
-    playScene('skyline')?.(store, blockOfPage(store), { stateKey: pageId, popped: true }),
+    renderSkylineBlock(store, blockOfPage(store), { stateKey: pageId, popped: true }),
   );
 }
-
-registerPages({ blocks: ({ store }) => renderBlocksPage(store) });

@@ -1,4 +1,4 @@
-import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { drawnLate } from '#foundation/ui/late.ts';
 import {
   type BlockContext,
   type BlockKind,
@@ -7,23 +7,24 @@ import {
 } from '#pages/block-kinds.ts';
 import { isDrawingPreview } from '#pages/page-state.ts';
 import { registerPages } from '#shell/page-builders.ts';
-import { placeFor } from '#shell/place-for.ts';
-import { playScene } from './play-scenes.ts';
+import { playScene, registerPlayScenes } from './play-scenes.ts';
 import { playBlockSettings } from './play-settings.ts';
 
-const scenes = aheadOfUse(() =>
-  Promise.all([import('./mountain/mountain.ts'), import('./site/skyline-block.ts')]),
-);
+// What stands below a scene is not to move when it comes.
+const leastHeight = '380px';
+registerPlayScenes({
+  mountain: drawnLate(async () => (await import('./mountain/mountain.ts')).renderMountainBlock, {
+    leastHeight,
+  }),
+  skyline: drawnLate(async () => (await import('./site/skyline-block.ts')).renderSkylineBlock, {
+    leastHeight,
+  }),
+});
 
-function drawPlayBlock({ store, block }: BlockContext): HTMLElement {
+function drawPlayBlock({ store, block }: BlockContext): HTMLElement | undefined {
   // A preview moves by itself: two scenes on one state would both move it.
   const stateKey = isDrawingPreview() ? `${block.id}:preview` : block.id;
-  const scene = playScene(block.kind)?.(store, block, { stateKey });
-  if (scene) return scene;
-  const place = placeFor(scenes);
-  // What stands below it is not to move when it comes.
-  place.style.minHeight = '380px';
-  return place;
+  return playScene(block.kind)?.(store, block, { stateKey });
 }
 
 const playBlock: BlockKind = {
@@ -34,5 +35,4 @@ const playBlock: BlockKind = {
 };
 registerBlockKinds({ mountain: playBlock, skyline: playBlock });
 
-const blocksPage = aheadOfUse(() => import('./blocks-page.ts'));
-registerPages({ blocks: () => placeFor(blocksPage) });
+registerPages({ blocks: drawnLate(async () => (await import('./blocks-page.ts')).renderBlocksPage) });

@@ -1,4 +1,3 @@
-import { surroundings } from '#foundation/reads.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -18,7 +17,6 @@ const scenes = new Map<string, RenderScene>();
 /** Registers scenes by the kind of their block. They load ahead of their use. */
 export function registerPlayScenes(added: Readonly<Record<string, RenderScene>>): void {
   for (const [kind, render] of Object.entries(added)) scenes.set(kind, render);
-  surroundings.noteQuietly();
 }
 
 /** What builds the scene of a kind of block, once it is there. */

@@ -4,9 +4,12 @@ import { drawNow } from '#foundation/ui/following.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
-import './mountain/mountain.ts';
+import { registerPlayScenes } from '#pages/play/play-scenes.ts';
+import { renderMountainBlock } from './mountain/mountain.ts';
 import { playStates } from './play-states.ts';
 import { closePlayPopOut } from './pop-out.ts';
+
+registerPlayScenes({ mountain: renderMountainBlock });
 
 const dialogs = () => document.querySelectorAll('.play-pop');
 

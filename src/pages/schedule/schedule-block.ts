@@ -4,7 +4,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dateRangeLabel, dayTitle, monthName, todayKey } from '#foundation/dates.ts';
 import { RememberedMap } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
 import {
   normalizeScheduleConfig,
   type ScheduleSettings,
@@ -83,4 +83,5 @@ function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement 
   return makeDiv('agenda', renderScheduleHead(schedule, goTo), draw(schedule));
 }
 
-registerBlockKinds({ agenda: { draw: renderScheduleBlock, settings: scheduleSettingsRows } });
+/** Days with what is on them. */
+export const scheduleBlock: LateBlockKind = { draw: renderScheduleBlock, settings: scheduleSettingsRows };

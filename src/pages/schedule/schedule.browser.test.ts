@@ -9,11 +9,14 @@ import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press } from '#kit/screen.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
 import { leavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import './schedule-block.ts';
+import { scheduleBlock } from './schedule-block.ts';
+
+registerBlockKinds({ agenda: scheduleBlock });
 
 const [tuesday, wednesday, thursday, nextMonday] = ['2026-03-03', '2026-03-04', '2026-03-05', '2026-03-09'];
 const taskOn = (scheduledFor = '', title = scheduledFor, scheduledStart: string | null = null) =>

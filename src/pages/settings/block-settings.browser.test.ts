@@ -10,7 +10,7 @@ import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { findLayoutBlock } from '#plan/pages/layout-model.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
-import '#pages/page-tools.ts';
+import '#kit/page-tools.ts';
 
 afterEach(() => {
   closeSideWindow();

@@ -12,7 +12,7 @@ import { renderBlockFrame } from '#pages/engine/block-frame.ts';
 import { blockOnCard, showsBlockName, whenEmpty } from '#pages/engine/block-look.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { DrawnPage } from '#pages/engine/drawn-page.ts';
-import { drawPreview, registerPageTools } from '#pages/page-state.ts';
+import { drawPreview } from '#pages/page-state.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { blockVisibility, visibilityChoices, withVisibility } from '#plan/pages/block-visibility.ts';
 import { removeLayoutBlock } from '#plan/pages/layout-edits.ts';
@@ -157,7 +157,7 @@ function previewOf(page: DrawnPage, block: Block | undefined): HTMLElement {
 }
 
 /** Opens the settings of a block, also of one inside tabs. */
-function openBlockSettings(
+export function openBlockSettings(
   store: PlanStore,
   layout: Dashboard,
   blockId: string,
@@ -205,5 +205,3 @@ function openBlockSettings(
     },
   });
 }
-
-registerPageTools({ openBlockSettings });

@@ -31,7 +31,7 @@ function open(records: Parameters<typeof makePlan>[0]): PlanStore {
   const store = makeStore(records);
   const main = document.createElement('main');
   document.body.append(main);
-  showInParts(main, () => renderPriorityBelt(store));
+  showInParts(main, () => renderPriorityBelt({ store }));
   onTestFinished(() => {
     document.body.replaceChildren();
     Object.assign(beltState, {

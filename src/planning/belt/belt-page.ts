@@ -22,7 +22,7 @@ import { beltSomedayTasks, doneTodayTasks } from '#plan/planning/belt/belt-tasks
 import { openThingsMenu } from '#planning/things-menu.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { openScreen } from '#shell/openers.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyBeltDrop } from './apply-drop.ts';
 import { blockTitle, type DrawnBlock } from './belt-block.ts';
@@ -148,7 +148,7 @@ function renderStage(store: PlanStore, today: DayKey, select: (id: string) => vo
 }
 
 /** The Priority Belt: all open tasks, riding towards the person as their dates come nearer. */
-export function renderPriorityBelt(store: PlanStore): HTMLElement {
+export function renderPriorityBelt({ store }: Pick<PageContext, 'store'>): HTMLElement {
   const today = todayKey();
   runSinceSeen(store, today);
   const isPhone = isPhoneWidth();
@@ -188,4 +188,3 @@ onLeavePage(() => {
   beltState.stage = undefined;
   forgetDetail();
 });
-registerPages({ belt: ({ store }) => renderPriorityBelt(store) });

@@ -6,9 +6,12 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import './clean-up-page.ts';
+import { renderCleanUpPage } from './clean-up-page.ts';
 import { cleanupFilter, dropWalk } from './walk.ts';
+
+registerPages({ reviewnow: renderCleanUpPage });
 
 beforeEach(() => {
   setClock('2026-06-15T10:00:00Z');

@@ -6,7 +6,7 @@ import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { cleanupCandidates, somedayLists, somedayTasks } from '#plan/planning/clean-up.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderOldOnesCard, renderTaskCard, walkCard } from './cards.ts';
 import { renderCleanupLists } from './cleanup-lists.ts';
@@ -96,15 +96,13 @@ function renderFoot(store: PlanStore): HTMLElement {
 }
 
 /** Walks the person through the tasks that ask for a decision, a card at a time. */
-export function renderCleanUpPage(store: PlanStore, hooks: Hooks): HTMLElement {
+export function renderCleanUpPage({ store, go }: PageContext): HTMLElement {
   return makeDiv(
     'view clean-up',
     part('head', () => renderHead()),
     part('body', () =>
-      isSomedayShown.value ? renderSomedayReview(store) : makeDiv('clean-up-walk', renderWalk(store, hooks)),
+      isSomedayShown.value ? renderSomedayReview(store) : makeDiv('clean-up-walk', renderWalk(store, { go })),
     ),
     part('foot', () => (isSomedayShown.value ? undefined : renderFoot(store))),
   );
 }
-
-registerPages({ reviewnow: ({ store, ...hooks }) => renderCleanUpPage(store, hooks) });

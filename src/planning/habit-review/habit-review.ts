@@ -13,7 +13,7 @@ import {
 } from '#plan/habits/habit-review.ts';
 import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { openScreen } from '#shell/openers.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 
 /** What the cells of the grid mean, for the key below it. */
 const keyOfCells = [
@@ -85,7 +85,7 @@ function habitRow(
 }
 
 /** How each habit went over the last four weeks, those first that need a look. */
-function renderHabitReview(context: PageContext): HTMLElement {
+export function renderHabitReview(context: PageContext): HTMLElement {
   const { data } = context.store;
   const reviewed = reviewedHabits(data, todayKey());
   const labels = reviewedWeeks(todayKey()).map((day) => shortDayLabel(day));
@@ -115,5 +115,3 @@ function renderHabitReview(context: PageContext): HTMLElement {
         ],
   );
 }
-
-registerPages({ habitreview: renderHabitReview });

@@ -4,7 +4,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { homeSummary, type LongTermRow, type ShortTermRow } from '#plan/planning/home-summary.ts';
-import { hasScreen, type PageContext, registerPages } from '#shell/page-builders.ts';
+import { hasScreen, type PageContext } from '#shell/page-builders.ts';
 import { plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
 
 /** One thing to go on with: what it is, how it stands, and the button that leads there. */
@@ -67,7 +67,7 @@ function column(title: string, rows: readonly HTMLElement[]): Child {
 }
 
 /** Where the person stands: what is to be planned next, and what lasts. */
-function renderOrvaneHome(context: PageContext): HTMLElement {
+export function renderOrvaneHome(context: PageContext): HTMLElement {
   const { short, long } = homeSummary(context.store.data, todayKey(), minutesNow());
   const reachable = long.filter(({ page }) => hasScreen(page));
   return makeDiv(
@@ -86,5 +86,3 @@ function renderOrvaneHome(context: PageContext): HTMLElement {
     ),
   );
 }
-
-registerPages({ orvhome: renderOrvaneHome });

@@ -8,7 +8,7 @@ import { isEvening } from '#plan/planning/evening.ts';
 import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
 import { experimentalViewBlocked } from '#plan/settings/offered.ts';
 import { openDaySoFar } from '#planning/coach/day-so-far.ts';
-import { hasScreen, type PageContext, registerPages } from '#shell/page-builders.ts';
+import { hasScreen, type PageContext } from '#shell/page-builders.ts';
 
 type TileId = 'today' | 'review' | 'tomorrow' | 'cleanup' | 'habits';
 
@@ -71,7 +71,7 @@ function isPlanned(plan: PlanDocument, id: TileId | undefined): boolean {
 }
 
 /** All jobs of planning by when they are done. */
-function renderPlanHub({ store, go }: PageContext): HTMLElement {
+export function renderPlanHub({ store, go }: PageContext): HTMLElement {
   const plan = store.data;
   const due = dueTile(plan);
   const isOffered = ({ page }: Tile) =>
@@ -96,5 +96,3 @@ function renderPlanHub({ store, go }: PageContext): HTMLElement {
     ]),
   );
 }
-
-registerPages({ planhome: renderPlanHub });

@@ -7,7 +7,10 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import './matrix-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderPriorityMatrix } from './matrix-page.ts';
+
+registerPages({ matrix: renderPriorityMatrix });
 
 const openTaskWindow = vi.fn();
 

@@ -11,14 +11,12 @@ import {
   matrixTaskDots,
 } from '#plan/planning/priority-matrix.ts';
 import { plannerCard } from '#planning/planner-card.ts';
-import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
-import { registerPages } from '#shell/page-builders.ts';
-import type { PlanStore } from '#store/plan-store.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { matrixChart } from './matrix-chart.ts';
 
 /** Goals and open tasks by how near they are and how much they matter. */
-export function renderPriorityMatrix(store: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
+export function renderPriorityMatrix({ store, go }: PageContext): HTMLElement {
   const today = todayKey();
   const shared = { columns: matrixColumns, isForFingers: isPhoneWidth() };
   const goals = () =>
@@ -48,5 +46,3 @@ export function renderPriorityMatrix(store: PlanStore, { go }: Pick<ShellHooks, 
     ),
   );
 }
-
-registerPages({ matrix: ({ store, go }) => renderPriorityMatrix(store, { go }) });

@@ -6,8 +6,11 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { recapDueText } from '#plan/planning/recaps.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import './recaps-page.ts';
+import { renderRecaps } from './recaps-page.ts';
+
+registerPages({ recaps: renderRecaps });
 
 const today = '2026-03-04';
 

@@ -11,7 +11,6 @@ import { recapGoingOn, recapSteps } from '#plan/planning/recap-run.ts';
 import { recapDueText, reviewSectionTitles } from '#plan/planning/recaps.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
-import { registerPages } from '#shell/page-builders.ts';
 import { renderRecapRun, startRecap } from './recap-screen.ts';
 
 function recapRow(context: PlanningContext, recap: Recap, isNext: boolean): HTMLElement {
@@ -102,5 +101,3 @@ export function renderRecaps(context: PlanningContext): HTMLElement {
     }),
   );
 }
-
-registerPages({ recaps: ({ store, go }) => renderRecaps({ store, go }) });

@@ -6,7 +6,7 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { renderDataCard } from '#settings/data/data-card.ts';
 import { renderPictureButtons } from '#settings/picture-buttons.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { buildFace, personName } from '#shell/rail/account-button.ts';
 import { copyFromLiveCard } from './copy-from-live.ts';
 import { openDeleteAccount } from './delete-account.ts';
@@ -63,7 +63,7 @@ function deletionCard({ store, sync, query }: PageContext): HTMLElement | undefi
 }
 
 /** Who the person is here, how they get in, what is kept for them, and the way out. */
-function renderAccountPage(context: PageContext): HTMLElement {
+export function renderAccountPage(context: PageContext): HTMLElement {
   const { store, sync } = context;
   return makeDiv(
     'view acc-page',
@@ -76,5 +76,3 @@ function renderAccountPage(context: PageContext): HTMLElement {
     deletionCard(context),
   );
 }
-
-registerPages({ profile: renderAccountPage });

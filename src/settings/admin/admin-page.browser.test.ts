@@ -4,8 +4,10 @@ import { followedDiv } from '#foundation/ui/parts.ts';
 import { choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { closeAllOverPage } from '#shell/cells.ts';
-import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
-import './admin-page.ts';
+import { type PageContext, pageBuilder, registerPages } from '#shell/page-builders.ts';
+import { renderAdminPage } from './admin-page.ts';
+
+registerPages({ admin: renderAdminPage });
 
 const before = { ...buildConfig };
 afterEach(() => {

@@ -6,7 +6,7 @@ import { clockTextOfMoment } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { accountsReport, eventsReport, insightsReport, numbersReport, type Report } from './admin-reports.ts';
 import { renderAnnouncements } from './announcements.ts';
 import { renderEvents } from './events.ts';
@@ -79,7 +79,7 @@ const tabs = {
 } satisfies Record<TabId, AdminTab>;
 
 /** How the service does, for those who run it. The backend answers nobody else. */
-function renderAdminPage({ sync }: PageContext): HTMLElement {
+export function renderAdminPage({ sync }: PageContext): HTMLElement {
   const email = sync?.email ?? sync?.storedEmail;
   if (!sync || !isAdminEmail(email)) {
     return makeDiv(
@@ -122,5 +122,3 @@ function renderAdminPage({ sync }: PageContext): HTMLElement {
     tab.draw({ sync }),
   );
 }
-
-registerPages({ admin: renderAdminPage });

@@ -4,7 +4,10 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { makeBackup } from '#plan/backup/backup.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 const backupOf = (...titles: string[]) =>
   JSON.stringify(makeBackup(makePlan({ tasks: titles.map((title) => makeTask(title)) })));

@@ -3,7 +3,10 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { themeForNow } from '#plan/settings/themes.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 test('a theme that is chosen stays, whatever day and night would show', () => {
   const store = makeStore();

@@ -1,7 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
 import { makeStore } from '#kit/stores.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 const info = vi.fn(async () => ({ apkCommit: 'abcdef0123' }));
 

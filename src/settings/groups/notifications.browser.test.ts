@@ -5,7 +5,10 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { choose, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 afterEach(() => vi.unstubAllGlobals());
 

@@ -4,7 +4,10 @@ import { makeList } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { choose, field } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 const shown = () =>
   [field<HTMLSelectElement>('Tab'), field<HTMLSelectElement>('Page or list')].map(

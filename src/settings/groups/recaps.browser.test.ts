@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 function type(name: string, text: string): void {
   write(name, text).dispatchEvent(new Event('change', { bubbles: true }));

@@ -5,7 +5,10 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { makeTemplate } from '#plan/tasks/task-templates.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 test('a template shows what it would make, and makes it on the chosen list', () => {
   const tasks = Array.from({ length: 14 }, (_, day) =>

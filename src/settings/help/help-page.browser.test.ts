@@ -9,7 +9,9 @@ import { makeStore } from '#kit/stores.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { openFeedbackSheet } from './feedback-sheet.ts';
 import { helpArticle, helpShelves } from './help-content.ts';
-import './help-page.ts';
+import { renderHelpPage } from './help-page.ts';
+
+registerPages({ start: renderHelpPage });
 
 const title = () => document.querySelector('h1')?.textContent;
 const status = () => document.querySelector('.fb-status')?.textContent;

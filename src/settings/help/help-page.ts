@@ -12,7 +12,7 @@ import {
 import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { feedbackForm, feedbackThanks, type Writer } from './feedback-form.ts';
 import { helpArticle, helpShelves, offeredArticles } from './help-content.ts';
 import { type HelpArticle, renderHelpText } from './help-text.ts';
@@ -123,12 +123,11 @@ function renderArticle({ title, text }: HelpArticle, { go }: PageContext): HTMLE
   );
 }
 
-registerPages({
-  start(context) {
-    const article = helpArticle(context.query);
-    return article ? renderArticle(article, context) : renderIndex(context);
-  },
-});
+/** The help: an article of it, or all that there are beside the way to write to its makers. */
+export function renderHelpPage(context: PageContext): HTMLElement {
+  const article = helpArticle(context.query);
+  return article ? renderArticle(article, context) : renderIndex(context);
+}
 
 const [gettingStarted] = helpShelves;
 registerFramePieces({

@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import '#settings/settings-page.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { resolveTabOrder } from '#shell/tables/tabs.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 test('a tab moves past the next one that is listed, and its way back is one press', () => {
   const store = makeStore();

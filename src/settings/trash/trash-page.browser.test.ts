@@ -7,8 +7,11 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import './trash-drop.ts';
-import './trash-page.ts';
+import { renderTrashPage } from './trash-page.ts';
+
+registerPages({ trash: renderTrashPage });
 
 const rows = () => [...document.querySelectorAll('.trash-words')].map(({ textContent }) => textContent);
 

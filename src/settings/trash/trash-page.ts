@@ -7,7 +7,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 
 /** Deletes things for good, and with them the pictures that nothing shows any more. */
 function deleteForGood({ store }: PageContext, remove: () => void): void {
@@ -47,7 +47,7 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
 }
 
 /** What was deleted in the last 30 days, each with the way back. */
-function renderTrashPage(context: PageContext): HTMLElement {
+export function renderTrashPage(context: PageContext): HTMLElement {
   const { store } = context;
   const entries = store.trash;
   const emptyButton = () =>
@@ -73,5 +73,3 @@ function renderTrashPage(context: PageContext): HTMLElement {
       : emptyText('Trash is empty.'),
   );
 }
-
-registerPages({ trash: renderTrashPage });

@@ -5,12 +5,15 @@ import { makeList } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import '#settings/enter.ts';
-import '#settings/settings-page.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
+import { renderSettingsPage } from '#settings/settings-page.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openWidget } from './open-widget.ts';
+
+registerPages({ settings: renderSettingsPage });
 
 beforeEach(() => {
   openWidget.value = undefined;

@@ -7,8 +7,11 @@ import { button, buttonsNamed, choose, field, press, toastText, write } from '#k
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { undoNewest } from '#shell/undo.ts';
-import './shared-page.ts';
+import { renderSharedPage } from './shared-page.ts';
+
+registerPages({ shared: renderSharedPage });
 
 beforeEach(() => browser.viewport(1100, 900));
 
@@ -153,7 +156,7 @@ test('columns stay folded and done tasks shown, as the person left them', async 
   choose('In my Today and All tasks', 'All its tasks');
   expect(store.data.settings).toMatchObject({ sharedAppear: { s: ['lists'] }, sharedTasks: { s: 'all' } });
   press('Copy to my Orvane');
-  expect(page.at).toBe(`list?${store.data.lists?.at(-1)?.id}`);
+  expect(page.at).toBe(`list?${store.data.lists.at(-1)?.id}`);
 });
 
 test('a comment calls people by their address, and is not lost when somebody else was quicker', async () => {

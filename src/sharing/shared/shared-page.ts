@@ -13,7 +13,7 @@ import type { RowPart } from '#plan/document/layout-types.ts';
 import type { Share } from '#plan/sync/share-state.ts';
 import { inviteRow } from '#shell/bell/notice-rows.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PageContext } from '#shell/page-builders.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { sharedBoardFlags } from './board-flags.ts';
 import { type SharedPageHooks, sharedPageHooks } from './page-hooks.ts';
@@ -135,7 +135,8 @@ function listPage(
 }
 
 /** What others share with the person, or one thing of it. It is drawn anew whenever a share has changed. */
-export function renderSharedPage(query: string, go: Go, hooks: SharedPageHooks): HTMLElement {
+export function renderSharedPage({ store, query, go }: PageContext): HTMLElement {
+  const hooks = sharedPageHooks(store);
   const engine = getShareEngine();
   if (!engine) return makeDiv('view shared-page');
   if (!query) return overview(engine, go);
@@ -153,7 +154,3 @@ export function renderSharedPage(query: string, go: Go, hooks: SharedPageHooks):
   if (engine.isView(share)) return renderSharedView(engine, share, go, hooks);
   return listPage(engine, share, go, hooks);
 }
-
-registerPages({
-  shared: ({ store, query, go }: PageContext) => renderSharedPage(query, go, sharedPageHooks(store)),
-});

@@ -6,8 +6,11 @@ import { button, field, press } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
-import './shared-page.ts';
+import { renderSharedPage } from './shared-page.ts';
+
+registerPages({ shared: renderSharedPage });
 
 async function openShare(fields: Partial<Share>, records: SharedRecord[], member: Partial<ShareMember> = {}) {
   const store = makeStore();

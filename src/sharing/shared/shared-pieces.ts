@@ -1,4 +1,3 @@
-import './shared-page.ts';
 import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share-engine.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';

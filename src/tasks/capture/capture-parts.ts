@@ -1,4 +1,4 @@
-import { surroundings } from '#foundation/reads.ts';
+import { remembered } from '#foundation/reads.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
@@ -39,10 +39,9 @@ export interface CaptureParts {
 }
 
 /** What has been given so far. */
-export const captureParts: Partial<CaptureParts> = {};
+export const captureParts = remembered<Partial<CaptureParts>>({});
 
 /** Gives the Create sheet what it uses of another room. */
 export function registerCaptureParts(parts: Partial<CaptureParts>): void {
   Object.assign(captureParts, parts);
-  surroundings.noteQuietly();
 }

@@ -9,11 +9,13 @@ import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeTaskWindow } from '#tasks/window/task-window.ts';
+import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { captureParts, registerCaptureParts } from './capture-parts.ts';
 import { closeCreateSheet } from './create-frame.ts';
 import { openNew } from './create-sheet.ts';
 import { readCaptureDraft } from './drafts.ts';
+
+registerOpeners({ openTaskWindow });
 
 // Events and notes can be made where they can be seen.
 registerPages({ calendar: () => document.body, notes: () => document.body });
@@ -348,7 +350,7 @@ test('An event that its calendar refuses stays in the sheet, and is made once wh
     }),
   );
   expect(new Set(createEvent.mock.calls.map(([, { newId }]) => newId)).size).toBe(1);
-  expect(store.data.calendar?.sources[0]?.hidden).toBeUndefined();
+  expect(store.data.calendar.sources[0]?.hidden).toBeUndefined();
 });
 
 test('The menu of kinds offers what can be made now, and works by keyboard', async () => {

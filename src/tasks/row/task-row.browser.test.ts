@@ -6,9 +6,12 @@ import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeTaskWindow } from '#tasks/window/task-window.ts';
+import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { renderTaskRow, type TaskRowOptions } from './task-row.ts';
+
+registerOpeners({ openTaskWindow });
 
 const main = buildElement('main');
 beforeEach(() => document.body.append(main));

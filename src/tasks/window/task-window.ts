@@ -1,7 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 import { type ItemWindow, openItemWindow } from './item-window.ts';
@@ -73,5 +72,4 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
   taskParts.acceptFiles?.([window.element], store, { kind: 'task', id: taskId });
 }
 
-registerOpeners({ openTaskWindow });
 onLeavePage(closeTaskWindow);

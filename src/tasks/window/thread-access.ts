@@ -1,4 +1,3 @@
-import { surroundings } from '#foundation/reads.ts';
 import type { HistoryKind } from '#plan/changes/history.ts';
 import type { ActorRef, Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -31,7 +30,6 @@ let shareMembersOf: ShareMembersProvider = () => [];
 /** Lets whoever knows the shares tell who can be mentioned on an item. */
 export function setShareMembersProvider(provider: ShareMembersProvider): void {
   shareMembersOf = provider;
-  surroundings.noteQuietly();
 }
 
 /** The names that a comment can mention: the people of the item's share, then the person's own assignees. */

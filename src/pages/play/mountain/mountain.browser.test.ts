@@ -2,10 +2,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { drawNow } from '#foundation/ui/following.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal } from '#kit/plans.ts';
+import { registerPlayScenes } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
+import { renderMountainBlock } from './mountain.ts';
 import type { MountainState } from './mountain-state.ts';
-import './mountain.ts';
+
+registerPlayScenes({ mountain: renderMountainBlock });
 
 const km = (current: number): GoalMeasure => ({
   kind: 'quantity',

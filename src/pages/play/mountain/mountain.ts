@@ -6,7 +6,7 @@ import { type DrawFrame, playBar, playCanvas, popOutButton, type ScenePointer } 
 import { drawKeptLayer } from '#pages/play/kept-layer.ts';
 import { drawTip } from '#pages/play/labels.ts';
 import { type PlayPalette, playTheme } from '#pages/play/palette.ts';
-import { type RenderScene, registerPlayScenes } from '#pages/play/play-scenes.ts';
+import type { RenderScene } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import { closePlayPopOut, openPlayPopOut } from '#pages/play/pop-out.ts';
 import { drawSky } from '#pages/play/sky.ts';
@@ -97,7 +97,7 @@ function campFinder(state: MountainState): ScenePointer {
   };
 }
 
-const renderMountainBlock: RenderScene = (store, block, options = {}) => {
+export const renderMountainBlock: RenderScene = (store, block, options = {}) => {
   const { stateKey = block.id, popped = false } = options;
   const palette = playTheme(block);
   const classes = `is-climb is-${palette}`;
@@ -135,5 +135,3 @@ const renderMountainBlock: RenderScene = (store, block, options = {}) => {
     campFinder(state),
   );
 };
-
-registerPlayScenes({ mountain: renderMountainBlock });

@@ -7,13 +7,18 @@ import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeTask } from '#kit/plans.ts';
 import { button, press } from '#kit/screen.ts';
 import { pageTools } from '#pages/page-state.ts';
+import { registerPlayScenes } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
-import { closeTaskWindow } from '#tasks/window/task-window.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import type { SkylineState } from './site-state.ts';
 import '#foundation/theme.css';
 import '#pages/all-blocks.ts';
-import '#pages/page-tools.ts';
-import './skyline-block.ts';
+import '#kit/page-tools.ts';
+import { renderSkylineBlock } from './skyline-block.ts';
+
+registerOpeners({ openTaskWindow });
+registerPlayScenes({ skyline: renderSkylineBlock });
 
 const site = () => playStates.get('site') as SkylineState;
 

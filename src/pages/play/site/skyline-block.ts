@@ -1,7 +1,7 @@
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { playBar, playCanvas, popOutButton } from '#pages/play/canvas.ts';
 import { playTheme } from '#pages/play/palette.ts';
-import { type RenderScene, registerPlayScenes } from '#pages/play/play-scenes.ts';
+import type { RenderScene } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import { openPlayPopOut } from '#pages/play/pop-out.ts';
 import { siteContents } from '#plan/play/site-contents.ts';
@@ -59,5 +59,3 @@ export const renderSkylineBlock: RenderScene = (
     }),
   );
 };
-
-registerPlayScenes({ skyline: renderSkylineBlock });
