@@ -74,6 +74,27 @@ test('a part in which somebody writes waits for them, unless they ask for it by 
   expect(text()).toBe('pressed');
 });
 
+test('what a field tells as it is left for the next one is shown at once, and not what comes while that is written', async () => {
+  const form = makeDiv('');
+  document.body.append(form);
+  const store = (event: Event) => (word.value = (event.target as HTMLInputElement).value);
+  keepFilled(form, () =>
+    form.replaceChildren(
+      makeDiv('', word.value),
+      buildElement('input', { 'aria-label': 'Word', onChange: store }),
+      buildElement('input', { 'aria-label': 'Next', value: 'as it was' }),
+    ),
+  );
+  const shown = () => [form.firstChild?.textContent, document.activeElement?.ariaLabel];
+  await userEvent.click(page.getByLabelText('Word'));
+  await userEvent.keyboard('bread{Tab}');
+  await expect.poll(shown).toEqual(['bread', 'Next']);
+  await userEvent.keyboard('more');
+  word.value = 'from elsewhere';
+  await turn();
+  expect([...shown(), (document.activeElement as HTMLInputElement).value]).toEqual(['bread', 'Next', 'more']);
+});
+
 test('whoever has sent a line by Enter sees the answer that comes over the network, until they type on', async () => {
   const { field, text } = openForm(false);
   await userEvent.type(field(), 'Ann{Enter}');

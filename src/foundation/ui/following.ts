@@ -87,6 +87,7 @@ export function drawNow(): void {
   } finally {
     isDrawing = false;
     isAskedFor = false;
+    nextField = null;
   }
 }
 
@@ -108,10 +109,18 @@ export const writingPlace = 'data-writing';
  */
 let toldField: EventTarget | null = null;
 
+/** The field that the person has gone on to from one that has told what it holds, until that is drawn or they write there. */
+let nextField: EventTarget | null = null;
+
 if (typeof window !== 'undefined') {
   window.addEventListener('change', ({ target }) => (toldField = target), true);
-  window.addEventListener('input', () => (toldField = null), true);
+  window.addEventListener('input', () => (toldField = nextField = null), true);
+  const onFocus = ({ target, relatedTarget }: FocusEvent) => {
+    nextField = relatedTarget && relatedTarget === toldField ? target : null;
+  };
+  window.addEventListener('focusin', onFocus, true);
   const onKey = ({ key, target, isComposing }: KeyboardEvent) => {
+    nextField = null;
     if (key === 'Enter' && !isComposing && target instanceof HTMLInputElement) toldField = target;
   };
   window.addEventListener('keydown', onKey, true);
@@ -122,7 +131,7 @@ function writtenField(): HTMLElement | undefined {
   const { activeElement: field } = document;
   if (!(field instanceof HTMLElement)) return undefined;
   const place = field.closest(`[${writingPlace}]`);
-  if (field === toldField && (!place || place === field)) return undefined;
+  if ((field === toldField || field === nextField) && (!place || place === field)) return undefined;
   if (place) return field;
   if (!field.matches(writtenIn)) return undefined;
   const { value, validity } = field as HTMLInputElement;
