@@ -1,4 +1,6 @@
 import { buildConfig } from '#foundation/build-settings.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { mendPlan } from '#plan/intake/plan-fields.ts';
 import { newPlan, upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { readNewestSave } from '#store/newest-save.ts';
 import { takePicture } from '#store/plan-picture.ts';
@@ -38,10 +40,7 @@ export function openPlan(
     const found = await repository.load();
     if (found.kind === 'unreadable') return found;
     if (found.kind === 'data') recallPlan(found.state.planId);
-    const store =
-      found.kind === 'data'
-        ? storeOf(found, repository)
-        : new PlanStore(newPlan(), repository);
+    const store = found.kind === 'data' ? storeOf(found, repository) : new PlanStore(newPlan(), repository);
     const sync: SyncEngine = new SyncEngine(store, () => synced(store, sync));
     const recent = new RecentList(recentPlace, store.tab, () => store.nameOfPlan());
     const leftOvers = new LeftOvers(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});
@@ -66,13 +65,18 @@ function isOfOther({ planId = readNewestSave()?.planId }: StoredState, known: st
   return planId !== undefined && planId !== known;
 }
 
-/** The store of a plan that was found on the device. */
+/**
+ * The store of a plan that was found on the device. What this build has saved itself needs no upgrade; it is still looked
+ * at, since anything may have been at it.
+ */
 function storeOf(
   { data, text, state, isForgettable }: Extract<LoadResult, { kind: 'data' }>,
   repository: PlanRepository,
 ): PlanStore {
-  const isCurrent = state.currentFor !== undefined && state.currentFor === buildConfig.builtAt;
-  const picture = isCurrent ? pictureOfStored(data, text) : takePicture(data);
+  const isKnown = state.currentFor !== undefined && state.currentFor === buildConfig.builtAt;
+  const isCurrent = isKnown && !mendPlan(data);
+  const asStored = () => takePicture(isKnown ? (JSON.parse(text) as PlanDocument) : data);
+  const picture = isCurrent ? pictureOfStored(data, text) : asStored();
   return new PlanStore(isCurrent ? data : upgradePlan(data), repository, {
     picture,
     mark: state.mark,

@@ -1,4 +1,5 @@
 import { readStoredJson, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
+import { mendShareState } from '#plan/intake/share-fields.ts';
 import type { ShareState } from '#plan/sync/share-state.ts';
 
 export const shareCacheKey = 'orvane.shares.v1';
@@ -15,7 +16,8 @@ export function hasUnsentShares(): boolean {
 
 /** What the device kept of the person's shares; nothing when it cannot be read. */
 export function readSharesState(): ShareState | undefined {
-  return readStoredJson<ShareState>(shareCacheKey);
+  const state = readStoredJson<ShareState>(shareCacheKey);
+  return state && mendShareState(state);
 }
 
 export function writeSharesState(state: ShareState): void {

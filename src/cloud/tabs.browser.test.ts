@@ -2,8 +2,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
+import { changeStoredPlan, openPlanDatabase } from '#store/plan-database.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
+import { stateOf } from '#store/stored-plan.ts';
 import { openPlan } from './open-plan.ts';
 
 beforeEach(async () => {
@@ -21,6 +23,18 @@ async function openTab() {
   document.body.append(screen);
   onTestFinished(() => screen.remove());
   return { store, screen };
+}
+
+/** Does something to the text that the device has of the plan, without a word to anybody. */
+async function damageStored(damage: (text: string) => string) {
+  const database = await openPlanDatabase();
+  if (!database) throw new Error('There is no database.');
+  await changeStoredPlan(database, (stored) => {
+    const text = damage(stored?.text ?? '');
+    const state = stateOf(stored ?? { text });
+    return { text, state: { ...state, length: text.length } };
+  });
+  database.close();
 }
 
 const titles = ({ data }: PlanStore) => data.tasks.map(({ title }) => title);
@@ -61,6 +75,11 @@ test('a plan in which the next start would mend nothing is known as such', async
   };
   await expect.poll(known).toBe('today');
   expect((await openTab()).store.data).toEqual(store.data);
+  // Also such a plan is looked at.
+  await damageStored((text) => text.replace('"title":"Milk"', '"title":{"a":[7]}'));
+  const mended = (await openTab()).store;
+  expect(titles(mended)).toContain('{"a":[7]}');
+  await expect.poll(known).toBeUndefined();
   // Whatever changes may have to be mended.
   store.addTask('Bread');
   await store.flush();

@@ -176,3 +176,26 @@ test('a hidden tab takes in what others did once it is looked at, or before it a
   await vi.waitFor(() => expect(titles(hidden)).toEqual(titles(first)));
   expect(titles(acting)).toEqual(titles(first));
 });
+
+test('a tab beside a newer version stores nothing over its plan, and leaves it what was typed here', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const [old, newer] = [await PlanPage.open(browser), await PlanPage.open(browser)];
+  const stored = () =>
+    newer.do(async () => {
+      const found = await new DeviceRepository().load();
+      return found.kind === 'data' ? found.data : undefined;
+    });
+  newer.do((store) => store.replaceAll({ ...store.data, version: 27 }));
+  await newer.do((store) => store.flush());
+  expect((await stored())?.version).toBe(27);
+  await vi.waitFor(() => expect(old.store.isOutdated).toBe(true));
+
+  old.do((store) => store.addTask('Milk'));
+  await old.do((store) => store.flush());
+  expect([old.store.saveError, (await stored())?.version]).toEqual([undefined, 27]);
+  expect(titles(newer)).not.toContain('Milk');
+  await expect(PlanPage.open(browser)).rejects.toThrow('A newer version of Orvane saved this plan.');
+  const written = await newer.do(() => new RecentDatabase().readAll());
+  expect(JSON.stringify([...written.values()])).toContain('Milk');
+});

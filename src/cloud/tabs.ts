@@ -1,9 +1,11 @@
 import { randomId } from '#plan/document/ids.ts';
+import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
+import { areSound } from '#plan/intake/plan-fields.ts';
 import { newSides, type PlanChanges, withChanges } from '#plan/sync/plan-changes.ts';
 import { takeInChanges } from '#plan/sync/take-in-changes.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { NewerPlanError, upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { type NewestSave, newestSaveKey, readNewestSave } from '#store/newest-save.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
@@ -143,6 +145,7 @@ class Tabs implements PlanTabs {
   }
 
   #catchUpInSight(): void {
+    if (this.#store.isOutdated) return;
     const isDue = this.#news.length > 0 || !this.hasAll();
     if (isDue && document.visibilityState === 'visible') void this.#store.catchUp?.();
   }
@@ -219,6 +222,9 @@ class Tabs implements PlanTabs {
     for (const { planId, base, mark, changes, leftOvers } of news) {
       const follows = base !== undefined && base === this.#store.storedMark;
       if (!changes || !follows || planId !== this.#sync.plan.planId) continue;
+      // Of what is odd, or of a newer build, the plan is read itself.
+      const theirs = withChanges(this.#store.storedPlan, changes);
+      if (theirs.version > schemaVersion || !areSound(changes, theirs)) continue;
       this.#store.noteTakenElsewhere(leftOvers?.[this.#store.tab]);
       this.#takeIn(changes, mark);
     }
@@ -235,9 +241,20 @@ class Tabs implements PlanTabs {
 
   #takeStored(found: LoadResult): void {
     if (found.kind !== 'data') throw new Error('what another tab saved can’t be read');
+    const theirs = this.#upgraded(found.data);
     this.#store.noteTakenElsewhere(found.state.saves[this.#store.tab]);
-    this.#takeIn(this.#store.changesTo(upgradePlan(found.data)), found.state.mark);
+    this.#takeIn(this.#store.changesTo(theirs), found.state.mark);
     this.#leftOvers.noteAllTaken(found.state.saves);
+  }
+
+  /** What another tab has saved, as this build knows it. Where a newer one runs there, this tab gives way. */
+  #upgraded(plan: PlanDocument): PlanDocument {
+    try {
+      return upgradePlan(plan);
+    } catch (error) {
+      if (error instanceof NewerPlanError) this.#store.giveWay();
+      throw error;
+    }
   }
 
   /** Takes in what others did to the stored plan; what was done here since comes on top of it. */

@@ -7,10 +7,22 @@ import type { ShellCore } from './shell-core.ts';
 export const isAllInAccount = ({ sync }: ShellCore): boolean =>
   Boolean(sync?.facts.connected && !sync.hasUnsynced);
 
-/** Tells that the device keeps nothing at the moment; pressed, it tries again. */
+/** Tells that the device keeps nothing at the moment; pressed, it tries again, or loads the newer version. */
 export function saveWarning(shell: ShellCore): HTMLElement | undefined {
   const { store } = shell;
-  const { saveError, saveErrorAt } = store;
+  const { isOutdated, saveError, saveErrorAt } = store;
+  if (isOutdated) {
+    return makeButton(
+      'save-warning',
+      () => location.reload(),
+      buildElement('strong', null, 'Reload to update'),
+      buildElement(
+        'span',
+        null,
+        'A newer version of Orvane saved this plan, so this tab saves no more. Nothing here is lost.',
+      ),
+    );
+  }
   if (!saveError) return undefined;
   const since = saveErrorAt ? clockTextOfMoment(saveErrorAt) : 'a moment ago';
   const place = isAllInAccount(shell) ? 'this tab and your account' : 'this tab';

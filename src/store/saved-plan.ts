@@ -103,6 +103,7 @@ export class SavedPlan {
   #isRecentDue = false;
 
   readonly #saveError = new Remembered<string | undefined>(undefined);
+  readonly #isOutdated = new Remembered(false);
   readonly #listeners = new Set<() => void>();
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
   #isStopped = false;
@@ -293,6 +294,18 @@ export class SavedPlan {
     this.#isStopped = true;
   }
 
+  /** Whether a newer version of the application has saved the plan, over which this one stores nothing. */
+  get isOutdated(): boolean {
+    return this.#isOutdated.value;
+  }
+
+  /** Leaves the stored plan to a newer version. What is done here is still written down, for the page that comes next. */
+  giveWay(): void {
+    this.stopSaving();
+    this.#isOutdated.value = true;
+    this.tellListeners();
+  }
+
   /** Saves, for whoever keeps other tabs from saving meanwhile; tells whether that went well. */
   saveHeld(): Promise<boolean> {
     // One after the other: each is made to what the last one has stored.
@@ -414,6 +427,7 @@ export class SavedPlan {
   }
 
   #noteFailure(error: unknown): void {
+    if (this.#isStopped) return;
     this.saveError = failureText(error);
     this.saveErrorAt ??= new Date().toISOString();
     this.tellListeners();

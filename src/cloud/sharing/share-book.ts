@@ -4,6 +4,7 @@ import type { BoardKind } from '#foundation/basic-types.ts';
 import { Changes, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
+import { soundRecords } from '#plan/intake/share-fields.ts';
 import { effectivePermissions, type ShareRight, type ShareRole } from '#plan/sharing/rights.ts';
 import {
   defaultEmailPrefs,
@@ -266,7 +267,7 @@ export class ShareBook {
     const records = new Map(this.st.records[shareId]?.map((record) => [record.record_id, record]));
     // An answer can have been under way while a newer one came in.
     const news = rows.filter((row) => row.rev > (records.get(row.record_id)?.rev ?? 0));
-    for (const row of news) records.set(row.record_id, row);
+    for (const row of soundRecords(news)) records.set(row.record_id, row);
     if (news.length > 0) this.st.records[shareId] = [...records.values()];
     return news.length > 0;
   }

@@ -4,12 +4,11 @@ import { shareCacheKey } from '#cloud/share-storage.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import { cutText } from '#foundation/text.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
+import { soundMembers, soundShares } from '#plan/intake/share-fields.ts';
 import {
   defaultEmailPrefs,
   type EmailPrefs,
   emptyShareState,
-  type Share,
-  type ShareMember,
   type ShareState,
   shareNameLimit,
 } from '#plan/sync/share-state.ts';
@@ -136,8 +135,8 @@ export class ShareEngine extends ShareOperations {
       const rows = (await ask('GET', `${table}?select=*&order=created_at`)) as unknown[] | null;
       return [...(rows ?? []), ...offers.flatMap((offer) => offer[part] ?? [])];
     };
-    const shares = (await read('shares', 'share')) as Share[];
-    const members = (await read('share_members', 'member')) as ShareMember[];
+    const shares = soundShares(await read('shares', 'share'));
+    const members = soundMembers(await read('share_members', 'member'));
     const askedAt = new Map(this.incoming().map(({ id }) => [id, this.myMembership(id)?.created_at]));
     this.#take({ shares, members });
     const { st } = this;

@@ -41,10 +41,10 @@ export function elementKeyOf(
   collection: string,
   ...sides: readonly (readonly unknown[])[]
 ): ElementKey | undefined {
-  if (collection === 'habitEntries' || collection === 'habitMarks') return 'mark';
-  if (collection === 'weekPlans') return 'week';
-  const identified = sides.every((side) => side.every(hasId));
-  return identified ? 'id' : undefined;
+  const isMarks = collection === 'habitEntries' || collection === 'habitMarks';
+  const by = isMarks ? 'mark' : collection === 'weekPlans' ? 'week' : 'id';
+  const isNamed = by === 'id' ? hasId : isPlainObject;
+  return sides.every((side) => side.every(isNamed)) ? by : undefined;
 }
 
 function hasId(value: unknown): value is Fields & { id: string } {

@@ -1,8 +1,11 @@
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import * as boards from './board-fields.ts';
 import * as calendars from './calendar-fields.ts';
 import {
+  type FieldsAlways,
+  type FieldsAtTimes,
   filledLater,
   id,
   type Kind,
@@ -32,51 +35,53 @@ const trashEntry = record<TrashEntry>(
   {},
 );
 
-const plan = record<PlanDocument>(
-  {
-    version: number,
-    settings,
-    pillars: listOf(boards.pillar),
-    goals: listOf(boards.goal),
-    tasks: listOf(items.task),
-    habits: listOf(items.habit),
-    habitMarks: listOf(items.habitMark),
-    notes: listOf(items.note),
-    weekPlans: listOf(boards.weekPlan),
-    projects: listOf(boards.project),
-    lists: listOf(boards.list),
-    habitEntries: listOf(items.habitEntry),
-    events: listOf(calendars.event),
-    calendar: calendars.calendar,
-    dashboards: listOf(layouts.dashboard),
-    filters: listOf(layouts.savedFilter),
-    reviewedAt: mapOf(moment),
-    recaps: filledLater(listOf(boards.recap)),
-    recapRuns: listOf(boards.recapRun),
-    shortcuts: listOf(layouts.shortcut),
-    shortcutFolders: listOf(layouts.shortcutFolder),
-    checkIns: listOf(boards.checkIn),
-    notepads: listOf(items.notebook),
-    pillarVisions: listOf(boards.vision),
-    spaces: listOf(boards.space),
-    localSeries: listOf(calendars.series),
-    notified: mapOf(moment),
-  },
-  {
-    timeBlocks: listOf(calendars.zone),
-    threads: listOf(items.thread),
-    boardFolders: listOf(boards.boardFolder),
-    viewFolders: listOf(boards.viewFolder),
-    templates: listOf(items.template),
-    trash: listOf(trashEntry),
-    tombs: mapOf(moment),
-    gtaskGone: listOf(items.goneGoogleTask),
-    activity: listOf(items.activityEntry),
-  },
-);
+const always: FieldsAlways<PlanDocument> = {
+  version: number,
+  settings,
+  pillars: listOf(boards.pillar),
+  goals: listOf(boards.goal),
+  tasks: listOf(items.task),
+  habits: listOf(items.habit),
+  habitMarks: listOf(items.habitMark),
+  notes: listOf(items.note),
+  weekPlans: listOf(boards.weekPlan),
+  projects: listOf(boards.project),
+  lists: listOf(boards.list),
+  habitEntries: listOf(items.habitEntry),
+  events: listOf(calendars.event),
+  calendar: calendars.calendar,
+  dashboards: listOf(layouts.dashboard),
+  filters: listOf(layouts.savedFilter),
+  reviewedAt: mapOf(moment),
+  recaps: filledLater(listOf(boards.recap)),
+  recapRuns: listOf(boards.recapRun),
+  shortcuts: listOf(layouts.shortcut),
+  shortcutFolders: listOf(layouts.shortcutFolder),
+  checkIns: listOf(boards.checkIn),
+  notepads: listOf(items.notebook),
+  pillarVisions: listOf(boards.vision),
+  spaces: listOf(boards.space),
+  localSeries: listOf(calendars.series),
+  notified: mapOf(moment),
+};
+
+const atTimes: FieldsAtTimes<PlanDocument> = {
+  timeBlocks: listOf(calendars.zone),
+  threads: listOf(items.thread),
+  boardFolders: listOf(boards.boardFolder),
+  viewFolders: listOf(boards.viewFolder),
+  templates: listOf(items.template),
+  trash: listOf(trashEntry),
+  tombs: mapOf(moment),
+  gtaskGone: listOf(items.goneGoogleTask),
+  activity: listOf(items.activityEntry),
+};
+
+const plan = record<PlanDocument>(always, atTimes);
 
 /**
- * Makes a plan from wherever into what its types promise, in place. What is not known here stays: a newer build may have written it.
+ * Makes a plan from wherever into what its types promise, in place. What is not known here stays: a newer build may
+ * have written it.
  */
 export function makeSound(incoming: IncomingPlan): asserts incoming is PlanDocument {
   plan.read(incoming);
@@ -85,4 +90,22 @@ export function makeSound(incoming: IncomingPlan): asserts incoming is PlanDocum
 /** Does the same, and tells whether anything had to be mended. */
 export function mendPlan(incoming: IncomingPlan): boolean {
   return mendsAny(() => makeSound(incoming));
+}
+
+const kinds = new Map<string, Pick<Kind<unknown>, 'read'>>(Object.entries({ ...always, ...atTimes }));
+
+/** Whether a plan that was sound still is after some changes. */
+export function areSound(changes: PlanChanges, after: PlanDocument): boolean {
+  let areKept = true;
+  const wereMended = mendsAny(() => {
+    for (const [key, change] of Object.entries(changes)) {
+      const changed =
+        change.kind === 'records'
+          ? change.records.flatMap((sides) => ('is' in sides ? [sides.is] : []))
+          : after[key as keyof PlanDocument];
+      const kind = changed !== undefined && kinds.get(key);
+      if (kind && kind.read(changed) !== changed) areKept = false;
+    }
+  });
+  return areKept && !wereMended;
 }

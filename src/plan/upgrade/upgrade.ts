@@ -79,12 +79,21 @@ const steps: readonly UpgradeStep[] = [
   movePlacementSettings,
 ];
 
+/** Says that a newer version has written a plan, which this one would damage. */
+export class NewerPlanError extends Error {
+  constructor() {
+    super('A newer version of Orvane saved this plan. Reload to update — nothing here is lost.');
+  }
+}
+
 /**
  * Brings a plan of any age to the current schema, in place, and gives it back; a plan that is current stays as it is.
  *
  * It has to happen before a store takes the plan. Days are read by the clock preferences in force.
+ * Fails with a `NewerPlanError`, and leaves the plan as it is, where a newer version has written it.
  */
 export function upgradePlan(plan: IncomingPlan): PlanDocument {
+  if (plan.version > schemaVersion) throw new NewerPlanError();
   makeSound(plan);
   fillPlan(plan);
   for (const step of steps) step(plan);

@@ -4,17 +4,40 @@ import { defaultThemeId } from '#plan/settings/themes.ts';
 import { applyTheme } from '#shell/themes.ts';
 import type { PlanRepository } from '#store/repository.ts';
 
+/** The place for a page that stands in place of the application. */
+function emptyPage(): HTMLElement | null {
+  applyTheme(defaultThemeId);
+  // Whatever was drawn before leaves this page alone, like every other that stands before the plan.
+  document.documentElement.classList.add('is-gated');
+  return document.getElementById('app');
+}
+
+/** Stands in place of the application when a newer version has saved the plan: this one would damage it. */
+export function showNewerPlanScreen(): void {
+  const app = emptyPage();
+  if (!app) return;
+  setChildren(
+    app,
+    buildElement(
+      'main',
+      { class: 'recovery' },
+      buildElement('h1', null, 'A newer version of Orvane saved this plan.'),
+      buildElement('p', null, 'Reload to update — nothing here is lost.'),
+      makeDiv(
+        'recovery-acts',
+        makeButton('mini-btn is-main', () => location.reload(), 'Reload'),
+      ),
+    ),
+  );
+}
+
 /**
  * Stands in place of the application when something is stored that can't be read as a plan. Nothing is written until
  * the person has decided what becomes of it.
  */
 export function showRecoveryScreen(repo: PlanRepository, reason: string, raw: string | undefined): void {
-  const app = document.getElementById('app');
+  const app = emptyPage();
   if (!app) return;
-  applyTheme(defaultThemeId);
-  // Whatever was drawn before leaves this page alone, like every other that stands before the plan.
-  document.documentElement.classList.add('is-gated');
-
   const copy = makeButton(
     'mini-btn is-main',
     async () => {

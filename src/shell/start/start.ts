@@ -15,7 +15,7 @@ import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
-import { newPlan } from '#plan/upgrade/upgrade.ts';
+import { NewerPlanError, newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell, appElement } from '#shell/app-shell.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
@@ -28,7 +28,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
 import { captureConnectAsk } from './connect-ask.ts';
 import { openGoogle } from './google.ts';
-import { showRecoveryScreen } from './recovery-screen.ts';
+import { showNewerPlanScreen, showRecoveryScreen } from './recovery-screen.ts';
 import { offerReminders } from './reminders-offer.ts';
 import { openSharing } from './sharing.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
@@ -69,6 +69,10 @@ function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
 
 /** Shows that the plan is stored and can't be used, whatever the reason, and leaves it as it is. */
 async function showFailure(repo: DeviceRepository, error: unknown): Promise<void> {
+  if (error instanceof NewerPlanError) {
+    showNewerPlanScreen();
+    return;
+  }
   console.error(error);
   const found = await repo.load();
   const reason = error instanceof Error ? error.message : String(error);
