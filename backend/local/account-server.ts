@@ -1,3 +1,4 @@
+import { Allowance } from './allowance.ts';
 import type { Database } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { sendMessage } from './outbox.ts';
@@ -5,9 +6,14 @@ import type { Sessions } from './sessions.ts';
 import { requireBothSteps } from './two-step.ts';
 
 const longestMessage = 5000;
+const mostMessagesADay = 20;
+
+/** A word that goes with a message, at a length that nobody minds. */
+const shortText = (value: unknown) => String(value ?? '').slice(0, 300);
 
 /** What the application's own server does for a person. */
 export function accountServerRoutes(database: Database, sessions: Sessions): Routes {
+  const messages = new Allowance(mostMessagesADay, 24 * 3_600_000);
   return {
     'POST /api/feedback': async (call) => {
       const { kind, message, replyTo, page, host, agent } = readJson(call);
@@ -15,12 +21,16 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
       if (!text || text.length > longestMessage) {
         throw new Refusal(400, { error: 'That message is empty or too long.' });
       }
-      const sender = call.headers.authorization ? (await sessions.require(call)).email : 'someone signed out';
+      const claims = call.headers.authorization ? await sessions.require(call) : undefined;
+      const sender = claims?.sub ?? call.sender;
+      if (messages.isSpent(sender)) throw new Refusal(429, { error: 'Too many messages today.' });
+      messages.use(sender);
+      const about = `Reply to: ${shortText(replyTo) || 'nobody'}. Written on ${shortText(host)}/${shortText(page)}`;
       await database.asHost((sql) =>
         sendMessage(sql, {
           to: 'support@orvane.example',
-          subject: `${kind} from ${sender}`,
-          text: `${text} — Reply to: ${replyTo || 'nobody'}. Written on ${host}/${page} with ${agent}.`,
+          subject: `${shortText(kind)} from ${claims?.email ?? 'someone signed out'}`,
+          text: `${text} — ${about} with ${shortText(agent)}.`,
         }),
       );
       return json({ ok: true });

@@ -1,6 +1,8 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { countTry, isPurpose, type Purpose, sendCode, useCode } from './codes.ts';
 import type { Claims, Database, Sql } from './database.ts';
-import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
+import { type Answer, type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
+import { countGuess, forgetGuesses } from './guesses.ts';
 import { sendMessage } from './outbox.ts';
 import { hashPassword, passwordFits } from './passwords.ts';
 import type { Account, Sessions } from './sessions.ts';
@@ -30,42 +32,47 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
         return sendCodeIfKnown(sql, email, 'email');
       }),
 
-    'POST /auth/v1/signup': async (call) => {
-      const email = readEmail(call);
-      const password = await hashPassword(readNewPassword(call));
-      return database.asHost(async (sql) => {
-        const [created] = await sql<Account>(
-          // Who signs up again may be somebody else: the first password stays until the address is proven.
-          `insert into auth.users (email, encrypted_password) values ($1, $2)
-           on conflict (email) do update set email = excluded.email where users.email_confirmed_at is null
-           returning id, email`,
-          [email, password],
-        );
-        // The page learns nothing about who has an account; the owner of the address does.
-        if (created) await sendCode(sql, created, 'signup');
-        else await sendMessage(sql, { to: email, ...alreadySignedUp });
-        return json({ email });
-      });
-    },
-
-    'POST /auth/v1/resend': (call) =>
-      database.asHost(async (sql) => {
-        const user = await findUser(sql, readEmail(call));
-        if (user && !user.confirmed) await sendCode(sql, user, 'signup');
-        return json({});
+    'POST /auth/v1/signup': (call) =>
+      inSteadyTime(async () => {
+        const email = readEmail(call);
+        const password = await hashPassword(readNewPassword(call));
+        return database.asHost(async (sql) => {
+          const [created] = await sql<Account>(
+            // Who signs up again may be somebody else: the first password stays until the address is proven.
+            `insert into auth.users (email, encrypted_password) values ($1, $2)
+             on conflict (email) do update set email = excluded.email where users.email_confirmed_at is null
+             returning id, email`,
+            [email, password],
+          );
+          // The page learns nothing about who has an account; the owner of the address does.
+          if (created) await sendCode(sql, created, 'signup');
+          else await sendMessage(sql, { to: email, ...alreadySignedUp });
+          return json({ email });
+        });
       }),
 
+    'POST /auth/v1/resend': (call) =>
+      inSteadyTime(() =>
+        database.asHost(async (sql) => {
+          const user = await findUser(sql, readEmail(call));
+          if (user && !user.confirmed) await sendCode(sql, user, 'signup');
+          return json({});
+        }),
+      ),
+
     'POST /auth/v1/recover': (call) =>
-      database.asHost((sql) => sendCodeIfKnown(sql, readEmail(call), 'recovery')),
+      inSteadyTime(() => database.asHost((sql) => sendCodeIfKnown(sql, readEmail(call), 'recovery'))),
 
     'POST /auth/v1/verify': async (call) => {
       const [purpose, email, code] = [readText(call, 'type'), readEmail(call), readText(call, 'token')];
       if (!isPurpose(purpose) || purpose === 'reauthentication') {
         throw refusal(400, 'validation_failed', 'Verify type is not known');
       }
+      await database.asHost((sql) => countGuess(sql, call, email));
       await database.asHost((sql) => countTry(sql, email, purpose));
       return database.asHost(async (sql) => {
         const account = await useCode(sql, email, purpose, code);
+        await forgetGuesses(sql, call, email);
         await confirmEmail(sql, account, purpose === 'signup');
         return signIn(sql, account, purpose);
       });
@@ -77,12 +84,15 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
         return json(await database.asHost((sql) => sessions.renew(sql, readText(call, 'refresh_token'))));
       }
       if (grant !== 'password') throw refusal(400, 'validation_failed', 'Grant type is not known');
-      const user = await database.asHost((sql) => findUser(sql, readEmail(call)));
-      if (!user || !(await passwordFits(readText(call, 'password'), user.password))) {
+      const email = readEmail(call);
+      await database.asHost((sql) => countGuess(sql, call, email));
+      const user = await database.asHost((sql) => findUser(sql, email));
+      if (!(await passwordFits(readText(call, 'password'), user?.password)) || !user) {
         throw refusal(400, 'invalid_credentials', 'Invalid login credentials');
       }
+      await database.asHost((sql) => forgetGuesses(sql, call, email));
       if (!user.confirmed) throw refusal(400, 'email_not_confirmed', 'Email not confirmed');
-      return database.asHost((sql) => signIn(sql, { id: user.id, email: user.email }, 'password'));
+      return database.asHost((sql) => signIn(sql, { id: user.id, email }, 'password'));
     },
 
     'POST /auth/v1/logout': async (call) => {
@@ -107,7 +117,10 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
       const claims = await sessions.require(call);
       const password = readNewPassword(call);
       const hash = await hashPassword(password);
-      await database.asHost((sql) => countTry(sql, claims.email, 'reauthentication'));
+      await database.asHost(async (sql) => {
+        if (readJson(call).nonce !== undefined) await countGuess(sql, call, claims.email);
+        await countTry(sql, claims.email, 'reauthentication');
+      });
       return database.asHost(async (sql) => {
         await proveOwner(sql, call, claims);
         const user = await findUser(sql, claims.email);
@@ -116,10 +129,19 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
         }
         await sql('update auth.users set encrypted_password = $1 where id = $2', [hash, claims.sub]);
         await sessions.end(sql, claims, 'others');
+        await forgetGuesses(sql, call, claims.email);
         return json({ id: claims.sub, email: claims.email });
       });
     },
   };
+}
+
+const steadyMs = 150;
+
+/** Keeps back an answer that is the same for all addresses, so that its time does not tell which have an account. */
+async function inSteadyTime(answer: () => Promise<Answer>): Promise<Answer> {
+  const [given] = await Promise.all([answer(), wait(steadyMs)]);
+  return given;
 }
 
 const alreadySignedUp = {

@@ -194,7 +194,7 @@ test('deleting an account takes the typed address, everything it stored and its 
   expect((await bea.signIn()).status).toBe(400);
 });
 
-test('a message to those who make the application reaches them with its sender, unless it is empty', async () => {
+test('a message to those who make the application reaches them with its sender, unless it is empty or one of very many', async () => {
   const eva = await Visitor.arrive(standIn, 'eva@example.com');
   const write = (message: string) => eva.ask('POST', '/api/feedback', { kind: 'Idea', message, replyTo: '' });
   expect(await write(' ')).toMatchObject({ status: 400, body: { error: expect.any(String) } });
@@ -206,4 +206,7 @@ test('a message to those who make the application reaches them with its sender, 
       text: expect.stringContaining('More trees'),
     }),
   );
+  for (let count = 2; count <= 20; count++) await write('More trees');
+  expect(await write('More trees')).toMatchObject({ status: 429, body: { error: expect.any(String) } });
+  expect((await ann.ask('POST', '/api/feedback', { kind: 'Idea', message: 'Fewer' })).status).toBe(200);
 });

@@ -5,6 +5,8 @@ import { pipeline } from 'node:stream/promises';
 /** One request, read to its end. */
 export interface Call {
   method: string;
+  /** The network address that it came from. */
+  sender: string;
   path: string;
   query: URLSearchParams;
   headers: IncomingHttpHeaders;
@@ -50,6 +52,7 @@ export async function readCall(request: IncomingMessage): Promise<Call> {
   if (size > largestBody) throw new Refusal(413, { message: 'The request is too large.' });
   return {
     method: request.method ?? 'GET',
+    sender: request.socket.remoteAddress ?? '',
     path: url.pathname,
     query: url.searchParams,
     headers: request.headers,

@@ -105,6 +105,15 @@ create table if not exists stand_in.factor_tries (
   used_counter int not null
 );
 
+-- Passwords and codes that somebody has typed for an account since the last right one.
+create table if not exists stand_in.guesses (
+  sender text not null,
+  email text not null,
+  count int not null,
+  last_at timestamptz not null,
+  primary key (sender, email)
+);
+
 create table if not exists stand_in.outbox (
   id bigint generated always as identity primary key,
   sent_at timestamptz not null default now(),

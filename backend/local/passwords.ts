@@ -8,9 +8,11 @@ export async function hashPassword(password: string): Promise<string> {
   return `${salt.toString('base64')}.${(await digest(password, salt)).toString('base64')}`;
 }
 
-export async function passwordFits(password: string, stored: string | null): Promise<boolean> {
-  const [salt, expected] = (stored ?? '').split('.');
-  if (!salt || !expected) return false;
+/** In the place of a password that isn't there: nothing fits it, and that takes as long to find out as for any other. */
+const nothing = `${'A'.repeat(22)}==.${'A'.repeat(43)}=`;
+
+export async function passwordFits(password: string, stored: string | null | undefined): Promise<boolean> {
+  const [salt = '', expected = ''] = (stored || nothing).split('.');
   return timingSafeEqual(
     await digest(password, Buffer.from(salt, 'base64')),
     Buffer.from(expected, 'base64'),

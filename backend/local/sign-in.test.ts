@@ -1,3 +1,4 @@
+import { request } from 'node:http';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningStandIn, startStandIn } from './start.ts';
 import { codeOf, password, Visitor } from './test-visitor.ts';
@@ -112,12 +113,19 @@ test('a sign-out ends that session, and a new password all others of the account
 test('five wrong tries end a code, and give an authenticator a rest; its codes work once', async () => {
   const ida = await Visitor.arrive(standIn, 'ida@example.com');
   const forgot = () => ida.ask('POST', '/auth/v1/recover', { email: ida.email });
+  // On a slow machine the rests could else be over by themselves.
+  letHoursPass(0);
   await forgot();
   const guess = async (times: number) => {
     for (let time = 0; time < times; time++) await ida.verify('recovery', 'wrong');
     return (await ida.verify('recovery', await ida.readCode())).status;
   };
-  expect(await guess(5)).toBe(403);
+  expect(await guess(5)).toBe(429);
+  letHoursPass(0.1);
+  expect((await ida.verify('recovery', await ida.readCode())).status).toBe(403);
+  letHoursPass(0.1);
+  await forgot();
+  expect(await guess(0)).toBe(200);
   await forgot();
   expect(await guess(4)).toBe(200);
 
@@ -132,6 +140,42 @@ test('five wrong tries end a code, and give an authenticator a rest; its codes w
   letHoursPass(0.1);
   expect((await ida.passSecondStep(factor, await codeOf(secret))).status).toBe(200);
 });
+
+test('who guesses passwords has to wait longer and longer, and keeps nobody else out', async () => {
+  const kim = await Visitor.arrive(standIn, 'kim@example.com');
+  letHoursPass(0);
+  const guess = async (times: number, typed = 'wrong', email = kim.email) => {
+    const stranger = new Visitor(standIn, email);
+    const answers: number[] = [];
+    for (let time = 0; time < times; time++) answers.push((await stranger.signIn(typed)).status);
+    return answers;
+  };
+  for (const email of [kim.email, 'nobody@example.com']) {
+    expect(await guess(7, 'wrong', email)).toEqual([400, 400, 400, 400, 400, 429, 429]);
+  }
+  expect(await guess(1, password)).toEqual([429]);
+  expect(await signInFrom('127.0.0.2', kim)).toBe(200);
+  letHoursPass(7 / 3600);
+  expect(await guess(2)).toEqual([400, 429]);
+  letHoursPass(7 / 3600);
+  expect(await guess(1)).toEqual([429]);
+  letHoursPass(5 / 3600);
+  expect(await guess(1, password)).toEqual([200]);
+  expect(await guess(2)).toEqual([400, 400]);
+});
+
+/** Signs in with the right password from another address of the network. */
+function signInFrom(localAddress: string, { email }: Visitor): Promise<number | undefined> {
+  const headers = { apikey: standIn.key, 'content-type': 'application/json' };
+  const options = { method: 'POST', localAddress, headers };
+  return new Promise((done, fail) => {
+    request(`${standIn.url}/auth/v1/token?grant_type=password`, options, (answer) =>
+      done(answer.resume().statusCode),
+    )
+      .once('error', fail)
+      .end(JSON.stringify({ email, password }));
+  });
+}
 
 test('a forgotten password is replaced with a code, and an old sign-in proves itself before a change', async () => {
   const eve = await Visitor.arrive(standIn, 'eve@example.com');
