@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { deflateRawSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
 import { buildStoredZip, isZip, readZip } from './zip.ts';
 
@@ -46,6 +47,26 @@ const packed =
 test('what another tool has packed is read, too', async () => {
   const archive = Uint8Array.from(atob(packed), (letter) => letter.charCodeAt(0));
   expect(await readZip(archive)).toEqual([{ name: 'o/a.txt', data: bytes('to do, to do, to do') }]);
+});
+
+test('an archive that unpacks to far more than it looks is refused', async () => {
+  const archive = buildStoredZip([
+    { name: 'a', data: new Uint8Array(deflateRawSync(new Uint8Array(2 ** 24))) },
+  ]);
+  const view = new DataView(archive.buffer);
+  // Says in both places that the file is packed.
+  for (const place of [8, view.getUint32(archive.length - 6, true) + 10]) view.setUint16(place, 8, true);
+  await expect(readZip(archive, 2 ** 20)).rejects.toThrow('unpacks to more');
+
+  // So is one that names the same bytes again and again.
+  const small = buildStoredZip([{ name: 'a', data: new Uint8Array(2 ** 17) }]);
+  const [start, end] = [new DataView(small.buffer).getUint32(small.length - 6, true), small.length - 22];
+  const again = Array.from({ length: 40 }, () => small.subarray(start, end));
+  const repeated = new Uint8Array(
+    await new Blob([small.subarray(0, end), ...again, small.subarray(end)]).arrayBuffer(),
+  );
+  new DataView(repeated.buffer).setUint16(repeated.length - 12, 41, true);
+  await expect(readZip(repeated, 2 ** 20)).rejects.toThrow('unpacks to more');
 });
 
 test('a broken archive is refused', async () => {

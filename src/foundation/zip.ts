@@ -23,6 +23,8 @@ const deflated = 8;
 
 const mostEntries = 0xffff;
 const mostBytes = 0xffffffff;
+/** By how much the files of an archive may be longer than the archive: texts shrink in it, pictures do not. */
+const mostGained = 256 * 2 ** 20;
 
 const crcTable = Uint32Array.from({ length: 256 }, (_, index) => {
   let value = index;
@@ -118,9 +120,28 @@ export function buildStoredZip(
   return archive;
 }
 
-async function inflate(data: Uint8Array<ArrayBuffer>): Promise<Uint8Array<ArrayBuffer>> {
+/** Says that an archive unpacks to more than there may be room for. */
+export class ArchiveTooLargeError extends Error {
+  constructor() {
+    super('That archive unpacks to more than can be read here.');
+  }
+}
+
+/** Unpacks a file; it stops as soon as that comes to more than `most` bytes. */
+async function inflate(data: Uint8Array<ArrayBuffer>, most: number): Promise<Uint8Array<ArrayBuffer>> {
   const content = new Blob([data]).stream().pipeThrough(new DecompressionStream('deflate-raw'));
-  return new Uint8Array(await new Response(content).arrayBuffer());
+  const reader = content.getReader();
+  const parts: Uint8Array<ArrayBuffer>[] = [];
+  let length = 0;
+  for (let next = await reader.read(); !next.done; next = await reader.read()) {
+    length += next.value.length;
+    if (length > most) {
+      void reader.cancel().catch(() => {});
+      throw new ArchiveTooLargeError();
+    }
+    parts.push(next.value);
+  }
+  return new Uint8Array(await new Blob(parts).arrayBuffer());
 }
 
 /** Whether bytes begin as an archive does. */
@@ -128,16 +149,22 @@ export function isZip([first, second]: Uint8Array): boolean {
   return first === 0x50 && second === 0x4b;
 }
 
-/** The files of an archive, also of one that another tool has packed anew; it fails when the archive is broken. */
-export async function readZip(archive: Uint8Array<ArrayBuffer>): Promise<ZipEntry[]> {
+/**
+ * The files of an archive, also of one that another tool has packed anew. It fails when the archive is broken, and with an
+ * `ArchiveTooLargeError` when its files come to more than
+ * `gained` bytes beyond its own.
+ */
+export async function readZip(archive: Uint8Array<ArrayBuffer>, gained = mostGained): Promise<ZipEntry[]> {
   const view = new DataView(archive.buffer, archive.byteOffset, archive.length);
   // A comment may follow the end record.
   let end = archive.length - endLength;
   while (end >= 0 && view.getUint32(end, true) !== endSignature) end--;
   const decoder = new TextDecoder();
   const entries: ZipEntry[] = [];
+  // Several entries can stand for the same bytes: what counts is all that comes out.
+  let left = archive.length + gained;
   let at = view.getUint32(end + 16, true);
-  for (let left = view.getUint16(end + 10, true); left > 0; left--) {
+  for (let count = view.getUint16(end + 10, true); count > 0; count--) {
     if (view.getUint32(at, true) !== centralSignature) throw new Error('The archive is broken.');
     const [method, crc, length] = [
       view.getUint16(at + 10, true),
@@ -151,7 +178,9 @@ export async function readZip(archive: Uint8Array<ArrayBuffer>): Promise<ZipEntr
     const local = view.getUint32(at + 42, true);
     const start = local + localLength + view.getUint16(local + 26, true) + view.getUint16(local + 28, true);
     const packed = archive.subarray(start, start + length);
-    const data = method === deflated ? await inflate(packed) : packed;
+    const data = method === deflated ? await inflate(packed, left) : packed;
+    left -= data.length;
+    if (left < 0) throw new ArchiveTooLargeError();
     if (crc32(data) !== crc) throw new Error(`${name} is broken.`);
     entries.push({ name, data });
     at += centralLength + nameLength + extraLength + commentLength;

@@ -6,6 +6,7 @@ import { downloadFile, downloadJson } from '#foundation/ui/download.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
+import { ArchiveTooLargeError } from '#foundation/zip.ts';
 import {
   type BackupSummary,
   backupFileName,
@@ -79,7 +80,9 @@ async function download({ data }: PlanStore): Promise<string> {
 class Refusal extends Error {}
 
 async function read(file: File): Promise<string> {
-  const found = await readBackupFile(file);
+  const found = await readBackupFile(file).catch((error) => {
+    throw error instanceof ArchiveTooLargeError ? new Refusal(error.message) : error;
+  });
   if (!found) throw new Refusal('There is no Orvane backup in that archive.');
   const check = parseBackup(found.text);
   if (!check.ok) throw new Refusal(check.error);
