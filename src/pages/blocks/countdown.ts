@@ -3,7 +3,7 @@ import { localDateOfKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
@@ -33,16 +33,16 @@ function labelField(label = ''): HTMLInputElement {
 const countdownForm = kept(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
-    const label = labelField();
-    let date = deviceDay();
-    return makeDiv(
-      'countdown-form',
-      label,
-      renderDatePicker(date, (picked) => {
+    const fill = (form: HTMLElement) => {
+      const label = labelField();
+      let date = deviceDay();
+      const pick = renderDatePicker(date, (picked) => {
         date = picked;
-      }),
-      makeButton('mini-btn is-main', () => saveConfig({ date, label: label.value.trim() }), 'Start'),
-    );
+      });
+      const start = () => saveConfig({ date, label: label.value.trim() });
+      form.append(label, pick, makeButton('mini-btn is-main', start, 'Start'));
+    };
+    return standingDiv('countdown-form', undefined, fill);
   },
 );
 

@@ -1,6 +1,7 @@
 import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
 import { saveImage } from '#cloud/image-store.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
@@ -57,6 +58,7 @@ test('what is typed in a block outlasts redraws of its page, and quotes need no 
   write('Quotes', 'One').dispatchEvent(new Event('change'));
   expect(store.dashboards[0]?.rows[1]?.columns[0]?.blocks[0]?.config.lines).toBe('One');
   store.addTask('Anything');
+  surroundings.note();
   rerender();
   expect(field('What for').value).toBe('Lisbon');
   expect(field('Month').value).toBe('3');

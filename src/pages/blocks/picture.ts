@@ -2,7 +2,7 @@ import './picture.css';
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
@@ -88,32 +88,36 @@ function pictureTakers(saveConfig: ConfigWriter) {
 const pictureForm = kept(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
-    const { takeLink, takeFile } = pictureTakers(saveConfig);
-    const field = textInput('Paste a picture’s web address (https://…)');
-    field.ariaLabel = 'Web address of a picture';
-    field.inputMode = 'url';
-    const takeTyped = () => {
-      const typed = field.value.trim();
-      if (isWebAddress(typed)) takeLink(typed);
-    };
-    field.addEventListener('change', takeTyped);
+    const fill = (form: HTMLElement) => {
+      const { takeLink, takeFile } = pictureTakers(saveConfig);
+      const field = textInput('Paste a picture’s web address (https://…)');
+      field.ariaLabel = 'Web address of a picture';
+      field.inputMode = 'url';
+      const takeTyped = () => {
+        const typed = field.value.trim();
+        if (isWebAddress(typed)) takeLink(typed);
+      };
+      field.addEventListener('change', takeTyped);
 
-    const upload = makeButton(
-      'picture-upload',
-      () => pickImageFile((file) => void takeFile(file)),
-      makeDiv('picture-upload-name', 'or upload a photo'),
-      makeDiv('picture-upload-ways', 'Click, drop a file, or paste one'),
-    );
-    upload.title = 'Upload a photo';
-    const form = makeDiv('picture-form', makeDiv('picture-form-name', 'Add a picture'), field, upload);
-    bindImageFileDrop(upload, takeFile);
-    form.addEventListener('paste', (event) => {
-      const [file] = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-      if (!file) return;
-      event.preventDefault();
-      void takeFile(file);
-    });
-    return form;
+      const upload = makeButton(
+        'picture-upload',
+        () => pickImageFile((file) => void takeFile(file)),
+        makeDiv('picture-upload-name', 'or upload a photo'),
+        makeDiv('picture-upload-ways', 'Click, drop a file, or paste one'),
+      );
+      upload.title = 'Upload a photo';
+      form.append(makeDiv('picture-form-name', 'Add a picture'), field, upload);
+      bindImageFileDrop(upload, takeFile);
+      form.addEventListener('paste', (event) => {
+        const [file] = [...(event.clipboardData?.files ?? [])].filter(({ type }) =>
+          type.startsWith('image/'),
+        );
+        if (!file) return;
+        event.preventDefault();
+        void takeFile(file);
+      });
+    };
+    return standingDiv('picture-form', undefined, fill);
   },
 );
 

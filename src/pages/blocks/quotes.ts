@@ -1,7 +1,7 @@
 import './quotes.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { kept, ownState } from '#foundation/ui/parts.ts';
+import { kept, ownState, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
@@ -30,16 +30,19 @@ function linesField(lines: unknown, rows: number, placeholder: string): HTMLText
 const quotesForm = kept(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
-    const field = linesField('', 4, 'One quote or affirmation per line');
-    let saved = '';
-    const save = () => {
-      if (!field.value.trim() || field.value === saved) return;
-      saved = field.value;
-      saveConfig({ lines: saved });
+    const fill = (form: HTMLElement) => {
+      const field = linesField('', 4, 'One quote or affirmation per line');
+      let saved = '';
+      const save = () => {
+        if (!field.value.trim() || field.value === saved) return;
+        saved = field.value;
+        saveConfig({ lines: saved });
+      };
+      // Whoever leaves without a press on the button keeps what they wrote.
+      field.addEventListener('change', save);
+      form.append(field, makeButton('mini-btn is-main', save, 'Save'));
     };
-    // Whoever leaves without a press on the button keeps what they wrote.
-    field.addEventListener('change', save);
-    return makeDiv('quotes-form', field, makeButton('mini-btn is-main', save, 'Save'));
+    return standingDiv('quotes-form', undefined, fill);
   },
 );
 

@@ -1,7 +1,7 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { kept, ownState } from '#foundation/ui/parts.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { sortedNotebooks } from '#notes/window/filing.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -90,10 +90,12 @@ export const renderLinkAddForm = kept(
       if (choice) addLink(choice.type, choice.target);
     });
 
-    const website = textInput('Or a website — example.com');
+    // The lists and notes to choose from may be others before the address is whole.
+    const typed = ownState('typed', { website: '', name: '' }).value;
+    const website = textInput('Or a website — example.com', typed.website);
     website.ariaLabel = 'Website';
     website.inputMode = 'url';
-    const name = textInput('Name it (optional)');
+    const name = textInput('Name it (optional)', typed.name);
     name.ariaLabel = 'Name of the link';
     const addWebsite = () => {
       const address = normalizeWebAddress(website.value);
@@ -101,7 +103,9 @@ export const renderLinkAddForm = kept(
       else if (website.value.trim()) showFieldError(website, 'That is not a web address I can open.');
       else showFieldError(website, 'Pick something above, or type an address.');
     };
+    const keepTyped = () => Object.assign(typed, { website: website.value, name: name.value });
     for (const field of [website, name]) {
+      field.addEventListener('input', keepTyped);
       field.addEventListener('keydown', (event) => {
         event.stopPropagation();
         if (event.key !== 'Enter' || event.isComposing) return;

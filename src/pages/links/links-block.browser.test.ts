@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeList, makeNote } from '#kit/plans.ts';
-import { button, choose, press, pressKey, write } from '#kit/screen.ts';
+import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import { linksOfBlock, type PageLink } from '#plan/pages/page-links.ts';
@@ -95,7 +96,11 @@ test('links are added to the block whose form is open, of which there is one', a
   expect(page.page.querySelector('[role="alert"]')?.textContent).toBe(
     'That is not a web address I can open.',
   );
-  write('Website', 'example.org');
+  write('Website', 'example.org').blur();
+  // There is more to choose from now.
+  page.store.addNotepad('Trips');
+  drawNow();
+  field('Website').focus();
   pressKey('Enter');
   expect(stored(page)).toMatchObject([
     { type: 'board', target: 'list:l-home' },

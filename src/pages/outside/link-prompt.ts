@@ -1,6 +1,6 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import type { BlockContext, ConfigWriter } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
 import { embedAddress } from '#plan/media/embed-addresses.ts';
@@ -22,24 +22,27 @@ export function storedAddress(typed: string): string {
 const linkForm = kept(
   (blockId) => blockId,
   (_blockId: string, asked: AskedLink, saveConfig: ConfigWriter): HTMLElement => {
-    const field = textInput(asked.placeholder);
-    field.ariaLabel = asked.placeholder;
-    field.inputMode = 'url';
-    const add = () => {
-      if (!field.value.trim()) {
-        field.focus();
-      } else if (asked.fits(field.value)) {
-        saveConfig({ url: storedAddress(field.value) });
-      } else {
-        showFieldError(field, asked.refusal);
-      }
+    const fill = (form: HTMLElement) => {
+      const field = textInput(asked.placeholder);
+      field.ariaLabel = asked.placeholder;
+      field.inputMode = 'url';
+      const add = () => {
+        if (!field.value.trim()) {
+          field.focus();
+        } else if (asked.fits(field.value)) {
+          saveConfig({ url: storedAddress(field.value) });
+        } else {
+          showFieldError(field, asked.refusal);
+        }
+      };
+      field.addEventListener('keydown', (event) => {
+        if (event.key !== 'Enter' || event.isComposing) return;
+        event.preventDefault();
+        add();
+      });
+      form.append(makeDiv('embed-prompt-field', field), makeButton('mini-btn', add, 'Add'));
     };
-    field.addEventListener('keydown', (event) => {
-      if (event.key !== 'Enter' || event.isComposing) return;
-      event.preventDefault();
-      add();
-    });
-    return makeDiv('embed-prompt', makeDiv('embed-prompt-field', field), makeButton('mini-btn', add, 'Add'));
+    return standingDiv('embed-prompt', undefined, fill);
   },
 );
 
