@@ -426,3 +426,30 @@ test('what was deleted while somebody was off a share is gone from each of their
   expect(phone.engine.incoming()).toHaveLength(1);
   expect(seenBy(phone, { id } as Share)).toEqual({});
 });
+
+test('a record that nobody can read is passed over, by the owner and by the others', async () => {
+  const { id } = await share('coowner');
+  await bob.engine.editTask(id, 't-tickets', { title: 'Train tickets' });
+  await bob.engine.addTask(id, 'Visa', 'ln-do');
+  // Older accounts took in whatever was sent.
+  const endless = JSON.parse('['.repeat(4000) + ']'.repeat(4000));
+  for (const { account } of [ann, bob]) {
+    const { rest } = account;
+    account.rest = async (...request) => {
+      const answer = await rest(...request);
+      const isRead = request[0] === 'GET' && request[1].startsWith('shared_records');
+      if (!isRead) return answer;
+      const rows = answer as { record_id: string; data: object }[];
+      return rows.map((row) =>
+        row.record_id === 't-tickets' ? { ...row, data: { ...row.data, title: { a: 1 }, endless } } : row,
+      );
+    };
+  }
+  await passes(ann, bob);
+  expect([ann.engine.lastError, bob.engine.lastError]).toEqual(['', '']);
+  expect(ann.store.data.tasks.map(({ title }) => title)).toContain('Visa');
+  expect(Object.values(seenBy(bob, { id } as Share)).map(({ title }) => typeof title)).toEqual([
+    'string',
+    'string',
+  ]);
+});

@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { soundRecords } from '#plan/intake/share-fields.ts';
 import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { type PushedRecord, type Share, type SharedRecord, shareLookPart } from '#plan/sync/share-state.ts';
@@ -46,7 +47,7 @@ export async function readChanged(
   const since = cursor && new Date(Date.parse(cursor) - overlapMs).toISOString();
   const all = `shared_records?share_id=eq.${encodeURIComponent(shareId)}&select=*&order=updated_at`;
   const rows = await ask('GET', since ? `${all}&updated_at=gt.${encodeURIComponent(since)}` : all);
-  return (rows ?? []) as SharedRecord[];
+  return soundRecords(rows);
 }
 
 /** Notes that these records of a share are known. */
