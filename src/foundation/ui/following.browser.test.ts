@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Remembered, remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from './element.ts';
 import { drawNow } from './following.ts';
-import { followedDiv, keepFilled, ownState, part, storingShown } from './parts.ts';
+import { followedDiv, keepFilled, kept, ownState, part, storingShown } from './parts.ts';
 
 const word = new Remembered('milk');
 const turn = () => new Promise((done) => setTimeout(done, 20));
@@ -42,6 +42,30 @@ test('one drawing that fails leaves the others their turn', async () => {
   word.value = 'bread';
   await turn();
   expect([good.textContent, told.mock.calls.length]).toEqual(['bread', 1]);
+});
+
+test('a line that fails leaves the others in their place, and comes back once it can be drawn', async () => {
+  const told = vi.spyOn(globalThis, 'reportError').mockReturnValue();
+  told.mockClear();
+  const line = kept(
+    (name: string) => name,
+    (name: string) => {
+      if (name === word.value) throw new Error('no');
+      return makeDiv('', name);
+    },
+  );
+  word.value = 'bread';
+  const list = followedDiv('', () => ['milk', 'bread', 'eggs'].map((name) => line(name)));
+  document.body.append(list);
+  expect([...list.children].map(({ textContent }) => textContent)).toEqual([
+    'milk',
+    'This could not be shown.',
+    'eggs',
+  ]);
+  expect(told).toHaveBeenCalledTimes(1);
+  word.value = '';
+  await turn();
+  expect(list.textContent).toBe('milkbreadeggs');
 });
 
 /** A field and a word beside it, with the word in a part of its own or not. */

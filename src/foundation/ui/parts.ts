@@ -411,7 +411,8 @@ let keptKinds = 0;
  * Makes a part that is drawn again only when it is given something else, or when something of the plan has changed that
  * it has read; otherwise it gives back its last element. So it is drawn from what it is given and from the plan, and
  * from nothing else: plain data, the store, and functions that it calls when something is pressed, not while it is
- * drawn. Nobody changes its element afterwards. `keyOf` tells those apart that stand in the same part.
+ * drawn. Nobody changes its element afterwards. `keyOf` tells those apart that stand in the same part. One that fails
+ * takes nothing else of the screen with it.
  */
 export function kept<Draw extends (...given: never[]) => Drawn>(
   keyOf: (...given: Parameters<Draw>) => string,
@@ -419,8 +420,16 @@ export function kept<Draw extends (...given: never[]) => Drawn>(
 ): Draw {
   keptKinds += 1;
   const kind = keptKinds;
+  const drawOrTell = (...given: Parameters<Draw>): Drawn => {
+    try {
+      return draw(...given);
+    } catch (error) {
+      reportError(error);
+      return makeDiv('', 'This could not be shown.');
+    }
+  };
   const keep = (...given: Parameters<Draw>) =>
-    drawing ? drawing.partOf(`${kind} ${keyOf(...given)}`).keep(given, draw) : draw(...given);
+    drawing ? drawing.partOf(`${kind} ${keyOf(...given)}`).keep(given, drawOrTell) : drawOrTell(...given);
   return keep as Draw;
 }
 
