@@ -5,7 +5,7 @@ import { showShareInvitations } from './share-invitations.ts';
 test('the bell asks about what others want to share', () => {
   onTestFinished(() => setShareInvites(undefined));
   const pending = [{ id: 's', name: 'Trip', owner_email: 'ben@example.org' }];
-  const respond = vi.fn(async () => {});
+  const respond = vi.fn(async () => true);
   showShareInvitations({ pending: () => pending, respond });
   pending.push({ id: 'n', name: '', owner_email: null, board_kind: 'notebook' } as never);
   expect(openInvites().map(({ text }) => text)).toEqual([

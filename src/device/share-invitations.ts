@@ -1,3 +1,4 @@
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { refreshNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
 
 /** Something that somebody offers to share with the person. */
@@ -11,7 +12,8 @@ interface OfferedShare {
 /** What the bell asks of whoever knows the shares. */
 interface ShareOffers {
   pending(): readonly OfferedShare[];
-  respond(shareId: string, accept: boolean): Promise<void>;
+  /** False when the account did not take the answer. */
+  respond(shareId: string, accept: boolean): Promise<boolean>;
 }
 
 function invitationText({ name, owner_email: owner, board_kind: kind }: OfferedShare): string {
@@ -24,7 +26,8 @@ export function showShareInvitations(offers: ShareOffers): void {
   const list: ShareInviteSource['list'] = () =>
     offers.pending().map((share) => ({ id: share.id, text: invitationText(share) }));
   const respond = async (id: string, accept: boolean) => {
-    await offers.respond(id, accept);
+    const isTaken = await offers.respond(id, accept);
+    if (!isTaken) showPlainToast('Your answer didn’t get through. Please try again.');
     // The account's own notice of the invitation is read now, or gone.
     refreshNotices();
   };

@@ -47,6 +47,20 @@ async function join(role: MemberRole): Promise<void> {
 const ticketsSeenBy = ({ engine }: Sharer) =>
   engine.recordsOf(shareId).find((record) => record.record_id === 't-tickets')?.data as SharedTask['data'];
 
+test('whoever is invited counts as invited, also where the answer was lost', async () => {
+  for (const times of [1, 2]) {
+    standIn.faults.add({ fault: 'lost-answer', at: 'share_members', method: times === 1 ? 'POST' : 'PATCH' });
+    await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
+    standIn.faults.clear();
+    expect(ann.engine.membersOf(shareId)).toMatchObject([{ email: bob.visitor.email, status: 'invited' }]);
+    await bob.engine.run();
+    expect(await bob.engine.respond(shareId, false)).toBe(true);
+    await ann.engine.run();
+  }
+  standIn.faults.add({ fault: 403, at: 'share_members', method: 'PATCH' });
+  await expect(ann.engine.invite(shareId, bob.visitor.email, 'viewer')).rejects.toThrow();
+});
+
 test('quick changes of one person all stand; one that fails takes back nothing else', async () => {
   await join('coowner');
   const { engine } = bob;

@@ -66,9 +66,10 @@ export abstract class ShareOperations extends RecordOperations {
         (member.status === 'left' || member.status === 'declined' || member.status === 'removed'),
     );
     const again = { status: 'invited', role, perms: {}, emailed_at: null } as const;
-    const [row] = former
-      ? await this.#rows<ShareMember>('PATCH', memberPath(former.id), again)
-      : await this.#rows<ShareMember>('POST', 'share_members', { share_id: shareId, email: address, role });
+    const asked = former
+      ? this.#rows<ShareMember>('PATCH', memberPath(former.id), again)
+      : this.#rows<ShareMember>('POST', 'share_members', { share_id: shareId, email: address, role });
+    const [row] = await asked.catch((error) => this.#findInvited(shareId, address, error));
     const member = row ?? (former && { ...former, ...again });
     if (!member) return false;
     this.st.members = [...this.st.members.filter(({ id }) => id !== member.id), member];
@@ -76,6 +77,15 @@ export abstract class ShareOperations extends RecordOperations {
     const isSent = await this.email({ kind: 'invite', shareId, memberId: member.id });
     this.emit();
     return isSent;
+  }
+
+  /** Looks whether an invitation has arrived whose answer did not; fails as that did when nobody is invited. */
+  async #findInvited(shareId: string, address: string, error: unknown): Promise<ShareMember[]> {
+    const path = `share_members?share_id=eq.${encodeURIComponent(shareId)}&email=eq.${encodeURIComponent(address)}`;
+    const rows = (await this.sync.rest('GET', path).catch(() => null)) as ShareMember[] | null;
+    const isThere = rows?.some(({ status }) => status === 'invited' || status === 'active');
+    if (!rows || !isThere) throw error;
+    return rows;
   }
 
   /** Changes the role or the rights of a member. Fails when the account does not take it. */
@@ -126,16 +136,23 @@ export abstract class ShareOperations extends RecordOperations {
     this.emit();
   }
 
-  /** Answers an invitation. Never fails. */
-  async respond(shareId: string, accept: boolean): Promise<void> {
+  /** Answers an invitation; false when the account did not take it. Never fails. */
+  async respond(shareId: string, accept: boolean): Promise<boolean> {
     const member = this.myMembership(shareId);
-    if (!member) return;
+    if (!member) return false;
     this.#forgetRecords(shareId);
     this.#changeMember(member.id, { status: accept ? 'active' : 'declined' });
     const { me } = this;
     const answer = () => this.sync.rest('POST', 'rpc/respond_share', { sid: shareId, accept });
-    await untilAnswered(answer, () => this.me === me).catch((error) => this.noteFailure(error));
+    const isTaken = await untilAnswered(answer, () => this.me === me).then(
+      () => true,
+      (error) => {
+        this.noteFailure(error);
+        return false;
+      },
+    );
     await this.run();
+    return isTaken;
   }
 
   #forgetRecords(shareId: string): void {

@@ -1,8 +1,10 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { isEmailAddress } from '#foundation/text.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { standingDiv } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { keepFilled, standingDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { type MemberRole, roleLabels } from '#plan/sharing/rights.ts';
@@ -72,9 +74,14 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
   drafts.set(target.key, draft);
 
   const problem = buildElement('p', { class: 'share-problem', role: 'alert' });
-  const say = (text: string) => {
-    problem.textContent = text;
-    problem.hidden = !text;
+  /** An address that can't be invited as things stand, and what else came in the way. */
+  const refused = new Remembered('');
+  const failure = new Remembered('');
+  const textNow = () => failure.value || (refused.value && problemWith(refused.value, target));
+  const say = (address: string, text = '') => {
+    refused.value = address;
+    failure.value = text;
+    drawNow();
   };
   const email = textInput('name@example.com', draft.email);
   email.inputMode = 'email';
@@ -91,14 +98,15 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
   const invite = async () => {
     const typed = email.value;
     const address = typed.trim().toLowerCase();
-    const why = problemWith(address, target);
-    say(why);
-    if (why) return;
+    say(address);
+    if (textNow()) return;
+    say('');
     button.disabled = true;
-    say(await send(address, draft.role, target));
+    const why = await send(address, draft.role, target);
+    say('', why);
     button.disabled = false;
     // The next address may be there by now.
-    if (problem.hidden && email.value === typed) draft.email = email.value = '';
+    if (!why && email.value === typed) draft.email = email.value = '';
   };
   const button = makeButton('mini-btn is-main', invite, 'Invite');
   email.addEventListener('keydown', (event) => {
@@ -106,8 +114,11 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
     event.preventDefault();
     button.click();
   });
-  say('');
   form.append(email, role, button, problem);
+  keepFilled(problem, () => {
+    problem.textContent = textNow();
+    problem.hidden = !problem.textContent;
+  });
 }
 
 /** Invites people by e-mail. It stands while all around it is drawn anew. */

@@ -52,6 +52,9 @@ test('the first invitation makes the share, and what goes wrong is said where th
   expect(sharedMark('list', 'l-home')?.title).toBe('Shared');
   invite('ben@example.org');
   expect(says()).toContain('They’re already on this list.');
+  press('Stop sharing');
+  press('Yes, stop sharing');
+  await vi.waitFor(() => expect(says()).not.toContain('They’re already on this list.'));
 });
 
 test('what a member may do is changed right by right, and shown as it is when that failed', async () => {
