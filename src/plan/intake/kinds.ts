@@ -50,7 +50,8 @@ export const words = kind<string>(
   (value) => {
     if (typeof value === 'string') return value;
     if (value === null || value === undefined) return undefined;
-    return typeof value === 'object' ? JSON.stringify(shallow.read(value) ?? '…') : String(value);
+    if (typeof value !== 'object') return String(value);
+    return shallow.read(value) === undefined ? '…' : JSON.stringify(value);
   },
   () => '',
 );
