@@ -50,8 +50,9 @@ create or replace function public.plan_records(doc jsonb, path jsonpath) returns
 language sql immutable set search_path = ''
 as $$ select jsonb_array_elements(jsonb_path_query_array(doc, path)) $$;
 
+-- Compiling so long a question takes seconds, and answering it none.
 create or replace function public.admin_metrics() returns json
-language plpgsql stable security definer set search_path = ''
+language plpgsql stable security definer set search_path = '' set jit = off
 as $$
 declare
   today date := (now() at time zone 'utc')::date;
