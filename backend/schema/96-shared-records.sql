@@ -99,8 +99,8 @@ as $$
     ) expected (type, fields), unnest(fields::text[]) field
     where jsonb_typeof(data -> field) not in ('null', type)
   ) and not exists (select from jsonb_object_keys(data) field where length(field) > 100)
-    and not data @? 'strict $.comments[*] ? (@.type() != "object")'
-    and not data @? 'strict $.history[*] ? (@.type() != "object")';
+    and (data @? 'strict $.comments[*] ? (@.type() != "object")') is not true
+    and (data @? 'strict $.history[*] ? (@.type() != "object")') is not true;
 $$;
 
 -- What members write goes into the plan of the owner, so that it has to be what a plan can hold.
