@@ -56,7 +56,7 @@ test('blocks are found by what they are like, and the search stays until arrangi
   write('Find a block', 'quote');
   expect(cards()).toEqual(['Text', 'Quotes']);
   pressKey('Escape');
-  open.rerender();
+  open.drawAnew();
   press('+ Add a block');
   const search = field<HTMLInputElement>('Find a block');
   expect(search.value).toBe('quote');

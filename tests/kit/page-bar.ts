@@ -11,7 +11,7 @@ import { showInParts } from './drawn-screen.ts';
 export interface OpenBar {
   /** Where the person is, as "<page>?<query>". */
   at: string;
-  rerender(): void;
+  drawAnew(): void;
 }
 
 /** Shows the bar of a page alone on the screen; going elsewhere shows the one there. */
@@ -24,13 +24,13 @@ export function openBar(store: PlanStore, page: string, query = ''): OpenBar {
     get at() {
       return `${route.page}?${route.query}`;
     },
-    rerender() {},
+    drawAnew() {},
   };
   onTestFinished(() => {
     leavePage(route, { page: 'start', query: '' });
     document.body.replaceChildren();
   });
-  bar.rerender = showInParts(main, () =>
+  bar.drawAnew = showInParts(main, () =>
     makeDiv(
       '',
       renderPageHeaderBar({
@@ -42,7 +42,7 @@ export function openBar(store: PlanStore, page: string, query = ''): OpenBar {
           const to = { page, query };
           leavePage(route, to);
           route = to;
-          bar.rerender();
+          bar.drawAnew();
         },
       }),
     ),

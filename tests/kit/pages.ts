@@ -34,7 +34,7 @@ export interface OpenPage {
   /** The page as it was drawn last. */
   readonly page: HTMLElement;
   /** Draws all of it anew, whether anything has changed or not. */
-  rerender(): void;
+  drawAnew(): void;
 }
 
 /** Opens the page of a layout that the plan holds, or else of one that nobody has stored. */
@@ -54,8 +54,8 @@ export function openPage(
     embeddable: () => [],
     render: (view) => buildElement('p', null, `The page ${view}`),
   };
-  const open = { store, page: frame, rerender() {} };
-  open.rerender = showInParts(frame, () => {
+  const open = { store, page: frame, drawAnew() {} };
+  open.drawAnew = showInParts(frame, () => {
     open.page = renderDashboard(store, store.dashboards[0] ?? layout, host);
     return open.page;
   });

@@ -13,7 +13,7 @@ export interface RoomPage {
   /** Where the person is, as "<page>?<query>". */
   readonly at: string;
   go(page: string, query?: string): void;
-  rerender(): void;
+  drawAnew(): void;
 }
 
 /** Shows a registered page as the shell does: drawn anew after changes, left for others through its links. */
@@ -27,9 +27,9 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       const to = query ? { page: asked, query } : parseRoute(asked);
       leavePage(route, to);
       route = to;
-      shown.rerender();
+      shown.drawAnew();
     },
-    rerender() {
+    drawAnew() {
       follower.begin();
       keepFocus(document.body, () => place.replaceChildren(screen.draw(draw)));
     },
@@ -60,7 +60,7 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
     return pageBuilder(route.page)?.(context) ?? document.createElement('i');
   };
   const screen = new Screen(place);
-  const follower = followChanges(place, () => void (screen.refresh() || shown.rerender()));
+  const follower = followChanges(place, () => void (screen.refresh() || shown.drawAnew()));
   onTestFinished(() => {
     shown.go('start');
     follower.end();

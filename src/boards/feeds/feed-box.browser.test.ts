@@ -76,7 +76,7 @@ test.each([
 });
 
 test('what is dragged into a column is changed to fit there, and one step takes it back', async () => {
-  const { store, rerender } = openFeed({ kinds: ['task', 'habit'], group: 'pillar', split: 'timeOfDay' });
+  const { store, drawAnew } = openFeed({ kinds: ['task', 'habit'], group: 'pillar', split: 'timeOfDay' });
   const task = () => store.data.tasks[0];
   await userEvent.dragAndDrop(
     row('Dig'),
@@ -85,7 +85,7 @@ test('what is dragged into a column is changed to fit there, and one step takes 
   expect(task()).toMatchObject({ pillarIds: ['p-job'] });
   expect(task()?.scheduledStart).toBeTruthy();
   store.undo();
-  rerender();
+  drawAnew();
   expect(task()).toMatchObject({ pillarId: 'p-home', scheduledStart: null });
 
   // By keys as well.
@@ -183,7 +183,7 @@ test('what is added in a column belongs there, and a box tells where a thing wen
   setQuickAddHost(open.store, (request) => {
     asked = request;
   });
-  open.rerender();
+  open.drawAnew();
   const addIn = (name: string) => column(name).querySelector<HTMLElement>('.bcol-add')?.click();
   addIn('Unscheduled');
   expect(asked?.defaults.day).toBeNull();
@@ -200,7 +200,7 @@ test('what is added in a column belongs there, and a box tells where a thing wen
     .toBe('“Sow” was added to Inbox for Wednesday Jun 4th. It isn’t shown here.');
   // It has been seen, and is not said again.
   await new Promise<void>(afterTwoFrames);
-  open.rerender();
+  open.drawAnew();
   expect(open.page.querySelector('[role=status]')).toBeNull();
   open.store.undo();
   expect(open.store.data.tasks).toHaveLength(1);
@@ -239,11 +239,11 @@ test('a page that nobody has arranged keeps how its box is laid out', () => {
 });
 
 test.each(['none', 'type'])('a done task leaves all others in place in a box grouped by %s', (group) => {
-  const { store, rerender } = openFeed({ kinds: ['task', 'habit'], group });
+  const { store, drawAnew } = openFeed({ kinds: ['task', 'habit'], group });
   const standing = () => [row('Dig'), row('Water')].flatMap((each) => [each, each.parentElement]);
   const before = standing();
   store.toggleTaskDone('t-write');
-  rerender();
+  drawAnew();
   expect(row('Write').matches('.done')).toBe(true);
   for (const [at, element] of standing().entries()) expect(element).toBe(before[at]);
 });

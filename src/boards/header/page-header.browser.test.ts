@@ -104,14 +104,14 @@ test('a list is shown as rows or as columns, and says when it is grouped', () =>
   model.setGroup('due');
   model.setSplit?.('impact');
   store.setMainBlockView('list', home.id, { groupSeqs: { due: ['today'], time: ['morning'] } });
-  bar.rerender();
+  bar.drawAnew();
   expect(button('Group & Sort').title).toBe('Grouped by scheduled date');
 
   buildGroupSortModel(store, board).resetOrder?.();
   expect(buildGroupSortModel(store, board).ordered).toBe(false);
   expect(store.mainBlockView('list', home.id).groupSeqs).toEqual({ time: ['morning'] });
   buildGroupSortModel(store, board).reset();
-  bar.rerender();
+  bar.drawAnew();
   expect(button('Group & Sort').title).toBe('Group and sort');
   expect(store.mainBlockView('list', home.id)).toMatchObject({ shape: 'kanban', group: 'column' });
   expect(store.mainBlockView('list', home.id)).not.toHaveProperty('split');
@@ -124,13 +124,13 @@ test('what was asked for before a page is drawn happens once', async () => {
   await expect.poll(() => document.querySelector('.sw-pane-name')?.textContent).toBe('Manage');
   expect(boardSettingsToOpen.asked).toBeUndefined();
   press('Close');
-  goal.rerender();
+  goal.drawAnew();
 
   cells.newPageMarks.add('view');
   const view = openBar(store, 'views', 'view');
   await expect.poll(() => document.body.textContent).toContain('Add blocks to your new view');
   press('Arrange');
   expect(pageState.arrangingLayoutId).toBe('view');
-  view.rerender();
+  view.drawAnew();
   expect(document.querySelector('.page-intro-back')).toBeNull();
 });

@@ -192,15 +192,15 @@ test('the hours begin at the present time also after a view that was scrolled el
 });
 
 test('a narrow phone shows a day in place of the week, unless the week was chosen there', async () => {
-  const rerender = open(makeCalendar());
+  const drawAnew = open(makeCalendar());
   await screen.viewport(390, 800);
-  rerender();
+  drawAnew();
   expect(title()).toBe('Wed Mar 4');
   await screen.viewport(1400, 900);
-  rerender();
+  drawAnew();
   expect(title()).toBe('Mar 2–8');
   await screen.viewport(390, 800);
-  rerender();
+  drawAnew();
   press('Week');
   expect(title()).toBe('Mar 2–8');
   press('Day');
@@ -321,11 +321,11 @@ test('whether to connect Google Calendar is asked once, where it can be', async 
   const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
   onTestFinished(() => canConnect.mockRestore());
   const store = makeCalendar();
-  const rerender = open(store);
+  const drawAnew = open(store);
   await expect.poll(() => document.activeElement?.textContent).toBe('Connect Google Calendar');
   press('Not now');
   await expect.poll(() => store.data.settings.calendarInviteSeen).toBe(true);
-  rerender();
+  drawAnew();
   await new Promise((resolve) => setTimeout(resolve));
   expect(buttonsNamed('Not now')).toEqual([]);
 });

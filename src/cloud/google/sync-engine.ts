@@ -35,7 +35,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   #readingNext: Promise<boolean> | undefined;
   readonly #isOffline = new Remembered(false);
   #tick: ReturnType<typeof setInterval> | undefined;
-  #afterChange: ReturnType<typeof setTimeout> | undefined;
+  #soonAfterChange: ReturnType<typeof setTimeout> | undefined;
   #hasStarted = false;
 
   /** Begins to sync by itself, once. */
@@ -53,14 +53,14 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
 
   stop(): void {
     clearInterval(this.#tick);
-    clearTimeout(this.#afterChange);
+    clearTimeout(this.#soonAfterChange);
   }
 
   /** Notes a change of the plan: it goes to Google Tasks once there were no more for a moment. */
   markDirty(): void {
     if (!this.linked().length) return;
-    clearTimeout(this.#afterChange);
-    this.#afterChange = setTimeout(() => void this.run(), afterChangeMs);
+    clearTimeout(this.#soonAfterChange);
+    this.#soonAfterChange = setTimeout(() => void this.run(), afterChangeMs);
   }
 
   /** How the calendars stand. */

@@ -1,10 +1,10 @@
 import './side-window.css';
-import { Remembered } from '#foundation/reads.ts';
+import { Remembered, RememberedMap } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
 import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { keepFilled } from './parts.ts';
-import { afterPointerUp, onPressBeside } from './pointer-press.ts';
+import { onPressBeside } from './pointer-press.ts';
 
 /** One page of a side window. It is shown only when there is something in it. */
 export interface SidePane {
@@ -50,7 +50,7 @@ interface OpenSideWindow {
 const open = new Remembered<OpenSideWindow | undefined>(undefined);
 
 /** The pane last shown in each window, by the window's key. */
-export const sidePaneMemory = new Map<string, string>();
+export const sidePaneMemory = new RememberedMap<string, string>();
 
 /** Whether a side window is open: any, or the one of a key. */
 export function isSideWindowOpen(key?: string): boolean {
@@ -98,8 +98,6 @@ export function openSideWindow(options: SideWindowOptions): void {
     closeSideWindow();
     giveFocusBack(opener);
   };
-  let fillAgain: (() => void) | undefined;
-  const redraw = () => afterPointerUp(() => fillAgain?.());
 
   onPressBeside(scrim, close);
 
@@ -120,10 +118,10 @@ export function openSideWindow(options: SideWindowOptions): void {
   open.value = { key, scrim, releaseBack: pushOverlayHistory(close) };
   document.body.append(scrim);
   document.body.classList.add('sw-open');
-  fillAgain = keepFilled(box, () => {
+  keepFilled(box, () => {
     if (!isOpen()) return;
     const layout = draw(close);
-    if (layout) renderSideWindow(box, key, layout, redraw, close);
+    if (layout) renderSideWindow(box, key, layout, close);
     else close();
   });
   requestAnimationFrame(() => scrim.classList.add('in'));
@@ -137,7 +135,6 @@ export function renderSideWindow(
   box: HTMLElement,
   key: string,
   layout: SideWindowLayout,
-  redraw: () => void,
   close: () => void,
 ): void {
   const { name, kind, glyph, item, preview, previewWidth } = layout;
@@ -157,7 +154,6 @@ export function renderSideWindow(
     }
     if (pane !== current) box.querySelector('.sw-body')?.scrollTo(0, 0);
     sidePaneMemory.set(key, pane.id);
-    redraw();
   };
   const tabList = (className: string) =>
     buildElement(

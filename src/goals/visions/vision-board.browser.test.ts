@@ -151,7 +151,7 @@ test.each(['pillar', 'custom'] as const)(
       url: `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`,
     };
     store.updatePillarVision('pv-table', { photo, title: 'Everyone at one table. '.repeat(12) });
-    page.rerender();
+    page.drawAnew();
     expect(document.documentElement.scrollWidth).toBe(390);
   },
 );

@@ -99,7 +99,7 @@ test('a text block is written in place, through redraws, and keeps what was writ
   press('Write something');
   expect(document.activeElement).toBe(editor());
   document.execCommand('insertText', false, 'Be kind');
-  open.rerender();
+  open.drawAnew();
   await expect.poll(() => document.activeElement).toBe(editor());
   document.execCommand('insertText', false, ' today');
   pressKey('Escape');
@@ -113,7 +113,7 @@ test('a text block is written in place, through redraws, and keeps what was writ
 test('a text block is left by one press, although the page is drawn anew by it', async () => {
   const open = openPage(pageOf(makeBlock('text')));
   const editor = () => open.page.querySelector('[contenteditable]');
-  const beside = makeButton('', open.rerender, 'Beside');
+  const beside = makeButton('', open.drawAnew, 'Beside');
   document.body.append(beside);
   onTestFinished(() => beside.remove());
   press('Write something');

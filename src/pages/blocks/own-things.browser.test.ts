@@ -51,7 +51,7 @@ test('quotes are written in their block, and another one can be looked at', () =
 test('what is typed in a block outlasts redraws of its page, and quotes need no press on a button', () => {
   const kinds = ['countdown', 'quotes', 'image'];
   const rows = kinds.map((kind) => makeRow([[makeBlock(kind, { config: { showName: false } })]]));
-  const { store, rerender } = openPage(makeLayout(rows));
+  const { store, drawAnew } = openPage(makeLayout(rows));
   write('What for', 'Lisbon');
   choose('Month', 'March');
   write('Web address of a picture', 'https://exa');
@@ -59,7 +59,7 @@ test('what is typed in a block outlasts redraws of its page, and quotes need no 
   expect(store.dashboards[0]?.rows[1]?.columns[0]?.blocks[0]?.config.lines).toBe('One');
   store.addTask('Anything');
   surroundings.note();
-  rerender();
+  drawAnew();
   expect(field('What for').value).toBe('Lisbon');
   expect(field('Month').value).toBe('3');
   expect(field('Web address of a picture').value).toBe('https://exa');

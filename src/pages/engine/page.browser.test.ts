@@ -43,7 +43,7 @@ test('a page shows what is meant for the screen and has something to show', () =
   expect(open.page.textContent).not.toContain('No');
 
   forceScreen('phone');
-  open.rerender();
+  open.drawAnew();
   expect(tabsIn(open.page)).toEqual(['Text', 'Text']);
 });
 
@@ -112,7 +112,7 @@ test('what is kept collapsed stays open once it was opened, through redraws', ()
   expect(open.page.textContent).not.toMatch(/Words|More/);
   press('Folded');
   press('Row 2');
-  open.rerender();
+  open.drawAnew();
   expect(open.page.textContent).toMatch(/Words.*More/);
   press('Row 2');
   expect(open.page.textContent).not.toContain('More');

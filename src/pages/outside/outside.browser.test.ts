@@ -84,7 +84,7 @@ test.each<[what: string, reply: Reply]>([
   const block = openBlock('weather', { lat: what.length, lon: 3, days: 0 });
   expect(block.text()).toBe('Loading the weather…');
   await expect.poll(block.text).toBe('Weather is not answering right now.');
-  block.rerender();
+  block.drawAnew();
   expect(asked).toHaveLength(1);
 });
 
@@ -167,8 +167,8 @@ test('a video takes a link of its kind only, and its frame outlasts redraws but 
 
   const frames = () => framesOf('/embed/abcdef1');
   const [frame] = frames();
-  block.rerender();
-  block.rerender();
+  block.drawAnew();
+  block.drawAnew();
   const place = block.body()?.querySelector('.embed-anchor');
   await expect
     .poll(() => frame?.parentElement?.getBoundingClientRect().toJSON())

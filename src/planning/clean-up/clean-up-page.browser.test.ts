@@ -51,7 +51,7 @@ test('a walk goes from card to card, and back to one with what was answered ther
   // By Ctrl+Z as well.
   press('Tomorrow');
   store.undo();
-  page.rerender();
+  page.drawAnew();
   expect([...shown(), buttonsNamed('Back')]).toEqual(['Renamed', '2 of 4', []]);
 
   // Somebody who comes back goes on where they were, past what was settled meanwhile.
@@ -60,7 +60,7 @@ test('a walk goes from card to card, and back to one with what was answered ther
   page.go('reviewnow');
   expect(shown()).toEqual(['Third', '3 of 4']);
   setClock('2026-06-16T10:00:00Z');
-  page.rerender();
+  page.drawAnew();
   expect(shown()).toEqual(['First', '1 of 3']);
 });
 
