@@ -38,7 +38,7 @@ test('of two tabs one shows a reminder, also when both look at the same moment',
     );
     await second.getByRole('main').getByText(title).waitFor();
     await Promise.all(tabs.map((tab) => tab.evaluate(() => void dispatchEvent(new Event('focus')))));
-    const marks = (tab: Page) => tab.evaluate(() => Object.keys(orvane.store.data.notified ?? {}).length);
+    const marks = (tab: Page) => tab.evaluate(() => Object.keys(orvane.store.data.notified).length);
     const shown = ['Milk', 'Bread', 'Eggs'].indexOf(title) + 1;
     await expect.poll(() => Promise.all(tabs.map(marks))).toEqual([shown, shown]);
     expect((await cards()).reduce((sum, count) => sum + count)).toBe(shown);

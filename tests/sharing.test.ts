@@ -34,7 +34,7 @@ test('two people keep a list together, each seeing what the other does, until on
   const groceries = makeList('Groceries');
   const tasks = ['Milk', 'Bread'].map((title, order) => makeTask(title, { listId: groceries.id, order }));
   const plan = makePlan({ tasks });
-  plan.lists?.push(groceries);
+  plan.lists.push(groceries);
   const ann = await deviceOf('ann@sharing.example', `/#list?q=${groceries.id}`, plan);
   const ben = await deviceOf('ben@sharing.example', '/#today');
 

@@ -39,7 +39,7 @@ export function confirmDeleteList(
   const { name, isInbox } = list;
   const count = tasksOnBoard(data, 'list', listId).length;
   const note = noteOn(list, count, habitsUnder(data, 'list', listId).length);
-  const others = (data.lists ?? [])
+  const others = data.lists
     .filter((other) => other !== list && !other.archivedAt && (!other.isDefault || other.isInbox))
     .sort((a, b) => Number(b.isInbox) - Number(a.isInbox));
 

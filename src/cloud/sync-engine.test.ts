@@ -228,7 +228,7 @@ test('what was changed on two devices apart is kept of both, also where nothing 
     page.do(({ data }) => ({
       theme: data.settings.theme,
       workStart: data.settings.workStart,
-      filters: data.filters?.map(({ name }) => name).sort(),
+      filters: data.filters.map(({ name }) => name).sort(),
       trash: data.trash?.map(({ title }) => title).sort(),
     }));
   for (const name of ['Work', 'Home']) laptop.do((store) => store.addTask(name));
@@ -243,7 +243,7 @@ test('what was changed on two devices apart is kept of both, also where nothing 
   await run(laptop);
   phone.do((store) => {
     store.updateSettings({ theme: 'night' });
-    store.deleteFilter(store.data.filters?.[0]?.id ?? '');
+    store.deleteFilter(store.data.filters[0]?.id ?? '');
     store.deleteTask(store.data.tasks.find(({ title }) => title === 'Home')?.id ?? '');
   });
   await run(phone);
@@ -407,7 +407,7 @@ test('what is removed stays away when another device has built on a write that h
   await run(phone);
   add(phone, 'Bread');
   await run(phone);
-  laptop.do((store) => store.deleteFilter(store.data.filters?.[0]?.id ?? ''));
+  laptop.do((store) => store.deleteFilter(store.data.filters[0]?.id ?? ''));
   await run(laptop);
   await run(phone);
   for (const page of [laptop, phone]) {
@@ -429,7 +429,7 @@ test('a device that could not keep what the account has does not take it for old
     await run(laptop);
     expect(stateOf(laptop)).toBe('synced');
   });
-  laptop.do((store) => store.deleteFilter(store.data.filters?.[0]?.id ?? ''));
+  laptop.do((store) => store.deleteFilter(store.data.filters[0]?.id ?? ''));
   add(phone, 'Milk');
   await run(phone);
   await run(laptop);

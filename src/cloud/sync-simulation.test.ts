@@ -68,9 +68,9 @@ class Expected {
     store.undoSurvives(store.data);
     const after = this.#wordsIn(store);
     const edit = `${name} ${++this.#edits}`;
-    for (const { id, isDefault } of store.data.lists ?? []) if (isDefault) this.#ownLists.add(`.lists/${id}`);
+    for (const { id, isDefault } of store.data.lists) if (isDefault) this.#ownLists.add(`.lists/${id}`);
     store.markReviewed(edit);
-    const isUnseen = (other: string) => store.data.reviewedAt?.[other] === undefined;
+    const isUnseen = (other: string) => store.data.reviewedAt[other] === undefined;
     const goneElsewhere = [...this.#removed].flatMap(([path, edits]) => (edits.some(isUnseen) ? [path] : []));
     const written = wordsOf(store.data);
     const say = (path: string, value: string | undefined) => {
@@ -151,7 +151,7 @@ class Expected {
       if (leading.length > 1 || leadsNowhere(leading)) return [];
       told.push(path);
       const said = last.map(
-        ({ edit, value }) => `${value} (${edit}${plan.reviewedAt?.[edit] ? '' : ', lost'})`,
+        ({ edit, value }) => `${value} (${edit}${plan.reviewedAt[edit] ? '' : ', lost'})`,
       );
       return [`${path} is ${found}, not ${said.join(' or ')}`];
     });

@@ -247,7 +247,7 @@ export function reconcileSyncNotices(
   google: { calendarFacts(now: Date): SyncFacts; tasksFacts(now: Date): SyncFacts } | undefined,
 ): void {
   const now = new Date();
-  const googleConnected = Boolean(store.data.calendar?.connectedAs);
+  const googleConnected = Boolean(store.data.calendar.connectedAs);
   if (googleConnected) localNotices.setGoogleSeen(true);
   const situation = {
     account: sync.facts,

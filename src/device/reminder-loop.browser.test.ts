@@ -57,7 +57,7 @@ test('a reminder shows once, when it becomes due or when the person comes back',
   window.dispatchEvent(new Event('focus'));
   document.dispatchEvent(new Event('visibilitychange'));
   expect(shown()).toEqual(['Milk']);
-  expect(store.data.notified?.[nineKey]).toBeDefined();
+  expect(store.data.notified[nineKey]).toBeDefined();
 });
 
 test('what another tab has shown meanwhile is not shown again', async () => {
@@ -65,7 +65,7 @@ test('what another tab has shown meanwhile is not shown again', async () => {
   store.catchUp = async () => store.markNotified(nineKey);
   setClock('2026-04-16T09:01:00Z');
   window.dispatchEvent(new Event('focus'));
-  await expect.poll(() => store.data.notified?.[nineKey]).toBeDefined();
+  await expect.poll(() => store.data.notified[nineKey]).toBeDefined();
   expect(shown()).toEqual([]);
 });
 
@@ -84,14 +84,14 @@ describe('marked for every device, but not shown', () => {
     const entry = { habitId: habit.id, date: '2026-04-16', state: 'done' as const };
     const store = openAt('09:01', { tasks: [], habits: [habit], habitEntries: [entry] });
     expect(handlers.toast).not.toHaveBeenCalled();
-    expect(Object.keys(store.data.notified ?? {})).toEqual(['habit:hb-run:2026-04-16']);
+    expect(Object.keys(store.data.notified)).toEqual(['habit:hb-run:2026-04-16']);
   });
 
   test('what the person wants on other devices only', () => {
     const reminders = { where: { tasks: { computer: false } } };
     const store = openAt('09:01', { settings: { reminders: reminders as never } });
     expect(shown()).toEqual([]);
-    expect(store.data.notified?.[nineKey]).toBeDefined();
+    expect(store.data.notified[nineKey]).toBeDefined();
   });
 });
 

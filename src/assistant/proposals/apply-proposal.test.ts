@@ -33,7 +33,7 @@ test('a task makes what it is to belong to, and one undo takes all of it back', 
   accept(store, answer);
   const { pillars, goals, lists, tasks } = store.data;
   const [goal] = goals;
-  const list = lists?.find(({ name }) => name === 'Gear');
+  const list = lists.find(({ name }) => name === 'Gear');
   expect(goal).toMatchObject({ title: 'Swim', pillarId: pillars[1]?.id, status: 'active', impact: 'high' });
   expect(list).toMatchObject({ servesGoalId: goal?.id, pillarId: null });
   expect(list?.lanes?.map(({ name }) => name)).toEqual(['Inbox', 'Key Projects', 'Scheduled', 'Someday']);
@@ -102,7 +102,7 @@ test('each kind is added as its card says, and is then there', () => {
   for (const at of raw.keys()) accept(store, raw, at);
   expect(doneOf(store, raw)).not.toContain(false);
 
-  const { tasks, habits, notes, notepads = [], timeBlocks, pillarVisions } = store.data;
+  const { tasks, habits, notes, notepads, timeBlocks, pillarVisions } = store.data;
   expect(tasks.toReversed()).toMatchObject([
     { title: 'Gym', starred: true, scheduledFor: '2026-03-04', repeat: { unit: 'week', days: [1, 3] } },
     { title: 'Bring papers', eventId: 'ev-dentist', scheduledStart: '14:00' },

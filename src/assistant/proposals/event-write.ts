@@ -19,7 +19,7 @@ const keyOf = (title: string, date: DayKey, start: ClockTime | null | undefined)
 const keyOfProposal = ({ title, scheduledFor, time }: EventProposal) => keyOf(title, scheduledFor, time);
 
 const eventsInPlan = derived(
-  ({ events = [] }): ReadonlySet<string> =>
+  ({ events }): ReadonlySet<string> =>
     new Set(events.map(({ title, date, start }) => keyOf(title, date, start))),
 );
 

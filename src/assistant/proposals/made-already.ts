@@ -34,8 +34,7 @@ function isZoneOf({ name, start, date, repeat, windows }: TimeBlock, item: ZoneP
 
 /** The list that was made by a name; there is a number behind that when something else had it already. */
 function listNamed(plan: PlanDocument, title: string): string | undefined {
-  const find = (name: string) =>
-    (plan.lists ?? []).find((list) => !list.archivedAt && sameName(list.name, name))?.id;
+  const find = (name: string) => plan.lists.find((list) => !list.archivedAt && sameName(list.name, name))?.id;
   let name = title;
   for (let n = 2; !find(name) && nameTaken(plan, 'board', name); n += 1) name = `${title} ${n}`;
   return find(name);
@@ -52,7 +51,7 @@ export function createdRecordId({ data: plan }: PlanStore, item: ContainerPropos
     case 'list':
       return listNamed(plan, item.title);
     case 'notebook':
-      return plan.notepads?.find(({ name }) => isNamed(name))?.id;
+      return plan.notepads.find(({ name }) => isNamed(name))?.id;
   }
 }
 
@@ -71,7 +70,7 @@ export function proposalDone(store: PlanStore, item: AssistantProposal, offer?: 
     case 'block':
       return (plan.timeBlocks ?? []).some((zone) => isZoneOf(zone, item));
     case 'vision':
-      return (plan.pillarVisions ?? []).some(
+      return plan.pillarVisions.some(
         ({ pillarId, title }) => pillarId === item.pillarId && sameName(title, item.title),
       );
     case 'delete': {

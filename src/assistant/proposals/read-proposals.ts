@@ -15,7 +15,7 @@ import { lastCalendarId } from '#tasks/capture/last-calendar.ts';
  * it is to keep out of them.
  */
 export function defaultEventCalendar({ data: plan }: PlanStore): string {
-  const usual = [writableCalendarId(plan, lastCalendarId()), plan.calendar?.connectedAs];
+  const usual = [writableCalendarId(plan, lastCalendarId()), plan.calendar.connectedAs];
   return usual.find((id) => id && !isPrivateItem(plan.settings.coach, 'calendar', id)) || localCalendarId;
 }
 

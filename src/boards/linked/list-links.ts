@@ -26,10 +26,10 @@ export function listLinksEditor(
     goal: data.goals
       .filter((goal) => ['goal', 'dream'].includes(goalCategory(goal) ?? ''))
       .map(({ id, title }) => ({ id, label: title })),
-    calendar: (data.calendar?.sources ?? [])
+    calendar: data.calendar.sources
       .filter(({ enabled }) => enabled)
       .map((source) => ({ id: source.id, label: calendarName(source) })),
-    notebook: (data.notepads ?? []).map(({ id, name }) => ({ id, label: name })),
+    notebook: data.notepads.map(({ id, name }) => ({ id, label: name })),
   };
   // Several are picked one after the other while the picker is open, whatever is drawn behind it.
   let latest = links;

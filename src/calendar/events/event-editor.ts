@@ -53,7 +53,7 @@ async function loadDraft({ sourceId, ...event }: CalendarEvent): Promise<EventDr
 
 /** A new event goes to the calendar that was chosen, else to the person's own at Google, else into the plan. */
 function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
-  const atGoogle = googleClient().isConfigured() ? data.calendar?.connectedAs : null;
+  const atGoogle = googleClient().isConfigured() ? data.calendar.connectedAs : null;
   const calendarId = seed.calendarId ?? atGoogle ?? localCalendarId;
   return draftOfSeed(seed, calendarId, localDateKey(new Date()));
 }

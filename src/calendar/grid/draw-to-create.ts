@@ -61,7 +61,7 @@ export function previewBox(
 
 /** Whether there is a calendar that takes new events. */
 export function canMakeEvents(plan: PlanDocument): boolean {
-  const { connectedAs, lastSyncedAt } = plan.calendar ?? {};
+  const { connectedAs, lastSyncedAt } = plan.calendar;
   const isGoogleThere = Boolean(connectedAs && lastSyncedAt);
   return calendarSources(plan).some(
     ({ id, writable }) => writable && (isLocalCalendarId(id) || isGoogleThere),

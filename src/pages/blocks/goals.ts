@@ -41,7 +41,7 @@ function renderGoalsBlock(context: BlockContext): HTMLElement {
 function renderProjectsBlock({ store, block }: BlockContext): HTMLElement {
   const { data } = store;
   const lens = block.config.lens as TaskLens | undefined;
-  const projects = (data.projects ?? [])
+  const projects = data.projects
     .filter((project) =>
       lens && !isEmptyFilter(lens) ? projectMatchesFilter(data, project, lens) : project.status === 'active',
     )

@@ -32,7 +32,7 @@ export function progressSettingsRows({ store, block, write }: BlockSettingsConte
       title,
       flip: () => write({ [key]: !isOn }),
     });
-  const lists = (store.data.lists ?? []).map(({ id, name }) => ({ id, label: name }));
+  const lists = store.data.lists.map(({ id, name }) => ({ id, label: name }));
   const goals = store.data.goals.map(({ id, title }) => ({ id, label: title }));
   return {
     content: [

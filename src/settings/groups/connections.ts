@@ -9,7 +9,7 @@ export const googleCalendarGroup: SettingsGroup = {
   section: 'connections',
   label: 'Google Calendar',
   // Without a way to Google there is nothing to connect, only what was brought from there before.
-  isOffered: ({ calendar }) => googleClient().isConfigured() || Boolean(calendar?.lastSyncedAt),
+  isOffered: ({ calendar }) => googleClient().isConfigured() || Boolean(calendar.lastSyncedAt),
   rows: { 'Connect Google Calendar': 'sync events disconnect' },
   summary({ store }) {
     const { connectedAs, lastError, lastSyncedAt } = store.calendar;

@@ -120,7 +120,7 @@ export const quickFiltersGroup: SettingsGroup = {
   section: 'tasks',
   label: 'Quick filters',
   // Pages get them elsewhere: until one has any, there is nothing to change.
-  isOffered: ({ settings, filters = [] }) =>
+  isOffered: ({ settings, filters }) =>
     Object.values(settings.quickFilters ?? {}).some((ids) => filters.some(({ id }) => ids.includes(id))),
   summary: () => 'On',
   body: ({ store }) =>

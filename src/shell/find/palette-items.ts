@@ -65,7 +65,7 @@ export function paletteStartItems(shell: Pick<PaletteShell, 'store' | 'allowed'>
     ...startPages.flatMap(([mode, pages]) =>
       pages.filter(isOffered).map((page) => item('view', page, pageLabel(page), modeLabel(mode))),
     ),
-    ...(allowed('list') ? (plan.lists ?? []) : [])
+    ...(allowed('list') ? plan.lists : [])
       .filter(({ isDefault, archivedAt }) => !isDefault && !archivedAt)
       .slice(0, mostLists)
       .map(({ id, name }) => item('list', id, name.trim() || 'Untitled list', 'List')),

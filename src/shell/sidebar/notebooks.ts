@@ -19,7 +19,7 @@ const byOrder = (a: { order: number }, b: { order: number }) => a.order - b.orde
 
 /** The notebooks of what the person looks at, in their order. */
 export function shownNotebooks(plan: PlanDocument): Notebook[] {
-  return (plan.notepads ?? []).filter(({ spaceId }) => inCurrentSpace(plan, spaceId)).toSorted(byOrder);
+  return plan.notepads.filter(({ spaceId }) => inCurrentSpace(plan, spaceId)).toSorted(byOrder);
 }
 
 /** The notebooks that others share with the person. */

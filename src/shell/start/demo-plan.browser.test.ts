@@ -36,14 +36,14 @@ test('the demo shows a life in the middle of things, and nothing of it can be un
 test('habits have marks up to today, and the three weeks before in full', () => {
   const { data } = demoOn(today);
   const daily = data.habits.at(-1);
-  const days = data.habitEntries?.filter(({ habitId }) => habitId === daily?.id).map(({ date }) => date);
+  const days = data.habitEntries.filter(({ habitId }) => habitId === daily?.id).map(({ date }) => date);
   expect(days).toHaveLength(3 * 7 + 3);
   expect(days?.toSorted().at(-1)).toBe(today);
 });
 
 test('the calendar holds weeks around today, whatever weekday it is, and the exam is on the next last day of June', () => {
   const { data } = demoOn(today);
-  const workdays = (data.events ?? []).filter(({ title }) => title === 'Stand-up').map(({ date }) => date);
+  const workdays = data.events.filter(({ title }) => title === 'Stand-up').map(({ date }) => date);
   expect([workdays.length, workdays[0], workdays.at(-1)]).toEqual([20, '2024-05-06', '2024-05-31']);
   const onSunday = demoOn('2024-05-19').events.filter(({ date }) => date === '2024-05-19');
   expect(onSunday.map(({ title }) => title)).toEqual(['Cabin by the lake', 'Dinner at Grandma’s']);

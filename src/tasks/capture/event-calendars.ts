@@ -7,7 +7,7 @@ import { lastCalendarId } from './last-calendar.ts';
 
 /** The calendars in which an event can be made now. */
 export function offeredCalendars(plan: PlanDocument): CalendarSource[] {
-  const { connectedAs, lastSyncedAt } = plan.calendar ?? {};
+  const { connectedAs, lastSyncedAt } = plan.calendar;
   const canReachGoogle = Boolean(captureParts.createEvent && connectedAs && lastSyncedAt);
   return calendarSources(plan).filter(
     ({ id, writable }) => writable && (canReachGoogle || isLocalCalendarId(id)),
@@ -18,6 +18,6 @@ export function offeredCalendars(plan: PlanDocument): CalendarSource[] {
 export function usualCalendarId(plan: PlanDocument): string {
   const offered = offeredCalendars(plan);
   const usual =
-    recordById(offered, lastCalendarId()) ?? recordById(offered, plan.calendar?.connectedAs) ?? offered[0];
+    recordById(offered, lastCalendarId()) ?? recordById(offered, plan.calendar.connectedAs) ?? offered[0];
   return usual?.id ?? '';
 }

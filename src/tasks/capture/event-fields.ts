@@ -112,7 +112,7 @@ export function eventFields(view: FieldsView): Child[] {
       inherited: event.pillarIds
         ? undefined
         : {
-            ids: pillarIdsOf(recordById(data.calendar?.sources, event.calendarId)),
+            ids: pillarIdsOf(recordById(data.calendar.sources, event.calendarId)),
             from: 'From the calendar',
           },
     }),

@@ -78,7 +78,7 @@ function sketchBody({ item }: FieldsView, modes: Child): Child {
 export function noteFields(view: FieldsView): Child[] {
   const { item } = view;
   const { store, note } = item;
-  const notebooks = [...(store.data.notepads ?? [])].sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
+  const notebooks = [...store.data.notepads].sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
   const modes = captureParts.openSketchEditor ? modeButtons(view) : null;
   return [
     whereRow(

@@ -129,7 +129,7 @@ describe('the calendar', () => {
   test('takes marks for days before the habit began, which then begins earlier, and none for days to come', () => {
     const store = open();
     cell(17).click();
-    expect(store.data.habitEntries ?? []).toEqual([]);
+    expect(store.data.habitEntries).toEqual([]);
     expect(cell(7).title).toContain('before you started tracking this');
     cell(7).click();
     const habit = run(store);

@@ -36,7 +36,7 @@ function option(value: string, label: string): HTMLOptionElement {
 export function buildWherePickers(store: Pick<PlanStore, 'data'>, options: WhereOptions = {}): WherePickers {
   const { onChange, cls = 'cmp-input', forHabit = false } = options;
   const { data } = store;
-  const inbox = data.lists?.find(({ isInbox }) => isInbox);
+  const inbox = data.lists.find(({ isInbox }) => isInbox);
   const usual = forHabit ? '' : (inbox?.id ?? '');
   let chosen = options.listId || usual;
 
