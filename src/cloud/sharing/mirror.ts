@@ -224,9 +224,11 @@ export class ShareMirror {
     if (row.kind === 'note') {
       if (deletedAt) return false;
       noteToPlan(engine, share, row, base, isNews);
-    } else if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
-    else if (isBack) applyToPlan(engine, share, row, undefined);
-    else applyToPlan(engine, share, row, base, isNews);
+    } else {
+      // Should it come back, it has what was done to it before it was deleted.
+      if (!deletedAt || isNews) applyToPlan(engine, share, row, isBack && !isNews ? undefined : base, isNews);
+      if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
+    }
     const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
     if (isPage) store.updateNote(id, { sharedSeen });
     else store.updateTask(id, { sharedSeen });

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import type { StepKeeper } from '#foundation/ui/toasts.ts';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
@@ -10,9 +11,10 @@ import { type RunningStandIn, startStandIn } from '../../../backend/local/start.
 import { password, Visitor } from '../../../backend/local/test-visitor.ts';
 import { ShareEngine } from './share-engine.ts';
 
-// Ann shares a list and a notebook, and works on them on two devices; Cora manages them with her, Paul takes part, and
-// Pia may change everything as well. All do so at once, on lines that are slow and lose answers. In the end all see the
-// same, and nobody who had something in front of them and changed it finds it as it was.
+// Ann shares a list, and works on it on two devices; Cora manages it with her, Paul takes part, and Pia may change
+// everything as well, in two tabs. All do so at once, on lines that are slow and lose answers. In the end all see the
+// same, nobody who had something in front of them and changed it finds it as it was, and every line that somebody wrote
+// below others stands there once.
 //
 // A seed repeats a whole life: run it again by ORVANE_SHARE_SEED. After a change to sharing try ORVANE_SHARE_SEED=1
 // ORVANE_SHARE_RUNS=50.
@@ -58,6 +60,8 @@ class Life {
   readonly addresses = new Map<string, string>();
   /** The names that reached the account or the plan, by task. */
   readonly words = new Map<string, Word[]>();
+  /** The lines that reached a note, with the task that it belongs to. */
+  readonly lines = new Map<string, string>();
   readonly added = new Set<string>();
   readonly deleted = new Set<string>();
   /** Whoever changes something while it is deleted elsewhere wants it to be there. */
@@ -86,9 +90,11 @@ class Life {
     this.words.set(id, [...(this.words.get(id) ?? []), word]);
   }
 
-  async open(name: string): Promise<void> {
-    const page = await PlanPage.open(new Browser());
-    await page.signIn(this.addresses.get(name) ?? '', password);
+  async open(name: string, browser = new Browser()): Promise<void> {
+    const page = await PlanPage.open(browser);
+    if (!page.do((_, sync) => sync.storedUserId)) {
+      await page.signIn(this.addresses.get(name) ?? '', password);
+    }
     const engine = page.do((store, sync) => new ShareEngine(store, sync));
     this.seats.push({ name, page, engine });
   }
@@ -99,6 +105,7 @@ class Life {
 
   async begin(): Promise<void> {
     for (const name of ['ann', 'ann', ...members.map((member) => member.name)]) await this.open(name);
+    await this.open('pia', this.seats.at(-1)?.page.tab.browser);
     const { page, engine } = this.owner;
     page.do((store) => {
       this.listId = store.addList('Move house', { laneNames: ['Do', 'Next'] }).id;
@@ -141,9 +148,19 @@ class Life {
       const over = words.find((word) => seen[id] && word.over === found);
       return over ? [`“${found}” is there again, and not “${over.said}”`] : [];
     });
+    const written = [...this.lines].flatMap(([line, id]) => {
+      const note = String(seen[id]?.note).split('\n');
+      const times = note.filter((each) => each === line).length;
+      return !seen[id] || times === 1 ? [] : [`“${line}” stands there ${times} times`];
+    });
     const lost = [...this.added].filter((id) => !seen[id] && !this.deleted.has(id));
     const back = [...this.deleted].filter((id) => seen[id] && !this.changed.has(id));
-    return [...undone, ...lost.map((id) => `${id} is lost`), ...back.map((id) => `${id} has come back`)];
+    return [
+      ...undone,
+      ...written,
+      ...lost.map((id) => `${id} is lost`),
+      ...back.map((id) => `${id} has come back`),
+    ];
   }
 
   /** The tasks as somebody sees them, by id. */
@@ -181,6 +198,20 @@ const write: Act = async (life, seat) => {
   life.say(id, word);
 };
 
+/** Writes one more line below what others have written on a task. */
+const jot: Act = async (life, seat) => {
+  const { name, page, engine } = seat;
+  const seen = life.seenBy(seat);
+  const id = life.pick(Object.keys(seen).slice(0, 2));
+  if (!id || !engine.can(life.shareId, 'edit')) return;
+  const line = life.newWord(name);
+  const note = [seen[id]?.note, line].filter(Boolean).join('\n');
+  life.changed.add(id);
+  if (name === 'ann') page.store.updateTask(id, { note });
+  else if (!(await engine.patchRecord(life.shareId, id, { note }))) return;
+  life.lines.set(line, id);
+};
+
 const tick: Act = (life, seat) => {
   const id = life.pick(Object.keys(life.seenBy(seat)));
   if (!id) return;
@@ -209,6 +240,13 @@ const remove: Act = async (life, seat) => {
   else await engine.deleteTask(life.shareId, id);
   const isThere = engine.recordsOf(life.shareId).some((record) => record.record_id === id);
   if (!isThere) life.deleted.add(id);
+  if (life.random() < 0.5) return;
+  // They think better of it, and others may have been writing there.
+  const steps = name === 'ann' ? page.store : engine;
+  const step = steps.lastUndo;
+  await life.time.sleep(life.random() * 8_000);
+  page.do(() => (steps as StepKeeper<unknown>).undoThis(step));
+  life.changed.add(id);
 };
 
 /** Joins again, after another invitation where one is needed. */
@@ -236,10 +274,11 @@ const leaveAndComeBack: Act = async (life, seat) => {
 };
 
 const acts: [number, Act][] = [
-  [20, write],
+  [16, write],
+  [8, jot],
   [5, tick],
   [4, add],
-  [1, remove],
+  [2, remove],
   [1, leaveAndComeBack],
   [4, (_, { engine }) => void engine.run()],
   [8, ({ seats }) => void seats[1]?.page.do((_, sync) => sync.run())],
