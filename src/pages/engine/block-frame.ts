@@ -1,4 +1,5 @@
 import './block-frame.css';
+import './block-scroll.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import {

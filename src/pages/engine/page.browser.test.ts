@@ -15,6 +15,7 @@ import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { pageState, registerPageTools } from '#pages/page-state.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
+import { keepScrollPlaces } from '#shell/layers.ts';
 import { builtInLayout } from '#shell/page-views.ts';
 
 const text = (body: string, fields = {}) => makeBlock('text', { id: body, config: { body }, ...fields });
@@ -239,4 +240,20 @@ test('the way to a block’s settings lies on nothing of the block', () => {
   const meet = (a: DOMRect, b: DOMRect) =>
     a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
   expect(gears.some((gear) => lines.some((line) => meet(gear, line)))).toBe(false);
+});
+
+test('a block that scrolls by itself stays where it was scrolled to while the page is drawn anew', () => {
+  const long = text(Array.from({ length: 60 }, (_, line) => `Line ${line}`).join('\n'), {
+    id: 'long',
+    height: 160,
+  });
+  const open = openPage(makeLayout([makeRow([[long], [text('Beside')]])]));
+  const body = () => open.page.querySelector('[data-block-id="long"] > .dash-body') as HTMLElement;
+  body().scrollTop = 120;
+  const { parentElement: root } = open.page;
+  const place = keepScrollPlaces(root as HTMLElement);
+  open.drawAnew();
+  expect(body().scrollTop).toBe(0);
+  place(root as HTMLElement);
+  expect(body().scrollTop).toBe(120);
 });
