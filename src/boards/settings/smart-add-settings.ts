@@ -5,6 +5,7 @@ import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { ownState } from '#foundation/ui/parts.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -53,7 +54,10 @@ function lettersRow({ store, change }: Settings): HTMLElement {
     field.ariaLabel = `Letter for ${label}`;
     field.addEventListener('change', () => {
       const reason = checkTypeLetter(letters, id, field.value);
-      refusal.textContent = reason ?? '';
+      // It moves what lies below, which may be being pressed.
+      afterPointerUp(() => {
+        refusal.textContent = reason ?? '';
+      });
       if (reason) field.value = current;
       else change({ letters: { ...letters, [id]: field.value.trim().toLowerCase() } });
     });

@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
@@ -46,21 +47,26 @@ function nameInput(placeholder: string, label: string, value = ''): HTMLInputEle
   return input;
 }
 
-function newSpaceRow(store: PlanStore): HTMLElement {
-  const input = nameInput('New space, like Riverside Studio', 'New space name');
-  const add = () => {
-    if (store.addSpace(input.value)) {
-      return;
-    }
-    input.setAttribute('aria-invalid', 'true');
-    input.focus();
-  };
-  input.addEventListener('input', () => input.removeAttribute('aria-invalid'));
-  input.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) add();
-  });
-  return makeDiv('space-row', input, makeButton('mini-btn', add, '+ New space'));
-}
+/** Makes a new space. What is typed there stays while others are changed. */
+const newSpaceRow = kept(
+  () => 'new space',
+  (store: PlanStore): HTMLElement => {
+    const input = nameInput('New space, like Riverside Studio', 'New space name');
+    const add = () => {
+      if (store.addSpace(input.value)) {
+        input.value = '';
+        return;
+      }
+      input.setAttribute('aria-invalid', 'true');
+      input.focus();
+    };
+    input.addEventListener('input', () => input.removeAttribute('aria-invalid'));
+    input.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter' && !event.isComposing) add();
+    });
+    return makeDiv('space-row', input, makeButton('mini-btn', add, '+ New space'));
+  },
+);
 
 function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
   const input = nameInput('Name', 'Space name', name);
