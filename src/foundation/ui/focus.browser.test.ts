@@ -169,3 +169,27 @@ test('the focus stays in sight when what has it sinks below the window, and nobo
   expect(await tick(true)).toBe(false);
   window.scrollTo(0, 0);
 });
+
+test('columns that were swiped away stay away when the control in them that has the focus is drawn anew', async () => {
+  const strip = makeDiv('');
+  strip.style.cssText = 'display: flex; overflow-x: auto';
+  const fill = () => {
+    const column = makeButton('', null, 'Ahead');
+    column.style.cssText = `flex: none; width: ${window.innerWidth}px`;
+    const title = makeButton('title', null, 'Gym');
+    title.style.cssText = `flex: none; width: ${window.innerWidth}px`;
+    setChildren(strip, [column, title]);
+  };
+  fill();
+  setChildren(root, [strip]);
+  document.body.append(root);
+  // By a key, so that it shows where the focus is.
+  strip.querySelector('button')?.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(strip.scrollLeft).toBeGreaterThan(0);
+  strip.scrollLeft = 40;
+  keepFocus(root, fill);
+  await Promise.resolve();
+  expect(document.activeElement?.textContent).toBe('Gym');
+  expect(strip.scrollLeft).toBe(40);
+});

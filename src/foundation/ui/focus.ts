@@ -64,8 +64,10 @@ export function passFocusOn(identity: ControlIdentity): void {
 /** Whether the person sees where the focus is: not when they have scrolled away from it, or point at things. */
 export function isFocusSeen(control = document.activeElement): boolean {
   if (!control?.matches(':focus-visible')) return false;
-  const { top, bottom } = control.getBoundingClientRect();
-  return bottom > 0 && top < window.innerHeight;
+  const { top, bottom, left, width } = control.getBoundingClientRect();
+  // Columns are swiped away to the side; an edge of one stays.
+  const middle = left + width / 2;
+  return bottom > 0 && top < window.innerHeight && middle > 0 && middle < window.innerWidth;
 }
 
 /** Scrolls to where the focus is, as far as it takes to see it. */

@@ -3,6 +3,7 @@ import type { ScreenKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
@@ -25,6 +26,8 @@ export function isArrangeOpen(): boolean {
 
 /** Begins to arrange a layout. */
 export function openArrange(store: PlanStore, layoutId: string): void {
+  // The buttons that end it come to lie where this was pressed.
+  answerOnce();
   // What was typed before belongs to what Discard goes back to.
   flushAllRichSaves();
   const layout = recordById(store.dashboards, layoutId);
@@ -71,7 +74,11 @@ function screenButtons(): HTMLElement {
 }
 
 function endButton(label: string, title: string, keep: boolean): HTMLButtonElement {
-  const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', () => closeArrange(keep), label);
+  const end = () => {
+    answerOnce();
+    closeArrange(keep);
+  };
+  const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', end, label);
   button.title = title;
   return button;
 }
