@@ -96,7 +96,9 @@ test('a link is stored only when the backend has given a proper one', async () =
 
 test('a link that is turned off ends when the time to take that back is over, or the page is left', async () => {
   const { sync, links, told, answers } = open({ all: 'link' });
+  button('Turn off').focus();
   press('Turn off');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('All tasks');
   expect(links()).toEqual({});
   press('Undo');
   expect(links()).toEqual({ all: 'link' });

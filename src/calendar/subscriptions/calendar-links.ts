@@ -33,13 +33,15 @@ function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement 
     if (!removed) return;
     actionToast(`${name} removed`, 'Undo', () => store.restoreIcsSource(removed));
   };
-  return connectionRow({
+  const row = connectionRow({
     name,
     state: icsError ? 'error' : 'ok',
     hint: icsError || icsHostOf(ics),
     address: ics,
     actions: makeButton('mini-btn', remove, 'Delete'),
   });
+  row.dataset.record = `calendar:${id}`;
+  return row;
 }
 
 type AddFields = Readonly<Record<keyof typeof typed, HTMLInputElement>>;

@@ -60,5 +60,7 @@ export function renderFeedLinkRow(store: PlanStore, sync: AccountSync, scope: Fe
       makeButton('mini-btn', () => turnOffFeedLink(store, sync, scope), 'Turn off'),
     ];
   };
-  return connectionRow({ name: scope.label, hint: link, address: link, actions: actions() });
+  const row = connectionRow({ name: scope.label, hint: link, address: link, actions: actions() });
+  row.dataset.record = `feed:${scope.id}`;
+  return row;
 }
