@@ -1,4 +1,4 @@
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
 
 /** Draws something as the shell draws a page, in parts that follow the plan, and gives what draws it anew. */
 export function showInParts(root: HTMLElement, draw: () => HTMLElement): () => void {
@@ -6,5 +6,5 @@ export function showInParts(root: HTMLElement, draw: () => HTMLElement): () => v
   const place = document.createElement('div');
   place.style.display = 'contents';
   root.replaceChildren(place);
-  return keepFilled(place, () => place.replaceChildren(draw()));
+  return keepFilled(place, () => placeChildren(place, [draw()]));
 }
