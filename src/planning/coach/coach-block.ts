@@ -16,9 +16,13 @@ function fitToBlock(body: HTMLElement): void {
     }
     body.classList.remove(...stepClasses);
     for (const step of stepClasses) {
-      if (box.scrollHeight <= box.clientHeight + 1) return;
+      if (box.scrollHeight <= box.clientHeight + 1) break;
       body.classList.add(step);
     }
+    const { activeElement } = document;
+    if (!body.contains(activeElement) || activeElement?.checkVisibility()) return;
+    // The words that put a suggestion off have given way. The cross does the same.
+    body.querySelector<HTMLElement>('.ct-hide')?.focus();
   };
   const observer = new ResizeObserver(fit);
   // Once it stands in its block.
@@ -29,7 +33,7 @@ function fitToBlock(body: HTMLElement): void {
 }
 
 /** What is worth doing now, as a block of a page. */
-export function renderCoachBlock({ store, host }: BlockContext): HTMLElement {
+export function renderCoachBlock({ store, host }: Pick<BlockContext, 'store' | 'host'>): HTMLElement {
   const go = (page: string, query?: string) => host?.go(routeText(page, query));
   const body = renderCoachBody({ store, go });
   fitToBlock(body);
