@@ -277,23 +277,11 @@ export function record<Type extends object>(
     return value as Type;
   };
 
-  // Most records of a collection have the same fields in the same order: then none is looked up.
-  const names: string[] = [];
-  const inOrder: Field[] = [];
-  const fieldAt = (place: number, name: string): Field => {
-    names[place] = name;
-    const field = fields.get(name) ?? unknownField;
-    inOrder[place] = field;
-    return field;
-  };
-
   const read = (value: unknown): Type | undefined => {
     if (!isPlainObject(value)) return undefined;
-    let place = 0;
     let found = 0;
     for (const name in value) {
-      const field = names[place] === name ? (inOrder[place] as Field) : fieldAt(place, name);
-      place++;
+      const field = fields.get(name) ?? unknownField;
       const was = value[name];
       if (was === undefined) continue;
       const is = field.read(was);

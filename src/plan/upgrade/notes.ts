@@ -21,14 +21,6 @@ type OlderNotebook = Omit<Notebook, 'sections'> & { sections: OlderSection[] };
 
 const textOf = (value: unknown): string => String(value ?? '');
 
-/** Titles and texts of notes are texts, whatever was stored. */
-export function writeNotesAsText({ notes }: PlanDocument): void {
-  for (const note of notes) {
-    if (typeof note.title !== 'string') note.title = textOf(note.title);
-    if (typeof note.body !== 'string') note.body = textOf(note.body);
-  }
-}
-
 /** The Priority Pin of notes goes by two names. */
 export function pinNotesByBothNames({ notes }: PlanDocument): void {
   for (const note of notes) if (note.pinned || note.starred) note.pinned = note.starred = true;

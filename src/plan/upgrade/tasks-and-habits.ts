@@ -16,25 +16,22 @@ interface WithDefaults {
   taskDefaults?: (TaskDefaults & WithWork) | null;
 }
 
-/** Gives tasks the fields that they once lacked, and a home to those whose list is gone. */
+/** Gives a home to tasks whose list is gone, and another kind to those of one that is no more. */
 export function mendTasks(plan: PlanDocument): void {
   const inbox = ensureInbox(plan);
   const lists = new Set(plan.lists.map((list) => list.id));
   for (const task of plan.tasks) {
-    if (!task.kind || task.kind === 'decision') task.kind = 'action';
+    if (task.kind === 'decision') task.kind = 'action';
     task.decision ??= null;
     task.waiting ??= null;
     if (!lists.has(task.listId)) task.listId = inbox.id;
   }
 }
 
-/** Gives habits the fields that they once lacked, and a rule made of their old number of times a week. */
+/** Gives habits the status that they once lacked, and a rule made of their old number of times a week. */
 export function mendHabits(plan: PlanDocument): void {
   for (const habit of plan.habits) {
-    habit.timesPerWeek ??= 7;
     habit.status ??= 'tracking';
-    habit.graduatedAt ??= null;
-    habit.projectId ??= null;
     habit.recurrence = currentRecurrence(habit);
   }
 }

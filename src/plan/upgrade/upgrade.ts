@@ -20,7 +20,6 @@ import * as items from './tasks-and-habits.ts';
 const steps: readonly UpgradeStep[] = [
   collections.giveDailyCloseItsHour,
   once('weeklyResetFilled', collections.completeWeeklyReset),
-  notes.writeNotesAsText,
   pillars.freeExperiences,
 
   once('tagsDefaulted', pages.hidePages('tags')),
