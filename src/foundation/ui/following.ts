@@ -15,6 +15,7 @@ export interface Follower {
 interface Entry {
   readonly place: Element;
   readonly draw: () => void;
+  readonly leave: () => void;
   drawnAt: number;
   wasShown: boolean;
   readonly madeAt: number;
@@ -52,7 +53,10 @@ export function followChanges(place: Element, draw: () => void): Follower {
 function isBehind(entry: Entry): boolean {
   const { isConnected } = entry.place;
   const isGone = entry.wasShown || performance.now() - entry.madeAt > mostMsToPage;
-  if (!isConnected && isGone) followers.delete(entry);
+  if (!isConnected && isGone) {
+    followers.delete(entry);
+    entry.leave();
+  }
   entry.wasShown = isConnected;
   return followers.has(entry) && entry.drawnAt !== changesSoFar();
 }

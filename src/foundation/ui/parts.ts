@@ -22,6 +22,16 @@ function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
   return name;
 }
 
+/**
+ * Puts an element in the place of another. It comes first and then the other goes: that one may hold the focus, and the
+ * browser lays the page out as it takes such an element away. What was kept of it would be missing, and a page that is
+ * shorter for a moment is no longer scrolled to where it was.
+ */
+function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
+  last.before(next);
+  last.remove();
+}
+
 class Part {
   readonly screen: Screen;
   element: Drawn;
@@ -216,7 +226,7 @@ class Part {
     const draw = () => {
       const next = this.run();
       if (next === last) return;
-      if (next && last?.parentNode) last.replaceWith(next);
+      if (next && last?.parentNode) takePlaceOf(last, next);
       else this.isUnlikeBefore = true;
     };
     const drawWithFocus = () => {
@@ -353,7 +363,7 @@ export function keepFilled(place: HTMLElement, fill: () => void): () => void {
     if (!screen.refresh()) fillAll();
   };
   const screen = new Screen(place);
-  const follower = followChanges(place, follow);
+  const follower = followChanges(place, follow, () => screen.end());
   fillAll();
   return fillAll;
 }
