@@ -71,3 +71,17 @@ test('on a phone, a goal that cannot be counted is reached once it feels so', as
   await expectAccessible(page, 'the page of goals on a phone');
   expect(await goal(page, 'One evening a week').count()).toBe(0);
 });
+
+test('on a phone, a goal is added far down the Vision board without the page leaving it', async () => {
+  const page = await visit('/?demo#vision', phone);
+  const adder = page.getByRole('button', { name: 'A new active goal under Health' });
+  const field = page.getByRole('textbox', { name: 'An active goal…' });
+  await adder.scrollIntoViewIfNeeded();
+  await adder.tap();
+  await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
+  const isInSight = (element: Element) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return top >= 0 && bottom <= window.innerHeight;
+  };
+  expect(await field.evaluate(isInSight)).toBe(true);
+});
