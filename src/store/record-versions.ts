@@ -37,12 +37,16 @@ export function versionsIn(last: PlanPicture, now: PlanPicture, key: string): Re
   }));
 }
 
-/** Stamps a record that was added, or changed in a way that counts. */
+/**
+ * Stamps a record that was added, or changed in a way that counts. What has been done to its fields can be older: `doneAt`
+ * tells when it was.
+ */
 export function stampRecord(
   { key, unsigned, stamps }: StampedCollection,
   versions: RecordVersions,
   now: IsoTime,
   tombs: Tombs = {},
+  doneAt = now,
 ): void {
   const { id, before, after } = versions;
   followStamp(versions, 'updatedAt', tombs);
@@ -50,7 +54,7 @@ export function stampRecord(
   const stamp = stampAfter(before ? recordStamp(before) : tombs[id], now);
   // What was brought back has been stamped after the tomb that went.
   if (before || !(String(after.updatedAt ?? '') > stamp)) after.updatedAt = stamp;
-  if (key === 'tasks' && before) stampFields(before, after, now);
+  if (key === 'tasks' && before) stampFields(before, after, doneAt);
 }
 
 /** Operations that stamp a record themselves do not look at what it replaces: puts their stamp after that. */

@@ -99,6 +99,7 @@ export class StoreCore extends SavedPlan {
   quietActivity = false;
 
   #actorOverride: ActorRef | undefined;
+  #actedAt: IsoTime | undefined;
   #applyingOutside = false;
   #batching = false;
   /** What the running code has taken to change it. */
@@ -234,14 +235,19 @@ export class StoreCore extends SavedPlan {
     return this.#actorOverride ?? this.me;
   }
 
-  /** Runs work in the name of somebody else. */
-  asActor<T>(actor: ActorRef, work: () => T): T {
-    const before = this.#actorOverride;
+  /**
+   * Runs work in the name of somebody else. `at` tells when they did it, where several devices take it over: what the
+   * person has made of it on one of them is later then, whichever device hears of it last.
+   */
+  asActor<T>(actor: ActorRef, work: () => T, at?: IsoTime): T {
+    const [before, beforeAt] = [this.#actorOverride, this.#actedAt];
     this.#actorOverride = actor;
+    this.#actedAt = at;
     try {
       return work();
     } finally {
       this.#actorOverride = before;
+      this.#actedAt = beforeAt;
     }
   }
 
@@ -316,7 +322,7 @@ export class StoreCore extends SavedPlan {
     );
     for (const collection of stampedCollections) {
       for (const versions of changes.get(collection.key) ?? []) {
-        stampRecord(collection, versions, at, this.data.tombs);
+        stampRecord(collection, versions, at, this.data.tombs, this.#actedAt);
       }
     }
     this.#rememberRemoved([...changes.values()].flat(), at);

@@ -11,7 +11,7 @@ import { type PushedRecord, type Share, type SharedRecord, shareLookPart } from 
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { recordPath } from './record-operations.ts';
 import { type ShareOperations, sharePath } from './share-operations.ts';
-import { applyToPlan, noteToPlan } from './take-in.ts';
+import { applyToPlan, noteToPlan, writtenAt } from './take-in.ts';
 import { unassignOffList } from './unassign.ts';
 
 const overlapMs = 10_000;
@@ -216,7 +216,7 @@ export class ShareMirror {
     const isPage = share.board_kind === 'notebook';
     if (seen >= rev || (row.kind === 'note') !== isPage) return false;
     const asAuthor = <Result>(work: () => Result) =>
-      store.asActor(engine.authorOf(share, row.updated_by), work);
+      store.asActor(engine.authorOf(share, row.updated_by), work, writtenAt(row));
     // Whoever deleted a task may have taken that back.
     const wasDeleted = isNews ? isNews('deleted_at') : this.#wasDeleted(row);
     const isBack = !isShared && !deletedAt && wasDeleted && asAuthor(() => store.returnSharedTask(id));

@@ -1,4 +1,4 @@
-import type { BoardKind } from '#foundation/basic-types.ts';
+import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -80,6 +80,9 @@ function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Bas
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
 
+/** When a row was written, as the plan has times. */
+export const writtenAt = ({ updated_at: at }: SharedRecord): IsoTime => new Date(at).toISOString();
+
 /** Takes what somebody did to a shared task into the owner's plan, in their name. */
 export function applyToPlan(
   book: ShareBook,
@@ -90,7 +93,7 @@ export function applyToPlan(
 ): void {
   const { store, sync } = book;
   const { record_id: id, data } = row;
-  store.asActor(book.authorOf(share, row.updated_by), () => {
+  const takeIn = () => {
     const task = recordById(store.data.tasks, id);
     if (task) mergeTask(store, task, data, base, isNews);
     else adoptTask(book, share, id, data);
@@ -102,7 +105,8 @@ export function applyToPlan(
     // The store tells no listener of that change: it would not get to the owner's other devices, nor to who looks for mentions.
     sync.markDirty();
     book.emit();
-  });
+  };
+  store.asActor(book.authorOf(share, row.updated_by), takeIn, writtenAt(row));
 }
 
 /** What somebody wrote on a page, with markup that can be shown. */
