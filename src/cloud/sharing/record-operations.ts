@@ -78,8 +78,12 @@ export abstract class RecordOperations extends ShareBook {
     return this.#change(shareId, recordId, { data: changes });
   }
 
-  #change(shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
-    const over = this.#fieldsOf(shareId, recordId, change);
+  #change(
+    shareId: string,
+    recordId: string,
+    change: RecordChange,
+    over = this.#fieldsOf(shareId, recordId, change),
+  ): Promise<boolean> {
     return this.#send({ userId: this.me, shareId, recordId, change, over });
   }
 
@@ -89,10 +93,16 @@ export abstract class RecordOperations extends ShareBook {
     return Object.fromEntries(Object.keys(data).map((field) => [field, Reflect.get(shown, field) ?? null]));
   }
 
-  /** Does something to a task that the person can take back. */
-  async #step(label: string, shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
+  /** Does something to a task that the person can take back; `seen` is what they had in front of them. */
+  async #step(
+    label: string,
+    shareId: string,
+    recordId: string,
+    change: RecordChange,
+    seen: object = {},
+  ): Promise<boolean> {
     const { data } = change;
-    const before = this.#fieldsOf(shareId, recordId, change);
+    const before = { ...this.#fieldsOf(shareId, recordId, change), ...seen };
     const takeBack = () => {
       const task = this.#task(shareId, recordId);
       const back = data && task && changesSince(data, before, { ...task.data });
@@ -101,7 +111,7 @@ export abstract class RecordOperations extends ShareBook {
       return true;
     };
     const step = this.steps.add({ label, userId: this.me, takeBack });
-    const isWritten = await this.#change(shareId, recordId, change);
+    const isWritten = await this.#change(shareId, recordId, change, before);
     if (!isWritten) this.steps.drop(step);
     return isWritten;
   }
@@ -185,7 +195,8 @@ export abstract class RecordOperations extends ShareBook {
     if (!record) return false;
     if (record.writes?.includes(id) || (data && isLate && holds(record.data, data))) return true;
     if (data && record.deleted_at) return false;
-    const changes = isLate ? changesSince(over, { ...data }, { ...record.data }) : data;
+    // Also the person's own last change may have met another.
+    const changes = data && changesSince(over, { ...data }, { ...record.data });
     if (data && !changes) return false;
     const rows =
       deletedAt !== undefined
@@ -314,7 +325,13 @@ export abstract class RecordOperations extends ShareBook {
     await this.#send({ userId, shareId, recordId, change: {}, over: {}, added });
   }
 
-  async editTask(shareId: string, recordId: string, changes: DataChanges<SharedTaskData>): Promise<void> {
+  /** Changes a task. `seen` is what changed fields held when the person began to write, if that was a while ago. */
+  async editTask(
+    shareId: string,
+    recordId: string,
+    changes: DataChanges<SharedTaskData>,
+    seen?: DataChanges<SharedTaskData>,
+  ): Promise<void> {
     if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) {
       this.#refuse(shareId, recordId, changes);
       return;
@@ -322,7 +339,7 @@ export abstract class RecordOperations extends ShareBook {
     // What was said about a task has its own way to be taken away.
     const isWritten = await (changes.comments
       ? this.patchRecord(shareId, recordId, changes)
-      : this.#step('Changed the task', shareId, recordId, { data: changes }));
+      : this.#step('Changed the task', shareId, recordId, { data: changes }, seen));
     const { assignee } = changes;
     if (isWritten && assignee && !isCustomAssigneeRef(assignee)) {
       void this.email({ kind: 'assigned', shareId, recordId });

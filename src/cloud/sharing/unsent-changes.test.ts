@@ -70,6 +70,24 @@ test('words whose answer was lost are not written a second time over what others
   expect(ann.store.data.tasks.map(({ note }) => note)).toEqual(['2 seats\nBy the window']);
 });
 
+test('what two people write on one task at the same time is all there, whatever each had in front of them', async () => {
+  const { bob, id, seenBy } = await shareTrip();
+  const page = openSharer(bob.visitor);
+  await page.engine.run();
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  // The second goes on from words that have met others on their way.
+  await Promise.all([
+    page.engine.editTask(id, 't-tickets', { note: 'Window' }),
+    page.engine.editTask(id, 't-tickets', { note: 'Window, if there is one' }),
+  ]);
+  await bob.engine.run();
+  // A window that was opened when there was no note yet.
+  await bob.engine.editTask(id, 't-tickets', { note: 'No night train' }, { note: '' });
+  const [task] = seenBy(bob);
+  const lines = task && 'note' in task && task.note?.split('\n').sort();
+  expect(lines).toEqual(['No night train', 'Two seats', 'Window, if there is one']);
+});
+
 test('what is on its way when the browser is killed goes out afterwards, once, from whichever tab', async () => {
   const { ann, bob, id } = await shareTrip();
   openBrowsers(20);

@@ -20,8 +20,8 @@ interface DetailOptions {
   readOnly?: boolean;
   /** Whether it can be said to whom the task is given. */
   showsAssignee: boolean;
-  /** Told as soon as the person is done with a field. */
-  set: (changes: Partial<SharedTaskDetails>) => void;
+  /** Told as soon as the person is done with a field, of a text also what it was when they began. */
+  set: (changes: Partial<SharedTaskDetails>, seen?: Partial<SharedTaskDetails>) => void;
 }
 
 const yesOrNo = [
@@ -60,8 +60,9 @@ export function sharedTaskDetails(engine: ShareEngine, shareId: string, options:
     value: note,
     onBlur() {
       if (notes.value === note) return;
+      const before = note;
       note = notes.value;
-      set({ note });
+      set({ note }, { note: before });
     },
   });
   const rows = makeDiv(

@@ -34,15 +34,15 @@ export function openSharedTaskSheet(
   return close;
 }
 
-function nameField(title: string, onChange: (title: string) => void): HTMLInputElement {
+function nameField(title: string, onChange: (title: string, before: string) => void): HTMLInputElement {
   const field = textInput('', title);
   field.ariaLabel = 'Name';
   let known = title;
   field.addEventListener('blur', () => {
     const typed = field.value.trim();
     if (typed && typed !== known) {
+      onChange(typed, known);
       known = typed;
-      onChange(typed);
     }
     field.value = known;
   });
@@ -77,14 +77,17 @@ export function openSharedTaskWindow(
   const done = smallCheckbox(data.status === 'done', 'Done');
   done.disabled = !canDone;
   done.addEventListener('change', () => void engine.setDone(shareId, recordId, done.checked));
-  const name = nameField(data.title, (title) => void engine.editTask(shareId, recordId, { title }));
+  const name = nameField(
+    data.title,
+    (title, before) => void engine.editTask(shareId, recordId, { title }, { title: before }),
+  );
   name.disabled = !canEdit;
 
   const details = sharedTaskDetails(engine, shareId, {
     data,
     readOnly: !canEdit,
     showsAssignee: true,
-    set: (changes) => void engine.editTask(shareId, recordId, changes),
+    set: (changes, seen) => void engine.editTask(shareId, recordId, changes, seen),
   });
   const tabs = renderThreadTabs(
     [details],

@@ -5,6 +5,7 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -61,10 +62,14 @@ function renameTask(store: PlanStore, taskId: string, title: string): void {
   if (task && title && title !== task.title) changeTask(store, taskId, 'Renamed the task', { title });
 }
 
-/** Stores what was typed as the description, if anything was. */
+/** Stores what was typed as the description, if anything was. What came in from elsewhere meanwhile stays. */
 function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): void {
-  const note = recordById(store.data.tasks, taskId) && typedSince(field);
-  if (note !== undefined) changeTask(store, taskId, 'Changed the description', { note });
+  const task = recordById(store.data.tasks, taskId);
+  const before = field.defaultValue;
+  const typed = task && typedSince(field);
+  if (typed === undefined) return;
+  const note = mergePlainTexts(before, typed, task?.note ?? '');
+  changeTask(store, taskId, 'Changed the description', { note });
 }
 
 /** Stores a title and a description that are still being typed, without drawing anything. */

@@ -126,6 +126,14 @@ describe('what is being typed', () => {
     expect(milk(store)).toMatchObject({ title: 'Oat milk', note: 'Three litres' });
   });
 
+  test('goes to what somebody else wrote meanwhile', () => {
+    const store = open({ note: 'Two litres' });
+    const typedIn = write('Description', 'Two litres\nIn a bottle');
+    store.updateTask('t-milk', { note: 'Fresh\nTwo litres' });
+    typedIn.blur();
+    expect(milk(store)?.note).toBe('Fresh\nTwo litres\nIn a bottle');
+  });
+
   test('is stored before the page goes away', () => {
     const store = open();
     write('Description', 'Two litres');
