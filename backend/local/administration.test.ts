@@ -121,7 +121,15 @@ test('whatever an account stores and tells, the numbers are still shown', async 
   expect(JSON.stringify(log).length).toBeLessThan(5000);
 
   await eve.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
-  for (const doc of ['7', '{"tasks":[{"updatedAt":1e999999}]}', `{"tasks":[${'{},'.repeat(100_000)}{}]}`]) {
+  const plans = [
+    '7',
+    '{"tasks":[{"updatedAt":1e999999}]}',
+    // Written out, the number is as long as a book.
+    '{"tasks":[{"updatedAt":1,"doneAt":1e131071}]}',
+    `{"tasks":[${'{},'.repeat(100_000)}{}]}`,
+    '{"tasks":[[{"updatedAt":1},{"updatedAt":1}]]}',
+  ];
+  for (const doc of plans) {
     const change = new TextEncoder().encode(`{"doc":${doc}}`);
     const path = `/rest/v1/orvane_store?user_id=eq.${eve.id}`;
     const answer = await eve.ask('PATCH', path, change, { 'content-type': 'application/json' });
@@ -129,6 +137,8 @@ test('whatever an account stores and tells, the numbers are still shown', async 
     for (const page of ['admin_metrics', 'admin_insights', 'admin_accounts']) {
       expect((await boss.call(page)).status, `${page} with ${doc.slice(0, 40)}`).toBe(200);
     }
+    const { body: accounts } = await boss.call('admin_accounts');
+    expect(accounts).toContainEqual(expect.objectContaining({ email: eve.email, tasks: 0 }));
   }
 });
 

@@ -38,7 +38,14 @@ begin
   if octet_length(doc::text) < 32 * 1024 * 1024 then
     plan := doc::jsonb;
   end if;
-  return case when plan @? '$.*[100000]' or plan @? '$.calendar.*[100000]' then '{}' else coalesce(plan, '{}') end;
+  return case
+    when plan @? '$.*[100000]' or plan @? '$.calendar.*[100000]' then '{}'
+    -- Lists in the place of records, which would be taken apart in their turn.
+    when plan @? '$.*[*][1]' or plan @? '$.calendar.*[*][1]' then '{}'
+    -- A few characters that stand for a number of very many.
+    when doc::text ~ '[:,[]\s*-?[0-9.]+[eE][+-]?[0-9]{4,}\s*[],}]' then '{}'
+    else coalesce(plan, '{}')
+  end;
 exception when others then
   return '{}';
 end;
@@ -333,6 +340,8 @@ begin
           select name, count(*) filter (where at > now() - interval '1 day') as d1,
             count(*) filter (where at > now() - interval '7 days') as d7, count(*) as d45
           from event where at > now() - interval '45 days' group by name
+          -- An account can make up any number of names.
+          order by d45 desc, name limit 200
         ) counted
       ),
       'rows', (
