@@ -201,6 +201,16 @@ describe('the trash', () => {
     store.undoSurvives(store.data);
     expect(store.trash.map(({ title }) => title)).toEqual(['A']);
   });
+
+  test('gives a damaged record back as one that can be shown', () => {
+    const before = { id: 't-a', title: 5, tags: 'x' };
+    const changes = [{ k: 'item', key: 'tasks', by: 'id', id: 't-a', before, index: 0 }] as const;
+    const entry = { id: 'tr', kind: 'task', title: 'A', count: 1, deletedAt: new Date().toISOString() };
+    const store = storeWith({ trash: [{ ...entry, changes: [...changes] }] });
+    expect(store.restoreFromTrash('tr')).toBe(true);
+    expect(store.data.tasks).toMatchObject([{ title: '5', status: 'open' }]);
+    expect(store.data.tasks[0]).not.toHaveProperty('tags');
+  });
 });
 
 describe('a removed task that Google Tasks knows', () => {

@@ -46,51 +46,54 @@ function fromOneValue(fill: (defaults: FeedItemDefaults, value: string) => void)
 }
 
 // What a condition on each field means for new things; fields that are not here mean nothing for them.
-const fills: Readonly<Record<string, Fill>> = {
-  day: ({ task }, condition, day) => {
-    const inside = condition.op === 'undated' ? null : dayInside(condition, day);
-    if (inside !== undefined) task.scheduledFor = inside;
-  },
-  deadline: ({ task }, condition, day) => {
-    const inside = dayInside(condition, day);
-    if (inside) task.deadline = inside;
-  },
-  pillar: fromOneValue(({ task, note, habit, vision }, id) => {
-    Object.assign(task, pillarFields([id]));
-    Object.assign(note, pillarFields([id]));
-    habit.pillarId = id;
-    vision.pillarId = id;
+const fills = new Map<string, Fill>(
+  Object.entries<Fill>({
+    day: ({ task }, condition, day) => {
+      const inside = condition.op === 'undated' ? null : dayInside(condition, day);
+      if (inside !== undefined) task.scheduledFor = inside;
+    },
+    deadline: ({ task }, condition, day) => {
+      const inside = dayInside(condition, day);
+      if (inside) task.deadline = inside;
+    },
+    pillar: fromOneValue(({ task, note, habit, vision }, id) => {
+      Object.assign(task, pillarFields([id]));
+      Object.assign(note, pillarFields([id]));
+      habit.pillarId = id;
+      vision.pillarId = id;
+    }),
+    tag: fromOneValue(({ task, note, habit, vision }, tag) => {
+      for (const fields of [task, note, habit, vision])
+        fields.tags = uniqueIds([...(fields.tags ?? []), tag]);
+    }),
+    stage: fromOneValue((defaults, id) => {
+      defaults.stageId = id;
+    }),
+    visionStage: fromOneValue(({ vision }, value) => {
+      const category = goalCategoryOrder.find((each) => each === value);
+      if (category) Object.assign(vision, categoryStatus(category));
+    }),
+    type: fromOneValue(({ task }, value) => {
+      task.kind = value === 'waiting' ? 'waiting' : 'action';
+    }),
+    context: fromOneValue(({ task }, value) => {
+      const context = (['work', 'personal', 'anytime'] as const).find((each) => each === value);
+      if (context) task.context = context;
+    }),
+    noteType: fromOneValue(({ note }, value) => {
+      note.type = value;
+    }),
+    shortlisted: ({ task }, condition) => {
+      if (condition.op === 'yes') task.shortlisted = true;
+    },
+    pinned: ({ task, note }, condition) => {
+      if (condition.op !== 'yes') return;
+      task.starred = true;
+      note.pinned = true;
+      note.starred = true;
+    },
   }),
-  tag: fromOneValue(({ task, note, habit, vision }, tag) => {
-    for (const fields of [task, note, habit, vision]) fields.tags = uniqueIds([...(fields.tags ?? []), tag]);
-  }),
-  stage: fromOneValue((defaults, id) => {
-    defaults.stageId = id;
-  }),
-  visionStage: fromOneValue(({ vision }, value) => {
-    const category = goalCategoryOrder.find((each) => each === value);
-    if (category) Object.assign(vision, categoryStatus(category));
-  }),
-  type: fromOneValue(({ task }, value) => {
-    task.kind = value === 'waiting' ? 'waiting' : 'action';
-  }),
-  context: fromOneValue(({ task }, value) => {
-    const context = (['work', 'personal', 'anytime'] as const).find((each) => each === value);
-    if (context) task.context = context;
-  }),
-  noteType: fromOneValue(({ note }, value) => {
-    note.type = value;
-  }),
-  shortlisted: ({ task }, condition) => {
-    if (condition.op === 'yes') task.shortlisted = true;
-  },
-  pinned: ({ task, note }, condition) => {
-    if (condition.op !== 'yes') return;
-    task.starred = true;
-    note.pinned = true;
-    note.starred = true;
-  },
-};
+);
 
 /** The fields that things made inside a Feed Box start with, read off what its rules ask of everything. */
 export function feedNewItemDefaults(
@@ -98,7 +101,8 @@ export function feedNewItemDefaults(
   day: DayKey = todayKey(),
 ): FeedItemDefaults {
   const defaults: FeedItemDefaults = { task: {}, note: {}, habit: {}, vision: {} };
-  for (const condition of certainConditions(spec.rules)) fills[condition.field]?.(defaults, condition, day);
+  for (const condition of certainConditions(spec.rules))
+    fills.get(condition.field)?.(defaults, condition, day);
   return defaults;
 }
 

@@ -1,6 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
+import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -50,8 +51,9 @@ export const agentChangeOperations = {
         putBack(records, undo.before?.[collection] ?? [], now);
         if (made.size) records.splice(0, records.length, ...records.filter(({ id }) => !made.has(id)));
       }
-      findHomes(this.data);
       if (undo.habitEntries?.keys.length) putBackHabitDays(this, undo.habitEntries, now);
+      makeSound(this.data);
+      findHomes(this.data);
       this.quietActivity = true;
       this.commitAll();
     });

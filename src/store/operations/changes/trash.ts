@@ -3,6 +3,7 @@ import { applyChanges } from '#plan/changes/change-lists.ts';
 import { removalsIn } from '#plan/changes/trash.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -25,6 +26,7 @@ export const trashOperations = {
     if (!entry) return false;
     this.checkpoint('Restored');
     applyChanges(this.data, restoring(this.data, structuredClone(entry.changes)));
+    makeSound(this.data);
     findHomes(this.data);
     this.data.trash = this.trash.filter((other) => other !== entry);
     this.commitAll();
