@@ -31,11 +31,15 @@ let isDrawing = false;
 /** Whether a key, a press or a choice has made the changes that are due, and not text being typed, the network or a clock. */
 let isAskedFor = false;
 
-/** Has something drawn after every change from now on, for as long as its place stands on the page. */
-export function followChanges(place: Element, draw: () => void): Follower {
+/**
+ * Has something drawn after every change from now on, for as long as its place stands on the page. `leave` is called once
+ * that has left it.
+ */
+export function followChanges(place: Element, draw: () => void, leave = () => {}): Follower {
   const entry: Entry = {
     place,
     draw,
+    leave,
     drawnAt: changesSoFar(),
     wasShown: place.isConnected,
     madeAt: performance.now(),
