@@ -123,9 +123,16 @@ test('what a phone can do without signing in ends with the sign-out there, a new
   expect([await press(lost), await press(own), await press(other)]).toEqual([403, 403, 204]);
 
   const renewed = await register();
+  // Sign-ins tell their time in whole seconds.
+  await new Promise((done) => setTimeout(done, 1000));
   await laptop.ask('PUT', '/auth/v1/user', { password: 'meadow88' });
   expect([await press(renewed), await press(other)]).toEqual([403, 403]);
-  const last = await register();
+  // The phone that was given away can still ask, but not for what would last.
+  expect((await pat.call('register_press_device')).status).toBe(403);
+  const renewal = { refresh_token: laptop.refreshToken };
+  laptop.take(await laptop.ask('POST', '/auth/v1/token?grant_type=refresh_token', renewal));
+  const last = await register(laptop);
+  expect(await press(last)).toBe(204);
   await laptop.turnOnTwoStep();
   expect(await press(last)).toBe(403);
 

@@ -20,6 +20,12 @@ alter table public.press_devices
   add column if not exists session_id uuid;
 create index if not exists press_devices_by_user on public.press_devices (user_id);
 
+-- When a person last got a new password. For a while yet, the sign-ins that it has ended can ask for things.
+create table if not exists public.password_changes (
+  user_id uuid primary key references auth.users (id) on delete cascade,
+  at timestamptz not null
+);
+
 create table if not exists public.reminder_presses (
   id bigint generated always as identity primary key,
   user_id uuid not null references auth.users (id) on delete cascade,
@@ -45,10 +51,12 @@ create index if not exists note_edits_by_user on public.note_edits (user_id);
 
 alter table public.push_devices enable row level security;
 alter table public.press_devices enable row level security;
+alter table public.password_changes enable row level security;
 alter table public.reminder_presses enable row level security;
 alter table public.note_edits enable row level security;
-revoke all on public.push_devices, public.press_devices, public.reminder_presses, public.note_edits
-  from public, anon, authenticated;
+revoke all on
+  public.push_devices, public.press_devices, public.password_changes, public.reminder_presses, public.note_edits
+from public, anon, authenticated;
 
 -- Whoever signs out on a phone is no longer reached there.
 grant select, delete on public.push_devices to authenticated;
@@ -80,6 +88,13 @@ declare
   session uuid := (auth.jwt() ->> 'session_id')::uuid;
 begin
   perform public.require_two_step();
+  -- What a phone gets here lasts. It needs a sign-in that was renewed since, which only those can be that go on.
+  if exists (
+    select from public.password_changes
+    where user_id = auth.uid() and date_trunc('second', at) > to_timestamp((auth.jwt() ->> 'iat')::float8)
+  ) then
+    raise exception 'This sign-in has to be renewed first.' using errcode = '42501';
+  end if;
   -- A phone asks for another whenever it is opened. Where the answer was lost, one of those before has to do.
   delete from public.press_devices where digest in (
     select digest from public.press_devices where user_id = auth.uid() and session_id = session
@@ -107,6 +122,8 @@ as $$
 begin
   if tg_table_name = 'users' then
     delete from public.press_devices where user_id = new.id;
+    insert into public.password_changes (user_id, at) values (new.id, now())
+    on conflict (user_id) do update set at = excluded.at;
   else
     delete from public.press_devices where user_id = new.user_id;
   end if;

@@ -203,6 +203,7 @@ export abstract class AccountOperations extends AccountSession {
       password,
       code.trim(),
     );
+    this.renewNext();
     this.onSecured?.();
   }
 
@@ -222,6 +223,7 @@ export abstract class AccountOperations extends AccountSession {
   /** Leaves Google as the only way in. */
   async removePassword(): Promise<void> {
     await this.rest('POST', 'rpc/remove_my_password', {});
+    this.renewNext();
     this.onSecured?.();
   }
 

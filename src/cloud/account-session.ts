@@ -105,6 +105,12 @@ export abstract class AccountSession {
     await this.#renewing;
   }
 
+  /** Has the token renewed before it is used again: with one from before a new password, the backend lets a phone down. */
+  protected renewNext(): void {
+    const { session } = this;
+    if (session?.refreshToken) writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
+  }
+
   async #renew(userId: string): Promise<void> {
     // Another tab may have renewed it meanwhile, or ended it.
     const current = () => (this.userId === userId ? this.session : undefined);

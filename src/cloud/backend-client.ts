@@ -167,11 +167,16 @@ export class BackendClient {
       this.#taken = { name, session: sessionFromAuth(await this.#auth('verify', code)) };
     }
     const { session } = this.#taken;
-    await this.changePassword(session.accessToken, password).catch((error) => {
-      if (!(error instanceof SupabaseError) || error.code !== 'same_password') throw error;
-    });
+    const isChanged = await this.changePassword(session.accessToken, password).then(
+      () => true,
+      (error) => {
+        if (!(error instanceof SupabaseError) || error.code !== 'same_password') throw error;
+        return false;
+      },
+    );
     this.#taken = undefined;
-    return session;
+    // A token from before the new password is renewed before it is used.
+    return isChanged ? { ...session, expiresAt: 0 } : session;
   }
 
   async resendSignUp(email: string): Promise<void> {

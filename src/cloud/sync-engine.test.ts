@@ -557,6 +557,26 @@ test('an account with a second step syncs once its code was given, and can do wi
   await phone.do((_, sync) => sync.stopTwoStep('nothing to stop'));
 });
 
+test('the device on which a password is changed is still trusted with what lasts', async () => {
+  const ann = await somebody();
+  const phone = await deviceOf(ann);
+  const register = (page: PlanPage) =>
+    page.do((_, sync) => sync.rest('POST', 'rpc/register_press_device', {}));
+  // Sign-ins tell their time in whole seconds.
+  const nextSecond = () => new Promise((done) => setTimeout(done, 1_000));
+  await nextSecond();
+  await phone.do((_, sync) => sync.changePassword('meadow88'));
+  expect(await register(phone)).toHaveLength(64);
+
+  await ann.ask('POST', '/auth/v1/recover', { email: ann.email });
+  const code = await ann.readCode();
+  const tablet = await PlanPage.open(new Browser());
+  await nextSecond();
+  await tablet.do((_, sync) => sync.resetPassword(ann.email, code, 'meadow99'));
+  expect(await register(tablet)).toHaveLength(64);
+  await expect(register(phone)).rejects.toThrow();
+});
+
 test('nobody is asked for the codes of an app whose first code went unanswered', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
