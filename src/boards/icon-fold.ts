@@ -1,8 +1,13 @@
 import './icon-fold.css';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { buildGlyphPicker, type GlyphPickerOptions } from '#foundation/ui/glyph-picker.ts';
+import {
+  buildGlyphPicker,
+  type GlyphPickerOptions,
+  searchInGlyphPicker,
+} from '#foundation/ui/glyph-picker.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
 
 /** How the icon and colour of something are shown, and where they are picked. */
@@ -23,7 +28,13 @@ export function iconFold({ label, title = '', isOpen, onToggle, ...picker }: Ico
         class: 'icon-fold-dot',
         style: { background: colour ?? 'var(--ink-faint)' },
       });
-  const button = makeButton('mini-btn', onToggle, mark, label);
+  const toggle = () => {
+    onToggle();
+    if (isOpen) return;
+    drawNow();
+    searchInGlyphPicker();
+  };
+  const button = makeButton('mini-btn', toggle, mark, label);
   button.title = title;
   button.ariaExpanded = String(isOpen);
   // It marks by itself what was picked, and is searched meanwhile: what is drawn around it leaves it as it is.

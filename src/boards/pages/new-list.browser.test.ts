@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { surroundings } from '#foundation/reads.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { makeGoal, makeList, makePillar, makeProject } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';
@@ -70,4 +72,15 @@ test('a name that a list or project has is refused; that of an archived list is 
   back.mockRestore();
   page.go('newboard');
   expect(field('Name').value).toBe('');
+});
+
+test('the search for an icon has the focus when it is opened, and takes it from nobody later', async () => {
+  openRoomPage(makeStore({ lists: [inbox] }), 'newboard');
+  press('Pick an icon');
+  expect(document.activeElement).toBe(field('Find an icon'));
+  field('Name').focus();
+  surroundings.note();
+  drawNow();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(document.activeElement).toBe(field('Name'));
 });

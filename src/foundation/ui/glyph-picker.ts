@@ -112,10 +112,13 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
   });
   drawGrid();
   drawHues();
-  queueMicrotask(() => {
-    if (!isTouchScreen()) search.focus({ preventScroll: true });
-  });
   return makeDiv('glyph-picker', search, grid, onHue && hues);
+}
+
+/** Lets the person search in the picker that was opened last, where that brings up no keyboard. */
+export function searchInGlyphPicker(): void {
+  const search = [...document.querySelectorAll<HTMLElement>('.glyph-search')].at(-1);
+  if (!isTouchScreen()) search?.focus({ preventScroll: true });
 }
 
 /** Opens the icon and colour picker beside what it was opened from. */
@@ -133,6 +136,7 @@ export function openGlyphPicker(anchor: HTMLElement, options: GlyphPickerOptions
   );
   openFloating({ element: dialog, anchor, onClose: done });
   dialog.focus({ preventScroll: true });
+  searchInGlyphPicker();
 }
 
 /** A button that shows a glyph and lets the person change it. */
