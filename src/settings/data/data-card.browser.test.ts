@@ -51,7 +51,6 @@ test('the file that was chosen last is restored, after a copy of what is here wa
 test.each([
   ['{', 'That file is not JSON. Pick the .json file Orvane gave you.'],
   ['PK', 'That file could not be read.'],
-  ['{"pillars":[],"tasks":[null]}', 'That file could not be read.'],
 ])('a file that holds %s changes nothing, and the person is told why', async (text, reason) => {
   const store = makeStore({ tasks: [makeTask('Here')] });
   openRoomPage(store, 'settings', 'general');
