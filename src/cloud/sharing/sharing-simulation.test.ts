@@ -90,6 +90,16 @@ class Life {
     this.words.set(id, [...(this.words.get(id) ?? []), word]);
   }
 
+  /** What Ann did on one device to what she deleted on the other went with it, also where she has it back. */
+  forgetOwn(taskId: string): void {
+    const words = this.words.get(taskId) ?? [];
+    this.words.set(
+      taskId,
+      words.filter(({ said }) => !said.startsWith('ann')),
+    );
+    for (const [line, id] of this.lines) if (id === taskId && line.startsWith('ann')) this.lines.delete(line);
+  }
+
   async open(name: string, browser = new Browser()): Promise<void> {
     const page = await PlanPage.open(browser);
     if (!page.do((_, sync) => sync.storedUserId)) {
@@ -236,17 +246,18 @@ const remove: Act = async (life, seat) => {
   const { name, page, engine } = seat;
   const id = life.pick(Object.keys(life.seenBy(seat)));
   if (!id || !engine.can(life.shareId, 'delete')) return;
-  if (name === 'ann') page.store.deleteTask(id);
-  else await engine.deleteTask(life.shareId, id);
+  const steps = name === 'ann' ? page.store : engine;
+  const deleting = name === 'ann' ? page.store.deleteTask(id) : engine.deleteTask(life.shareId, id);
+  const step = steps.lastUndo;
+  await deleting;
   const isThere = engine.recordsOf(life.shareId).some((record) => record.record_id === id);
   if (!isThere) life.deleted.add(id);
   if (life.random() < 0.5) return;
   // They think better of it, and others may have been writing there.
-  const steps = name === 'ann' ? page.store : engine;
-  const step = steps.lastUndo;
   await life.time.sleep(life.random() * 8_000);
   page.do(() => (steps as StepKeeper<unknown>).undoThis(step));
   life.changed.add(id);
+  if (name === 'ann') life.forgetOwn(id);
 };
 
 /** Joins again, after another invitation where one is needed. */
