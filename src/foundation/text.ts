@@ -51,5 +51,5 @@ export function plural(count: number, word: string, words = `${word}s`): string 
 
 /** Whether a text has the form of an e-mail address. */
 export function isEmailAddress(text: string): boolean {
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
+  return /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(text.trim());
 }
