@@ -124,17 +124,21 @@ const keepBoth: Clash = (base, one, other) => {
   if (base.length === one.length && base.length === other.length) {
     return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
   }
-  // What both begin or end with has come from one of them to the other before, and stands once.
-  const shorter = Math.min(one.length, other.length);
-  let start = 0;
-  while (start < shorter && one[start] === other[start]) start += 1;
-  let end = 0;
-  while (start + end < shorter && one.at(-1 - end) === other.at(-1 - end)) end += 1;
-  const [mine, theirs] = [one, other].map((side) => side.slice(start, side.length - end));
-  const apart = [mine ?? [], theirs ?? []].sort((first, second) =>
-    first.join('') < second.join('') ? -1 : 1,
-  );
-  return [...one.slice(0, start), ...apart.flat(), ...one.slice(one.length - end)];
+  const [first = [], second = []] = [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
+  // A line that both have has come from one of them to the other before, and stands once.
+  const places = placesIn(first, second).map((place, at) => (first[at]?.trim() ? place : -1));
+  const merged: string[] = [];
+  let [at, secondAt] = [0, 0];
+  for (const [index, place] of [...places, second.length].entries()) {
+    if (place < 0) continue;
+    merged.push(
+      ...first.slice(at, index),
+      ...second.slice(secondAt, place),
+      ...first.slice(index, index + 1),
+    );
+    [at, secondAt] = [index + 1, place + 1];
+  }
+  return merged;
 };
 
 const merge = (split: (text: string) => Pieces, base: string, one: string, other: string): string =>
