@@ -238,6 +238,8 @@ test('what the owner has renamed keeps its name on a device that missed the one 
   await passes(phone);
   await bob.engine.editTask(made.id, 't-tickets', { title: 'Bus tickets' });
   await passes(ann);
+  // The laptop looks at the share no more, not even by itself.
+  vi.spyOn(ann.engine, 'run').mockResolvedValue();
   ann.store.updateTask('t-tickets', { title: 'Night train' });
   bringPlan(ann, phone);
   // The row still has the older name when something else of it is changed.
