@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
+import { makeTask } from './kit/plans.ts';
 import { press, visit } from './kit/visit.ts';
 
 test('what can’t be read is left alone until the person sets it aside', async () => {
@@ -19,14 +20,13 @@ test('what can’t be read is left alone until the person sets it aside', async 
 test.each([
   ['nothing where a task should be', null],
   ['a task without a title', { id: 't-1', kind: 'action', status: 'open', listId: 'l-inbox' }],
-])('a stored plan with %s is left alone as well', async (_, task) => {
+])('a stored plan with %s opens, and shows the rest', async (_, task) => {
   const stored = await signedIn(`odd-${task ? 'task' : 'null'}@example.org`);
   const plan = JSON.parse(stored['orvane.data.v1'] ?? '');
-  const text = JSON.stringify({ ...plan, tasks: [task] });
+  const text = JSON.stringify({ ...plan, tasks: [task, makeTask('Milk')] });
   const page = await visit('/#tasks', { stored: { ...stored, 'orvane.data.v1': text } });
-  await page.getByRole('heading', { name: 'Something is stored here' }).waitFor();
-  await press(page, 'Set it aside and start fresh');
   await page.getByRole('heading', { name: 'All tasks', level: 1 }).waitFor();
+  await page.getByText('Milk').first().waitFor();
 });
 
 test('what is loaded once is kept for good, and the page that names it is asked for again', async () => {
