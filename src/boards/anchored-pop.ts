@@ -16,7 +16,7 @@ export function isAnchoredPopOpen(): boolean {
   return closeOpen !== undefined;
 }
 
-/** Closes the popover or sheet that is open; `done` of who opened it runs. */
+/** Closes the popover or sheet that is open. */
 export function closeAnchoredPop(): void {
   closeOpen?.();
 }
@@ -28,12 +28,7 @@ function prepare(box: HTMLElement): void {
 }
 
 /** Shows a box beside the control that it belongs to, as wide as asked for where the window has the room. */
-export function openAnchoredPop(
-  anchor: HTMLElement,
-  box: HTMLElement,
-  width: number,
-  done: () => void = () => {},
-): void {
+export function openAnchoredPop(anchor: HTMLElement, box: HTMLElement, width: number): void {
   closeAnchoredPop();
   prepare(box);
   const fitting = Math.min(width, window.innerWidth - 2 * margin);
@@ -48,14 +43,13 @@ export function openAnchoredPop(
     onClose: () => {
       closeOpen = undefined;
       giveFocusBack(opener);
-      done();
     },
   });
   box.focus({ preventScroll: true });
 }
 
 /** Shows a box as a sheet at the foot of the window, as phones do. */
-export function openPopSheet(box: HTMLElement, done: () => void = () => {}): void {
+export function openPopSheet(box: HTMLElement): void {
   closeAnchoredPop();
   prepare(box);
   box.classList.add('is-sheet');
@@ -70,7 +64,6 @@ export function openPopSheet(box: HTMLElement, done: () => void = () => {}): voi
     releaseBack();
     scrim.remove();
     giveFocusBack(opener);
-    done();
   };
   const onKey = (event: KeyboardEvent) => {
     holdTab(box, event);

@@ -41,22 +41,20 @@ const headings = () => [...document.querySelectorAll('.group-sort-h')].map((each
 const box = () => document.querySelector('.group-sort')?.getBoundingClientRect() ?? new DOMRect();
 
 test('it shows what the view can do, beside its button, until a press elsewhere', async () => {
-  const done = vi.fn();
   const sort = new Remembered('manual');
   const setSort = (id: string) => {
     sort.value = id;
   };
-  openGroupSort(anchor, () => plainModel({ sort: sort.value, setSort }), done);
+  openGroupSort(anchor, () => plainModel({ sort: sort.value, setSort }));
   expect(headings()).toEqual(['Group by', 'Sort by']);
   expect([box().width, box().right]).toEqual([420, anchor.getBoundingClientRect().right]);
   expect(buttonsNamed('Reset order')).toEqual([]);
   await userEvent.click(button('By name'));
   expect(button('By name').getAttribute('aria-pressed')).toBe('true');
-  expect(done).not.toHaveBeenCalled();
+  expect(isAnchoredPopOpen()).toBe(true);
   for (const type of ['pointerdown', 'pointerup']) {
     document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
   }
-  expect(done).toHaveBeenCalledOnce();
   expect(isAnchoredPopOpen()).toBe(false);
 });
 
@@ -93,7 +91,6 @@ test('columns are added from it, and go on being edited on the page', async () =
         const columns = boardColumnsModel(store, 'list', 'l-home', 'kanban', boardGroupOptions, set);
         return plainModel({ groups: boardGroupOptions, group, setGroup: set, columns });
       },
-      undefined,
       options,
     );
   const columns = () => [...main.querySelectorAll('.bcol')].map((each) => each.getAttribute('aria-label'));

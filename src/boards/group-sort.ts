@@ -207,7 +207,6 @@ function forPhone(model: GroupSortModel): GroupSortModel {
 export function openGroupSort(
   anchor: HTMLElement | undefined,
   getModel: () => GroupSortModel,
-  done?: () => void,
   options: { add?: 'custom' | 'smart' } = {},
 ): void {
   groupSortAddOpen.value = options.add;
@@ -218,11 +217,11 @@ export function openGroupSort(
     if (asSheet) renderGroupSortSheet(box, forPhone(getModel()));
     else renderGroupSortPopover(box, getModel());
   });
-  if (asSheet || !anchor) openPopSheet(box, done);
+  if (asSheet || !anchor) openPopSheet(box);
   else {
     const model = getModel();
     const width = shownSections(model, false).length * 180 + (model.columns ? 150 : 0);
-    openAnchoredPop(anchor, box, Math.max(420, width), done);
+    openAnchoredPop(anchor, box, Math.max(420, width));
   }
   box.ariaLabel = groupSortLabel();
   box.querySelector<HTMLElement>('.is-wanted')?.focus();

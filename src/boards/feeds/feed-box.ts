@@ -45,7 +45,7 @@ export interface FeedSurroundings extends BlockActions {
 function feedBar(feed: DrawnFeed): HTMLElement {
   const { store, spec } = feed;
   const open = (anchor: HTMLElement, options?: { add: 'smart' }) =>
-    openGroupSort(anchor, () => feedGroupSortModel(store, feed), undefined, options);
+    openGroupSort(anchor, () => feedGroupSortModel(store, feed), options);
   const { group } = feedGroupSortModel(store, feed);
   const isUsual = group === 'boardOnly' && spec.sort === 'starred';
   const sort = makeButton(

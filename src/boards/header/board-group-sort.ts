@@ -105,7 +105,7 @@ export function buildGroupSortModel(store: PlanStore, { kind, id }: BoardRef): G
 
 /** Opens Group & Sort where a new column of a board is made. */
 export function openAddLane(store: PlanStore, board: BoardRef, anchor: HTMLElement | undefined): void {
-  openGroupSort(anchor, () => buildGroupSortModel(store, board), undefined, { add: 'custom' });
+  openGroupSort(anchor, () => buildGroupSortModel(store, board), { add: 'custom' });
 }
 
 /** The button that leads to a new column of a list. */

@@ -144,14 +144,13 @@ export function makeGlyphButton(
   className: string,
   face: Child,
   options: GlyphPickerOptions,
-  done?: () => void,
 ): HTMLButtonElement {
   const button = makeButton(
     `${className} glyph-btn`.trim(),
     (event) => {
       event.preventDefault();
       event.stopPropagation();
-      openGlyphPicker(button, options, done);
+      openGlyphPicker(button, options);
     },
     face,
   );

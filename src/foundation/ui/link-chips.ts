@@ -27,8 +27,6 @@ export interface LinkChipsEditor {
   title?: string;
   add: (key: string) => void;
   remove: (key: string) => void;
-  /** Called when the person has finished adding. */
-  done?: () => void;
 }
 
 /** A chip for something linked, with a button that takes the link off when there is a way to. */
@@ -59,7 +57,7 @@ export function addLinkButton(title: string, open: () => void): HTMLButtonElemen
 
 /** Draws the links of something, with the ways to change them. */
 export function editableLinkChips(editor: LinkChipsEditor): HTMLElement {
-  const { lead, chips, kinds, title = 'Link', add, remove, done } = editor;
+  const { lead, chips, kinds, title = 'Link', add, remove } = editor;
   const options = kinds.flatMap(({ kind, options: ofKind }) =>
     ofKind.map(({ key, label }) => ({ id: key, label, sub: kind })),
   );
@@ -67,7 +65,7 @@ export function editableLinkChips(editor: LinkChipsEditor): HTMLElement {
     'link-chips',
     lead,
     chips.map((chip) => linkChip(chip, () => remove(chip.key))),
-    options.length > 0 && addLinkButton(title, () => openLinkPicker(title, options, add, done)),
+    options.length > 0 && addLinkButton(title, () => openLinkPicker(title, options, add)),
   );
   if (!box.hasChildNodes()) box.append(makeSpan('link-none', 'None'));
   return box;

@@ -19,7 +19,6 @@ export function openLinkPicker(
   title: string,
   options: readonly LinkOption[],
   onPick: (id: string) => void,
-  onDone?: () => void,
 ): () => void {
   let offered = [...options];
   const search = textInput('Search');
@@ -79,7 +78,6 @@ export function openLinkPicker(
       ),
     ],
     focus: search,
-    onClose: () => onDone?.(),
   });
   return close;
 }

@@ -100,7 +100,7 @@ export function sharedGroupSortControl(engine: ShareEngine, shareId: string): HT
   // The bar is drawn anew after each change, while the editor stays.
   const buttonNow = () => document.querySelector<HTMLElement>('.shared-sort') ?? button;
   const open = (anchor: HTMLElement, add?: 'custom') =>
-    openGroupSort(anchor, () => sharedGroupSortModel(engine, shareId, buttonNow), undefined, add && { add });
+    openGroupSort(anchor, () => sharedGroupSortModel(engine, shareId, buttonNow), add && { add });
   const button = makeButton(
     `bar-btn shared-sort${mark}`,
     () => open(button),
