@@ -81,21 +81,38 @@ function decodePart(part: string): string {
   }
 }
 
-/** The object sent as JSON. Other pages cannot send that type here without being asked first. */
-export function readJson(call: Call): Record<string, unknown> {
+function readValue(call: Call): unknown {
   if (!call.headers['content-type']?.startsWith('application/json')) {
     throw new Refusal(415, { message: 'Send JSON.' });
   }
-  let value: unknown;
   try {
-    value = JSON.parse(call.body.toString('utf8'));
+    return JSON.parse(call.body.toString('utf8'));
   } catch {
-    value = undefined;
+    return undefined;
   }
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) {
-    throw new Refusal(400, { message: 'Send a JSON object.' });
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** The object sent as JSON. Other pages cannot send that type here without being asked first. */
+export function readJson(call: Call): Record<string, unknown> {
+  const value = readValue(call);
+  if (!isObject(value)) throw new Refusal(400, { message: 'Send a JSON object.' });
+  return value;
+}
+
+/** The names of what each row sent as JSON holds, be it one or a list of them. */
+export function readRowNames(call: Call): string[] {
+  const value = readValue(call);
+  const [first, ...others] = Array.isArray(value) ? value : [value];
+  const names = isObject(first) ? Object.keys(first) : [];
+  const isAlike = (row: unknown) =>
+    isObject(row) && Object.keys(row).length === names.length && names.every((name) => name in row);
+  if (!isObject(first) || !others.every(isAlike)) {
+    throw new Refusal(400, { message: 'Send JSON objects that hold the same.' });
   }
-  return value as Record<string, unknown>;
+  return names;
 }
 
 export function json(body: unknown, status = 200): Answer {

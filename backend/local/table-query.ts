@@ -1,5 +1,5 @@
 import type { Catalog, Table } from './catalog.ts';
-import { type Call, Refusal, readJson } from './exchange.ts';
+import { type Call, Refusal, readJson, readRowNames } from './exchange.ts';
 
 /** One statement with its values, and how its result is answered. */
 export interface Query {
@@ -46,10 +46,12 @@ type Place = (value: unknown) => string;
 
 function change(table: Table, target: string, call: Call, place: Place, merge: boolean): string {
   if (call.method !== 'DELETE') {
-    const names = Object.keys(readJson(call));
+    const names = call.method === 'POST' ? readRowNames(call) : Object.keys(readJson(call));
     const columns = columnList(table, names);
+    const text = call.body.toString('utf8');
     // The text goes on as it came: the database reads each value by its column's type.
-    const sent = `select ${columns} from json_populate_record(null::${target}, ${place(call.body.toString('utf8'))}::json)`;
+    const read = text.trimStart().startsWith('[') ? 'json_populate_recordset' : 'json_populate_record';
+    const sent = `select ${columns} from ${read}(null::${target}, ${place(text)}::json)`;
     if (call.method === 'POST') {
       const rule = merge
         ? ` on conflict (${conflictColumns(table, call)}) do update set ${overwrite(names)}`

@@ -400,6 +400,18 @@ test('of the history of a task others read what has happened since it is shared,
   expect(taskOf(ann, 't-private')?.history?.map(({ field }) => field)).toContain('listId');
 });
 
+test('a long list is shared in a few requests', async () => {
+  const rest = vi.spyOn(ann.account, 'rest');
+  for (let count = 1; count < 300; count += 1) ann.store.addTask(`Thing ${count}`, { listId: 'l-trip' });
+  const made = await share('viewer');
+  await passes(ann, bob);
+  expect(Object.keys(seenBy(bob, made))).toHaveLength(300);
+  const writes = rest.mock.calls.filter(
+    ([method, path]) => method === 'POST' && /^shared_records/.test(path),
+  );
+  expect(writes).toHaveLength(2);
+});
+
 test('what the account refuses holds up neither the rest of its share nor another', async () => {
   ann.store.addTask('Endless', { listId: 'l-trip', note: 'x'.repeat(1_100_000) });
   const { id: listId } = ann.store.addList('Home');

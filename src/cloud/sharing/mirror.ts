@@ -17,6 +17,12 @@ import { unassignOffList } from './unassign.ts';
 const overlapMs = 10_000;
 const wantsRows = 'return=representation';
 const deletedMark = 'gone';
+const newRecords = 'shared_records?on_conflict=share_id,record_id';
+const wantsNewRows = `resolution=merge-duplicates,${wantsRows}`;
+
+/** How much goes out in one request, in records and in characters. */
+const batchLimit = 200;
+const batchLength = 500_000;
 
 /** Asks the account, and fails when the person has left it since. */
 export type Ask = (method: string, path: string, body?: unknown, prefer?: string) => Promise<unknown>;
@@ -99,6 +105,7 @@ export class ShareMirror {
       }
     }
     const records = this.#engine.localRecords(share);
+    await this.#writeNew(records);
     for (const [id, record] of records) {
       if (refused.has(record.data)) continue;
       const isDone = await this.#unlessRefused(async () => {
@@ -252,18 +259,40 @@ export class ShareMirror {
     const sent = { data, deleted_at: null };
     const answer = await (known
       ? this.#ask('PATCH', `${recordPath(this.#id, id)}&rev=eq.${known.rev}`, sent, wantsRows)
-      : this.#ask(
-          'POST',
-          'shared_records?on_conflict=share_id,record_id',
-          { share_id: this.#id, record_id: id, kind, ...sent },
-          `resolution=merge-duplicates,${wantsRows}`,
-        ));
+      : this.#ask('POST', newRecords, { share_id: this.#id, record_id: id, kind, ...sent }, wantsNewRows));
     const [row] = (answer ?? []) as SharedRecord[];
-    if (!row) {
-      // Somebody was quicker: the next pass takes theirs in first.
-      this.hasLeft = true;
-      return;
+    if (row) this.#noteWritten(row, fp);
+    // Somebody was quicker: the next pass takes theirs in first.
+    else this.hasLeft = true;
+  }
+
+  /** Writes what the share has never had, much of it at once. What the account refuses so is left to be tried alone. */
+  async #writeNew(records: LocalRecords): Promise<void> {
+    const batches: object[][] = [];
+    let length = batchLength;
+    for (const [id, { kind, data }] of records) {
+      if (this.#pushed[id] || this.#onItsWay.has(id) || refused.has(data)) continue;
+      const own = JSON.stringify(data).length;
+      length += own;
+      if (length > batchLength || batches.at(-1)?.length === batchLimit) {
+        batches.push([]);
+        length = own;
+      }
+      batches.at(-1)?.push({ share_id: this.#id, record_id: id, kind, data, deleted_at: null });
     }
+    for (const batch of batches) {
+      const answer = await this.#ask('POST', newRecords, batch, wantsNewRows).catch((error) => {
+        if (!isRefusal(error)) throw error;
+      });
+      for (const row of (answer ?? []) as SharedRecord[]) {
+        const written = records.get(row.record_id);
+        if (written) this.#noteWritten(row, fingerprintOf(written.data));
+      }
+    }
+  }
+
+  #noteWritten(row: SharedRecord, fp: string): void {
+    const { record_id: id } = row;
     const before = this.#base[id];
     this.#pushed[id] = { fp, rev: row.rev };
     this.#base[id] = row.data;
