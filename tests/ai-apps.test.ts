@@ -21,6 +21,8 @@ test('an AI app is let in, its change is taken back, and it is shown out', async
   await press(page, 'Connect with Orvane');
   const sheet = page.getByRole('dialog', { name: 'Let Sample AI app use your Orvane?' });
   await sheet.getByRole('radio', { name: /^Read and create/ }).check();
+  // It changes its colours once the person has had the time to read what they are asked.
+  await sheet.getByRole('button', { name: 'Connect Sample AI app', disabled: false }).waitFor();
   await expectAccessible(page, 'consent');
   await waitForAccount(page);
   await press(page, 'Connect Sample AI app');
