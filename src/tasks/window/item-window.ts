@@ -5,6 +5,7 @@ import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from '#foundation/u
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { isField } from '#shell/typing.ts';
 
 /** What a window over one item of the plan shows, and how it ends. */
@@ -123,6 +124,13 @@ export function typedSince(field: HTMLInputElement | HTMLTextAreaElement): strin
   if (value === field.defaultValue.replace(/\r\n?/g, '\n')) return undefined;
   field.defaultValue = value;
   return value;
+}
+
+/** What becomes of a stored text by what was typed in its field: what came in from elsewhere meanwhile stays. */
+export function withTyped(stored: string | undefined, field: HTMLTextAreaElement): string | undefined {
+  const before = field.defaultValue;
+  const typed = typedSince(field);
+  return typed === undefined ? undefined : mergePlainTexts(before, typed, stored ?? '');
 }
 
 /** The field for what an item is about. */

@@ -5,7 +5,6 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -18,7 +17,7 @@ import { priorityPinButton } from '#tasks/row/task-marks.ts';
 import { taskMoreMenu } from '#tasks/row/task-menu.ts';
 import { deadlineField, durationSelect, impactSegments } from '#tasks/task-controls.ts';
 import { taskParts } from '#tasks/task-parts.ts';
-import { descriptionField, typedSince, windowRow } from './item-window.ts';
+import { descriptionField, typedSince, windowRow, withTyped } from './item-window.ts';
 import { taskWindowFooter } from './task-footer.ts';
 import { taskLinksPanel } from './task-links.ts';
 import { taskPillarDot, taskPlaceText } from './task-place.ts';
@@ -62,14 +61,11 @@ function renameTask(store: PlanStore, taskId: string, title: string): void {
   if (task && title && title !== task.title) changeTask(store, taskId, 'Renamed the task', { title });
 }
 
-/** Stores what was typed as the description, if anything was. What came in from elsewhere meanwhile stays. */
+/** Stores what was typed as the description, if anything was. */
 function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): void {
   const task = recordById(store.data.tasks, taskId);
-  const before = field.defaultValue;
-  const typed = task && typedSince(field);
-  if (typed === undefined) return;
-  const note = mergePlainTexts(before, typed, task?.note ?? '');
-  changeTask(store, taskId, 'Changed the description', { note });
+  const note = task && withTyped(task.note, field);
+  if (note !== undefined) changeTask(store, taskId, 'Changed the description', { note });
 }
 
 /** Stores a title and a description that are still being typed, without drawing anything. */
