@@ -400,16 +400,24 @@ test('of the history of a task others read what has happened since it is shared,
   expect(taskOf(ann, 't-private')?.history?.map(({ field }) => field)).toContain('listId');
 });
 
-test('a long list is shared in a few requests', async () => {
+test('a long list is shared in a few requests, and all of it read', async () => {
+  const { rest: ask } = bob.account;
+  // Hosted accounts give no more than this in one answer.
+  bob.account.rest = async (...request) => {
+    const answer = await ask(...request);
+    return Array.isArray(answer) ? answer.slice(0, 1000) : answer;
+  };
   const rest = vi.spyOn(ann.account, 'rest');
-  for (let count = 1; count < 300; count += 1) ann.store.addTask(`Thing ${count}`, { listId: 'l-trip' });
+  ann.store.batch('Added things', () => {
+    for (let count = 1; count < 1100; count += 1) ann.store.addTask(`Thing ${count}`, { listId: 'l-trip' });
+  });
   const made = await share('viewer');
   await passes(ann, bob);
-  expect(Object.keys(seenBy(bob, made))).toHaveLength(300);
+  expect(Object.keys(seenBy(bob, made))).toHaveLength(1100);
   const writes = rest.mock.calls.filter(
     ([method, path]) => method === 'POST' && /^shared_records/.test(path),
   );
-  expect(writes).toHaveLength(2);
+  expect(writes).toHaveLength(6);
 });
 
 test('what the account refuses holds up neither the rest of its share nor another', async () => {

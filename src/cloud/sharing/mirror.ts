@@ -23,6 +23,10 @@ const wantsNewRows = `resolution=merge-duplicates,${wantsRows}`;
 /** How much goes out in one request, in records and in characters. */
 const batchLimit = 200;
 const batchLength = 500_000;
+/** What can't go out together goes side by side. */
+const requestsAtOnce = 6;
+/** The most rows that an account gives in one answer. */
+const answerLimit = 1000;
 
 /** Asks the account, and fails when the person has left it since. */
 export type Ask = (method: string, path: string, body?: unknown, prefer?: string) => Promise<unknown>;
@@ -43,6 +47,16 @@ function fingerprintOf(data: object): string {
   return fingerprint;
 }
 
+/** Does the same for each of several, a few at a time. Fails only after all that was begun has ended. */
+async function fewAtOnce<Item>(items: Iterable<Item>, work: (item: Item) => Promise<void>): Promise<void> {
+  const left = [...items].values();
+  const workOff = async () => {
+    for (const item of left) await work(item);
+  };
+  const ends = await Promise.allSettled(Array.from({ length: requestsAtOnce }, workOff));
+  for (const end of ends) if (end.status === 'rejected') throw end.reason;
+}
+
 /** Reads what has changed of a share's records since this was last asked, some of it again. */
 export async function readChanged(
   { st }: ShareOperations,
@@ -50,10 +64,16 @@ export async function readChanged(
   shareId: string,
 ): Promise<SharedRecord[]> {
   const cursor = st.cursor[shareId];
-  const since = cursor && new Date(Date.parse(cursor) - overlapMs).toISOString();
-  const all = `shared_records?share_id=eq.${encodeURIComponent(shareId)}&select=*&order=updated_at`;
-  const rows = await ask('GET', since ? `${all}&updated_at=gt.${encodeURIComponent(since)}` : all);
-  return soundRecords(rows);
+  let since = cursor && new Date(Date.parse(cursor) - overlapMs).toISOString();
+  const all = `shared_records?share_id=eq.${encodeURIComponent(shareId)}&select=*&order=updated_at&limit=${answerLimit}`;
+  const rows: unknown[] = [];
+  for (;;) {
+    const path: string = since ? `${all}&updated_at=gt.${encodeURIComponent(since)}` : all;
+    const answer = ((await ask('GET', path)) ?? []) as SharedRecord[];
+    rows.push(...answer);
+    since = answer.at(-1)?.updated_at;
+    if (answer.length < answerLimit || !since) return soundRecords(rows);
+  }
 }
 
 /** Notes that these records of a share are known. */
@@ -106,14 +126,14 @@ export class ShareMirror {
     }
     const records = this.#engine.localRecords(share);
     await this.#writeNew(records);
-    for (const [id, record] of records) {
-      if (refused.has(record.data)) continue;
+    await fewAtOnce(records, async ([id, record]) => {
+      if (refused.has(record.data)) return;
       const isDone = await this.#unlessRefused(async () => {
         await this.#write(id, record);
         return true;
       });
       if (!isDone) refused.add(record.data);
-    }
+    });
     await this.#deleteOthers(records);
   }
 
@@ -305,12 +325,12 @@ export class ShareMirror {
 
   /** Deletes what the plan does not share any more. */
   async #deleteOthers(records: LocalRecords): Promise<void> {
-    for (const [id, { fp, rev, waiting, missed }] of Object.entries(this.#pushed)) {
+    await fewAtOnce(Object.entries(this.#pushed), async ([id, { fp, rev, waiting, missed }]) => {
       const isMissed = waiting && !this.#inPlan(id) && !this.#isBuried(id);
-      if (records.has(id) || fp === deletedMark || isMissed) continue;
+      if (records.has(id) || fp === deletedMark || isMissed) return;
       if (this.#onItsWay.has(id)) {
         this.hasLeft = true;
-        continue;
+        return;
       }
       const path = `${recordPath(this.#id, id)}&rev=eq.${rev}`;
       const answer = await this.#ask('PATCH', path, { deleted_at: new Date().toISOString() }, wantsRows);
@@ -318,6 +338,6 @@ export class ShareMirror {
       // What somebody has just written there is looked at first: the owner may want the thing back.
       if (row) this.#pushed[id] = { fp: deletedMark, rev: row.rev, ...(missed && { missed }) };
       else this.hasLeft = true;
-    }
+    });
   }
 }
