@@ -301,6 +301,28 @@ test('columns that the owner made and a co-owner did not know of stay when the c
   expect(bob.engine.share(id)?.meta.look?.sort).toBe('manual');
 });
 
+test('columns and assignees that two people add at the same time are all there', async () => {
+  const { id } = await share('coowner');
+  const { lanes = [] } = bob.engine.share(id)?.meta ?? {};
+  ann.store.addLane('list', 'l-trip', 'Waiting');
+  await ann.engine.offerAssignee(id, { id: 'as-ann', name: 'Plumber' });
+  ann.store.updateTask('t-tickets', { assignee: 'ca:as-ann' });
+  await passes(ann);
+  // Bob has yet to hear of them.
+  const more = { id: 'ln-later', name: 'Later', order: lanes.length };
+  const other = { id: 'ln-never', name: 'Never', order: lanes.length + 1 };
+  await Promise.all([
+    bob.engine.setLook(id, { lanes: [...lanes, more] }),
+    bob.engine.setLook(id, { lanes: [...lanes, more, other] }),
+    bob.engine.offerAssignee(id, { id: 'as-bob', name: 'Painter' }),
+  ]);
+  await passes(ann, bob);
+  const namesOf = (named: readonly { name: string }[]) => named.map(({ name }) => name).sort();
+  expect(namesOf(ann.store.lanes('list', 'l-trip'))).toEqual(['Do', 'Done', 'Later', 'Never', 'Waiting']);
+  expect(namesOf(bob.engine.assigneesOf(id))).toEqual(['Painter', 'Plumber']);
+  expect(taskOf(ann, 't-tickets')?.assignee).toBe('ca:as-ann');
+});
+
 test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s stays', async (kind) => {
   const { id } =
     kind === 'goal' ? ann.store.addGoal({ title: 'Run' }) : ann.store.addProject('Run', 'p-health');

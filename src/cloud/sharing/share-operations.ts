@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
+import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import {
@@ -27,6 +28,9 @@ const plainLook: SharedLook = { group: 'column', sort: 'manual', dir: 'asc' };
 
 /** Making shares, inviting people to them, and how they are arranged. */
 export abstract class ShareOperations extends RecordOperations {
+  /** Ends when the last change of how a share is arranged has been answered. */
+  #lastMeta: Promise<unknown> = Promise.resolve();
+
   /** Brings what is known of shares in step with the account. Never fails. */
   abstract run(): Promise<void>;
 
@@ -212,16 +216,40 @@ export abstract class ShareOperations extends RecordOperations {
 
   async #setMeta({ id, meta: before }: Share, changes: ShareMeta): Promise<boolean> {
     if (before?.gone) return false;
-    const meta = { ...before, ...changes };
-    this.changeShare(id, { meta });
-    try {
+    this.changeShare(id, { meta: { ...before, ...changes } });
+    // Each goes on from what the one before has made of it.
+    const written = this.#lastMeta.then(async () => {
+      const meta = await this.#withOthers(id, before, changes);
       await this.sync.rest('PATCH', sharePath(id), { meta });
+      return meta;
+    });
+    const last = written.catch(() => {});
+    this.#lastMeta = last;
+    try {
+      const meta = await written;
+      if (this.#lastMeta === last) this.changeShare(id, { meta });
       return true;
     } catch (error) {
       this.noteFailure(error);
       this.changeShare(id, { meta: before });
       return false;
     }
+  }
+
+  /** What is told of a share after a change, with the columns and assignees that others have added meanwhile. */
+  async #withOthers(id: string, before: ShareMeta = {}, changes: ShareMeta): Promise<ShareMeta> {
+    const rows = await this.sync.rest('GET', `${sharePath(id)}&select=meta`);
+    const { meta: now = before } = (rows as Pick<Share, 'meta'>[] | null)?.[0] ?? {};
+    const { lanes, assignees } = changes;
+    const isAsBefore = stableHash(now.lanes ?? []) === stableHash(before.lanes ?? []);
+    const isNew = (one: ShareAssignee) =>
+      !recordById(before.assignees ?? [], one.id) && !recordById(assignees ?? [], one.id);
+    return {
+      ...now,
+      ...changes,
+      ...(lanes && !isAsBefore && { lanes: mergeSharedLanes(before.lanes ?? [], now.lanes ?? [], lanes) }),
+      ...(assignees && { assignees: [...assignees, ...(now.assignees ?? []).filter(isNew)] }),
+    };
   }
 
   /** Adds a custom assignee to those of a share; `by` is the e-mail of who does it. True when they are there then. */
