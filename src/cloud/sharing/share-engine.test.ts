@@ -47,6 +47,20 @@ async function join(role: MemberRole): Promise<void> {
 const ticketsSeenBy = ({ engine }: Sharer) =>
   engine.recordsOf(shareId).find((record) => record.record_id === 't-tickets')?.data as SharedTask['data'];
 
+test('what somebody joins while their shares are being read is there once', async () => {
+  await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
+  const { rest } = bob.account;
+  bob.account.rest = async (...request) => {
+    const answer = await rest(...request);
+    if (request[1] === 'rpc/my_invitations') {
+      await rest('POST', 'rpc/respond_share', { sid: shareId, accept: true });
+    }
+    return answer;
+  };
+  await bob.engine.run();
+  expect(bob.engine.incoming().map(({ name }) => name)).toEqual(['Trip']);
+});
+
 test('whoever is invited counts as invited, also where the answer was lost', async () => {
   for (const times of [1, 2]) {
     standIn.faults.add({ fault: 'lost-answer', at: 'share_members', method: times === 1 ? 'POST' : 'PATCH' });

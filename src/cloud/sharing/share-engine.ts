@@ -21,6 +21,10 @@ const passAfterMs = 2_500;
 const nextPassMs = 500;
 const passEveryMs = 60_000;
 
+/** The first of those with the same id: what was just joined can still be among the offers. */
+const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
+  rows.filter(({ id }, place) => rows.findIndex((row) => row.id === id) === place);
+
 /**
  * Shares things of the plan with others, and brings here what others share.
  *
@@ -135,8 +139,8 @@ export class ShareEngine extends ShareOperations {
       const rows = (await ask('GET', `${table}?select=*&order=created_at`)) as unknown[] | null;
       return [...(rows ?? []), ...offers.flatMap((offer) => offer[part] ?? [])];
     };
-    const shares = soundShares(await read('shares', 'share'));
-    const members = soundMembers(await read('share_members', 'member'));
+    const shares = onceEach(soundShares(await read('shares', 'share')));
+    const members = onceEach(soundMembers(await read('share_members', 'member')));
     const askedAt = new Map(this.incoming().map(({ id }) => [id, this.myMembership(id)?.created_at]));
     this.#take({ shares, members });
     const { st } = this;
