@@ -45,7 +45,12 @@ export default defineConfig({
           ...patience,
           name: 'screens',
           sequence: { groupOrder: 2 },
-          setupFiles: [...patience.setupFiles, 'tests/kit/fresh-device.ts', 'tests/kit/way-back.ts', 'tests/kit/drawn-after-events.ts'],
+          setupFiles: [
+            ...patience.setupFiles,
+            'tests/kit/fresh-device.ts',
+            'tests/kit/way-back.ts',
+            'tests/kit/drawn-after-events.ts',
+          ],
           include: ['src/**/*.browser.test.ts'],
           browser: {
             enabled: true,
