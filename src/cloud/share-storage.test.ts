@@ -1,18 +1,35 @@
 import { expect, test, vi } from 'vitest';
+import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { emptyShareState, laneSummaries, parseKindRef } from '#plan/sync/share-state.ts';
-import { readSharesState, writeSharesState } from './share-storage.ts';
+import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
+import { forgetShares, KnownShares, oldSharesKey } from './share-storage.ts';
 
-test('what is known of shares is kept on the device, and what cannot be read counts as nothing', () => {
-  let kept = '{broken';
-  vi.stubGlobal('localStorage', {
-    getItem: () => kept,
-    setItem: (_key: string, text: string) => {
-      kept = text;
-    },
-  });
-  expect(readSharesState()).toBeUndefined();
-  writeSharesState(emptyShareState('me'));
-  expect(readSharesState()).toEqual(emptyShareState('me'));
+test('what is known of shares outlives the page, whichever build has kept it, but no sign-out', async () => {
+  openBrowsers();
+  const browser = new Browser();
+  const read = () => new Tab(browser).run(() => new KnownShares().read());
+  const texts = () =>
+    new Tab(browser).run(async () => {
+      const found: string[] = [];
+      const database = await openTexts('orvane.shares');
+      if (database) await changeTexts(database, (all) => eachText(all, ({ value }) => found.push(value)));
+      return found.join();
+    });
+  browser.stored.set(oldSharesKey, '{broken');
+  expect(await read()).toBeUndefined();
+  const before = emptyShareState('me');
+  browser.stored.set(oldSharesKey, JSON.stringify(before));
+  expect(await read()).toEqual(before);
+
+  const now = { ...before, cursor: { trip: '2026-03-03T08:00:00.000Z' } };
+  new Tab(browser).run(() => new KnownShares().write(now));
+  await vi.waitFor(async () => expect(await read()).toEqual(now));
+  expect([...browser.stored.values()].join()).not.toContain('trip');
+
+  new Tab(browser).run(forgetShares);
+  expect(await read()).toBeUndefined();
+  await vi.waitFor(async () => expect(await texts()).toBe(''));
+  vi.unstubAllGlobals();
 });
 
 test('a share tells of the main columns only', () => {

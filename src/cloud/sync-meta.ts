@@ -7,7 +7,7 @@ import { shortlyBefore } from '#plan/document/stamps.ts';
 import type { PlanOrigin, StoredState } from '#store/stored-plan.ts';
 import type { PlanWrites } from './backend-client.ts';
 import { sessionKey, storedSession } from './session.ts';
-import { refusedWordsKey, shareCacheKey, unsentPrefix } from './share-storage.ts';
+import { forgetShares } from './share-storage.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
 export interface SyncMeta {
@@ -47,8 +47,6 @@ const personalKeys: readonly string[] = [
   'orvane.photos.released.v1',
   'orvane.photos.sent.v1',
   'orvane.quickadd.draft',
-  refusedWordsKey,
-  shareCacheKey,
 ];
 
 /** How a device stands to an account that it knows nothing of. */
@@ -155,7 +153,8 @@ export function pruneKeptCopies(keep: number): void {
 
 /** Removes what the device keeps of a person beside the plan, so that the next one does not find it. */
 export function forgetPerson(): void {
-  for (const key of [...personalKeys, ...storedKeys(unsentPrefix)]) removeStoredKey(key);
+  for (const key of personalKeys) removeStoredKey(key);
+  forgetShares();
   pruneKeptCopies(0);
 }
 

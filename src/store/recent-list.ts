@@ -101,17 +101,19 @@ function readRecent(text: string): RecentChanges | undefined {
 
 /** Keeps recent changes in a database of their own, which no write of a whole plan can hold up. */
 export class RecentDatabase implements RecentPlace {
+  readonly #name: string;
   #database: IDBDatabase | undefined;
   #opening: Promise<void> | undefined;
   /** What could not be written yet. */
   readonly #waiting = new Map<string, string | undefined>();
 
-  constructor() {
+  constructor(name = 'orvane.recent') {
+    this.#name = name;
     void this.#open();
   }
 
   #open(): Promise<void> {
-    this.#opening ??= openTexts('orvane.recent').then((database) => {
+    this.#opening ??= openTexts(this.#name).then((database) => {
       this.#opening = undefined;
       this.#database = database;
       this.#writeWaiting();

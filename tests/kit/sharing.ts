@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
-import { shareCacheKey } from '#cloud/share-storage.ts';
+import { forgetShares } from '#cloud/share-storage.ts';
 import { setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
@@ -129,7 +129,7 @@ export async function startSharing(
     setShareEngine(undefined);
     // What has changed last is kept a turn later.
     await new Promise((done) => setTimeout(done));
-    localStorage.removeItem(shareCacheKey);
+    forgetShares();
   });
   setShareEngine(engine);
   await engine.run();

@@ -1,4 +1,4 @@
-import { readSharesState, writeSharesState } from '#cloud/share-storage.ts';
+import { KnownShares } from '#cloud/share-storage.ts';
 import type { SyncState } from '#cloud/sync-status.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { Changes, noteRead } from '#foundation/reads.ts';
@@ -67,6 +67,8 @@ export class ShareBook {
   readonly sync: ShareAccount;
   /** The plan has been synced since the application started: what it lacks is gone, not merely on its way. */
   planReady = false;
+  /** Whether a pass is under way. */
+  isRunning = false;
   /** Why something could not be done last; empty after a pass that went well. */
   lastError = '';
   /** The account knows nothing of sharing. */
@@ -75,16 +77,21 @@ export class ShareBook {
   protected reached = false;
 
   protected readonly writes = new RecordWrites();
+  readonly #known: KnownShares;
   #state: ShareState;
+  /** Grows with everything that changes here. */
+  #turn = 0;
   readonly #changes = new Changes();
   readonly #listeners = new Set<() => void>();
   #telling: ReturnType<typeof setTimeout> | undefined;
   #isKept = true;
 
-  constructor(store: PlanStore, sync: ShareAccount) {
+  /** `state` is what `known` has been read to hold. */
+  constructor(store: PlanStore, sync: ShareAccount, known = new KnownShares(), state?: ShareState) {
     this.store = store;
     this.sync = sync;
-    this.#state = readSharesState() ?? emptyShareState(null);
+    this.#known = known;
+    this.#state = state ?? emptyShareState(null);
   }
 
   get st(): ShareState {
@@ -94,12 +101,14 @@ export class ShareBook {
 
   protected set st(state: ShareState) {
     this.#state = state;
+    this.#turn += 1;
     this.#changes.note();
   }
 
   /** Tells of a change, and has it kept on the device: once for all that there are in one turn of the event loop. */
   emit(): void {
     this.#changes.note();
+    this.#turn += 1;
     this.#isKept = false;
     this.#telling ??= setTimeout(() => {
       this.#telling = undefined;
@@ -115,12 +124,15 @@ export class ShareBook {
   /** Keeps on the device what is known now, unless whoever may see it has signed out. */
   protected keep(): void {
     this.#isKept = true;
-    if (this.#state.userId === this.me) writeSharesState(this.#state);
+    if (this.#state.userId === this.me) this.#known.write(this.#state);
   }
 
-  /** Takes over what another tab has found out. */
-  protected follow(): void {
-    this.st = readSharesState() ?? this.#state;
+  /** Takes over what another tab has found out, unless something has changed here before it was read. */
+  protected async follow(): Promise<void> {
+    const turn = this.#turn;
+    const state = await this.#known.read();
+    if (!state || this.isRunning || turn !== this.#turn) return;
+    this.st = state;
     this.#tell();
   }
 
@@ -268,7 +280,10 @@ export class ShareBook {
     // An answer can have been under way while a newer one came in.
     const news = rows.filter((row) => row.rev > (records.get(row.record_id)?.rev ?? 0));
     for (const row of soundRecords(news)) records.set(row.record_id, row);
-    if (news.length > 0) this.st.records[shareId] = [...records.values()];
+    if (news.length > 0) {
+      this.st.records[shareId] = [...records.values()];
+      this.#turn += 1;
+    }
     return news.length > 0;
   }
 

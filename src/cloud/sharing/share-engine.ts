@@ -1,6 +1,6 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
-import { shareCacheKey } from '#cloud/share-storage.ts';
+import { KnownShares, sharesMarkKey } from '#cloud/share-storage.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import { cutText } from '#foundation/text.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
@@ -12,8 +12,10 @@ import {
   type ShareState,
   shareNameLimit,
 } from '#plan/sync/share-state.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { type Ask, moveCursor, readChanged, ShareMirror } from './mirror.ts';
 import type { ShareEmail } from './record-operations.ts';
+import type { ShareAccount } from './share-book.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
 import { unassignGone } from './unassign.ts';
 
@@ -33,10 +35,14 @@ const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
  */
 export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Whether a pass is under way. */
-  isRunning = false;
   /** Whether another pass is wanted after the one under way. */
   #again = false;
+
+  /** Opens sharing with what the device knows of it. */
+  static async open(store: PlanStore, sync: ShareAccount): Promise<ShareEngine> {
+    const known = new KnownShares();
+    return new ShareEngine(store, sync, known, await known.read());
+  }
 
   /** Keeps shares in step for as long as the page is open. */
   start(): void {
@@ -48,7 +54,7 @@ export class ShareEngine extends ShareOperations {
     addEventListener('focus', run);
     addEventListener('online', run);
     addEventListener('storage', ({ key }) => {
-      if (key === shareCacheKey && !this.isRunning) this.follow();
+      if (key === sharesMarkKey && !this.isRunning) void this.follow();
     });
     setInterval(() => document.visibilityState === 'visible' && run(), passEveryMs);
     this.resumeUnsent();

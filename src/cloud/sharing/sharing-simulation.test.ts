@@ -105,7 +105,7 @@ class Life {
     if (!page.do((_, sync) => sync.storedUserId)) {
       await page.signIn(this.addresses.get(name) ?? '', password);
     }
-    const engine = page.do((store, sync) => new ShareEngine(store, sync));
+    const engine = await page.do((store, sync) => ShareEngine.open(store, sync));
     this.seats.push({ name, page, engine });
   }
 

@@ -14,9 +14,9 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
     import('#cloud/sharing/share-engine.ts'),
     import('#device/mentions.ts'),
   ]);
+  const engine = await engines.ShareEngine.open(store, sync);
   const known = getShareEngine();
   if (known) return known;
-  const engine = new engines.ShareEngine(store, sync);
   engine.onRefused = offerRefusedWords;
   afterToasts(showRefusedWords);
   // Comments of others come into the plan without a word.
