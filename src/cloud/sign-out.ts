@@ -1,6 +1,6 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { emptyPlan, planIsEmpty } from '#plan/document/empty-plan.ts';
+import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
