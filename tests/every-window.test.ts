@@ -3,7 +3,7 @@ import { test } from 'vitest';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
 import { expectAccessible } from './kit/visit.ts';
 
-/** Presses the frontmost control whose name begins so. */
+/** Presses the frontmost control whose name begins so; with a dollar at its end, that is all of it. */
 function pressFront(page: Page, words: string): Promise<void> {
   const named = { name: new RegExp(`^${words.replace('+', '\\+')}`) };
   const control = page.getByRole('button', named).or(page.getByRole('link', named));
@@ -14,7 +14,7 @@ function pressFront(page: Page, words: string): Promise<void> {
 const ways = {
   wide: [
     ['tasks', 'Walk after dinner', 'Does not repeat'],
-    ['tasks', 'Walk after dinner', 'Pick'],
+    ['tasks', 'Walk after dinner', 'Pick$'],
     ['tasks', 'Walk after dinner', 'Assigned to', '+ New custom assignee'],
     ['habits', 'Eat a real breakfast'],
     ['notes', 'New', 'More options'],
@@ -45,7 +45,7 @@ const ways = {
     ['planhome', 'Review my day'],
   ],
   phone: [
-    ['tasks', 'Walk after dinner', 'Pick'],
+    ['tasks', 'Walk after dinner', 'Pick$'],
     ['tasks', 'Walk after dinner', 'Assigned to'],
     ['habits', 'Eat a real breakfast'],
     ['today', 'New'],
