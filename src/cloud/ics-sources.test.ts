@@ -72,6 +72,15 @@ test('a calendar that comes while others are read is read too, and one that went
   expect(titles(store)).toEqual(['2026-03-07 Match', '2026-03-08 Match']);
 });
 
+test('the first calendar is read although nothing was subscribed to when calendars were read last', async () => {
+  const store = makeStore();
+  await refreshIcsSources(store);
+  const { id } = store.addIcsSource('Club', 'https://club.example/b.ics');
+  publish({ 'https://club.example/b.ics': () => ({ events: [fair] }) });
+  await refreshIcsSources(store, id);
+  expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair']);
+});
+
 test('a month far off is read once somebody looks at it', async () => {
   const store = makeStore();
   store.addIcsSource('School', 'https://school.example/a.ics');

@@ -67,7 +67,8 @@ export async function refreshIcsSources(store: PlanStore, id?: string): Promise<
   for (const source of icsSources(store.data)) {
     if (source.enabled && (!id || source.id === id)) waiting.add(source.id);
   }
-  running ??= readWaiting(store);
+  // With nothing to read it ends at once, and what it clears at its end must have been set by then.
+  running ??= Promise.resolve().then(() => readWaiting(store));
   await running;
 }
 
