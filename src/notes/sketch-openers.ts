@@ -1,6 +1,15 @@
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+/** What a note that begins with a sketch has besides. */
+export interface NewSketchNote {
+  title?: string;
+  body?: string;
+  notebookId?: string | undefined;
+  /** Called as the note is made with these words. */
+  onMade?: () => void;
+}
+
 /** What notes show and open of sketches. What is missing is not offered. */
 export interface SketchPieces {
   /** The sketches of a note, each of which opens its editor; null for a note without any. */
@@ -9,12 +18,8 @@ export interface SketchPieces {
   addSketchButton(store: PlanStore, noteId: string, className?: string, label?: string): HTMLButtonElement;
   /** The first sketch of a note, for its card; null for a note without any. */
   sketchCover(note: Note, maxHeight?: number): HTMLElement | null;
-  /** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */
-  newSketchNote(
-    store: PlanStore,
-    done: (noteId: string | undefined) => void,
-    options?: { title?: string; notebookId?: string | undefined },
-  ): void;
+  /** Draws a sketch that becomes a note. Its id is told at the end, or none when nothing was kept. */
+  newSketchNote(store: PlanStore, done: (noteId: string | undefined) => void, options?: NewSketchNote): void;
 }
 
 /** The pieces there are. */

@@ -8,6 +8,7 @@ import { takePicture } from './plan-picture.ts';
 import { PlanStore } from './plan-store.ts';
 import { MemoryRepository } from './repository.ts';
 import type { PlanKeeper } from './saved-plan.ts';
+import type { UndoStep } from './undo-steps.ts';
 
 const noRepository: PlanKeeper = { save: async () => {} };
 
@@ -88,6 +89,26 @@ describe('undo', () => {
     expect([store.undoThis(toast), titles(store)]).toEqual(['Moved', ['Other']]);
     moveHome();
     expect([store.undo(), titles(store), store.canUndo]).toEqual(['Renamed', ['Task'], false]);
+  });
+
+  test('goes on while somebody writes, until something else is done', () => {
+    const store = storeWith({ tasks: [makeTask('Task')] });
+    const write = (step: UndoStep | undefined, note: string) =>
+      store.goOn(step, 'Wrote', () => store.updateTask('t-task', { note }));
+    const add = (step: UndoStep | undefined) => store.goOn(step, 'Drew', () => addTask(store, 'New'));
+    store.batch('Renamed', () => store.updateTask('t-task', { title: 'Other' }));
+    let step = write(undefined, '');
+    for (const note of ['A', 'A', 'A tree']) step = write(step, note);
+    addTask(store, 'B');
+    step = write(step, 'A tree falls');
+    step = add(step);
+    expect([store.undo(), store.data.tasks[0]?.note, titles(store)]).toEqual([
+      'Wrote',
+      'A tree',
+      ['Other', 'B'],
+    ]);
+    expect([store.undo(), store.undo(), store.data.tasks[0]?.note]).toEqual(['Added B', 'Wrote', undefined]);
+    expect([store.undo(), store.canUndo]).toEqual(['Renamed', false]);
   });
 
   test('covers what an operation changed without a commit', async () => {

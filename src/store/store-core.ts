@@ -177,6 +177,20 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
+   * Runs operations that go on with what an undo step was about, as writing and drawing do: they belong to that step
+   * unless something else was done since. Gives the step to go on with.
+   */
+  goOn(step: UndoStep | undefined, label: string, work: () => void): UndoStep | undefined {
+    if (this.#batching) {
+      work();
+      return step;
+    }
+    const before = this.#steps.lastChange;
+    this.batch(label, work);
+    return this.#steps.join(step, before);
+  }
+
+  /**
    * Does the same for operations that wait for one another. Only for answers that are there already, such as those of
    * the plan's own calendar: whatever else happened meanwhile would belong to the step.
    */

@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
+import { applyChanges, changesStillHold, joinedChanges } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { diffPictures, noneTouched, type PlanPicture, takePicture } from './plan-picture.ts';
@@ -104,6 +104,21 @@ export class UndoSteps {
     step.work = workIn(this.#plan, step.changes);
     this.#steps = this.#steps.slice(-undoLimit);
     open.settled(step);
+  }
+
+  /**
+   * Has what was done since a step belong to it, where that was one operation right after it. Gives the step that covers
+   * it now; `before` was the newest until then.
+   */
+  join(step: UndoStep | undefined, before: UndoStep | undefined): UndoStep | undefined {
+    const newest = this.lastChange;
+    if (!newest || newest === before) return step;
+    if (!step || step !== before) return newest;
+    step.changes = joinedChanges(step.changes, newest.changes);
+    step.work = workIn(this.#plan, step.changes);
+    const isEmpty = step.changes.length === 0;
+    this.#steps = this.#steps.filter((other) => other !== newest && !(isEmpty && other === step));
+    return step;
   }
 
   #settleAll(): void {

@@ -21,6 +21,8 @@ export function noteBegunNotes(): void {
   changes.note();
 }
 
+export const blankNote = (): BegunNote => ({ title: '', body: '', isOpen: false });
+
 export const isBlankNote = ({ title, body }: BegunNote): boolean => !title.trim() && !body.trim();
 
 /** What was begun in a place. It outlasts redraws, and the tab where that is closed behind the person's back. */
@@ -37,7 +39,7 @@ export function begunNote(place: string): BegunNote {
       ]),
     );
   }
-  begun[place] ??= { title: '', body: '', isOpen: false };
+  begun[place] ??= blankNote();
   return begun[place];
 }
 

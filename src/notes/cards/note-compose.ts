@@ -13,6 +13,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import {
   type BegunNote,
   begunNote,
+  blankNote,
   bringBackNote,
   isBlankNote,
   keepBegunNotes,
@@ -67,7 +68,7 @@ export function renderNoteCompose(
   });
 
   const clear = () => {
-    Object.assign(typed, { title: '', body: '', isOpen: false });
+    Object.assign(typed, blankNote());
     keepTyped();
     title.value = body.value = '';
     showMore();
@@ -89,13 +90,14 @@ export function renderNoteCompose(
   const { newSketchNote } = sketchPieces;
   const draw = () => {
     const words = { ...typed };
-    // Leaving the line for the sketch would add them.
-    clear();
-    const done = (noteId: string | undefined) => {
-      if (!noteId) bringBackNote(place, words);
-      else if (words.body.trim()) store.updateNote(noteId, { body: words.body.trim() });
+    const onMade = () => {
+      // Something else may stand there once a sketch is brought back that was discarded.
+      if (typed.title === words.title && typed.body === words.body) bringBackNote(place, blankNote());
     };
-    newSketchNote?.(store, done, { title: words.title, notebookId });
+    const done = (noteId: string | undefined) => {
+      if (!noteId && isBlankNote(typed)) bringBackNote(place, words);
+    };
+    newSketchNote?.(store, done, { title: words.title, body: words.body, notebookId, onMade });
   };
 
   const sketchButton = newSketchNote && makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));
@@ -161,6 +163,8 @@ export function renderNoteCompose(
       // It may have been drawn anew meanwhile, or only the window has lost the focus.
       const line = compose.isConnected ? compose : document.querySelector('.note-compose');
       if (!line || line.contains(document.activeElement)) return;
+      // Whoever draws on the note comes back to its words, or they go with the drawing.
+      if (document.querySelector('.sk-back')) return;
       if (isBlankNote(typed)) clear();
       else keep();
     };

@@ -22,6 +22,8 @@ test('A note shows its sketches; one that is removed comes back to its place', (
   expect(toastText()).toBe('Removed the sketch');
   press('Undo');
   expect(ids()).toEqual(['a', 'b', 'c']);
+  buttonsNamed('Remove this sketch')[1]?.click();
+  expect([store.undo(), ids()]).toEqual(['Removed a sketch', ['a', 'b', 'c']]);
   const plain = store.data.notes[1];
   expect(plain && sketchCover(plain)).toBeNull();
 });
@@ -42,14 +44,25 @@ test('A sketch by itself becomes a note in its notebook, and none when nothing i
   await opened();
   press('Save');
   expect(done).toHaveBeenLastCalledWith(undefined);
-  newSketchNote(store, done, { notebookId: 'np', title: ' House ' });
-  drawLine(await opened(), 'pen', [
+  const onMade = vi.fn();
+  newSketchNote(store, done, { notebookId: 'np', title: ' House ', body: 'With a door', onMade });
+  const stage = await opened();
+  expect(onMade).not.toHaveBeenCalled();
+  drawLine(stage, 'pen', [
     [200, 100],
     [250, 120],
   ]);
-  press('Save');
-  expect(store.data.notes).toMatchObject([
-    { title: 'House', notebookId: 'np', sectionId: 'ns', sketches: [{}] },
+  // It is there as soon as the person pauses, and Undo takes back all of it at once.
+  const house = { title: 'House', body: 'With a door', notebookId: 'np', sectionId: 'ns' };
+  await vi.waitFor(() => expect(store.data.notes).toMatchObject([{ ...house, sketches: [{}] }]), 5_000);
+  expect(onMade).toHaveBeenCalledOnce();
+  drawLine(stage, 'pen', [
+    [200, 200],
+    [250, 220],
   ]);
+  press('Save');
+  expect(store.data.notes).toMatchObject([{ ...house, sketches: [{ strokes: [{}, {}] }] }]);
   expect(done).toHaveBeenLastCalledWith(store.data.notes[0]?.id);
+  store.undo();
+  expect([store.data.notes, store.canUndo]).toEqual([[], false]);
 });

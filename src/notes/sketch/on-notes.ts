@@ -2,11 +2,11 @@ import './on-notes.css';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
-import { registerSketchPieces } from '#notes/sketch-openers.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { type NewSketchNote, registerSketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
-import { sketchesOf, sketchNoteTitle, withoutSketch, withSketch } from '#plan/notes/sketch/record.ts';
+import { sketchesOf, sketchNoteTitle, withoutSketch } from '#plan/notes/sketch/record.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
@@ -50,16 +50,9 @@ const paperOf = ({ paper }: Sketch) => ({ background: sketchPaperColors[paper ??
 
 /** Takes a sketch off its note, and lets the person take that back. */
 export function removeSketchWithUndo(store: PlanStore, noteId: string, { id }: Sketch): void {
-  const { sketches = [] } = noteOf(store, noteId) ?? {};
-  const place = sketches.findIndex((sketch) => sketch.id === id);
-  const removed = sketches[place];
-  if (!removed) return;
-  store.updateNote(noteId, { sketches: withoutSketch(sketches, id) });
-  actionToast('Removed the sketch', 'Undo', () => {
-    const now = noteOf(store, noteId)?.sketches ?? [];
-    if (now.some((sketch) => sketch.id === id)) return;
-    store.updateNote(noteId, { sketches: withSketch(now, removed, place) });
-  });
+  const { sketches } = noteOf(store, noteId) ?? {};
+  store.batch('Removed a sketch', () => store.updateNote(noteId, { sketches: withoutSketch(sketches, id) }));
+  undoToast(store, 'Removed the sketch');
 }
 
 /** The sketches of a note, each of which opens its editor; null for a note without any. */
@@ -108,25 +101,23 @@ export function sketchCover(note: Note, maxHeight = 160): HTMLElement | null {
   return cover;
 }
 
-/** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */
+/**
+ * Draws a sketch that becomes a note, with words that were written for it, as soon as there is something on it; `onMade`
+ * follows then. The id is told when the drawing is done, or none when nothing of it was kept.
+ */
 export function newSketchNote(
   store: PlanStore,
   done: (noteId: string | undefined) => void,
-  { title = '', notebookId }: { title?: string; notebookId?: string | undefined } = {},
+  { title = '', body = '', notebookId, onMade }: NewSketchNote = {},
 ): void {
-  const keep = (sketch: Sketch | undefined) => {
-    if (!sketch) {
-      done(undefined);
-      return;
-    }
-    const id = store.batch('Added a sketch', () => {
-      const note = store.addNote({ title: title.trim() || sketchNoteTitle(), sketches: [sketch] });
-      if (notebookId) store.fileNote(note.id, notebookId);
-      return note.id;
-    });
-    done(id);
+  const makeNote = (sketch: Sketch) => {
+    const words = { title: title.trim() || sketchNoteTitle(), body: body.trim() };
+    const { id } = store.addNote({ ...words, sketches: [sketch] });
+    if (notebookId) store.fileNote(id, notebookId);
+    onMade?.();
+    return id;
   };
-  void openEditor(store, undefined, { keep });
+  void openEditor(store, undefined, { makeNote, done });
 }
 
 registerSketchPieces({ sketchBlocks, addSketchButton, sketchCover, newSketchNote });

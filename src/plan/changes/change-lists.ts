@@ -137,6 +137,42 @@ function diffElements(key: string, by: ElementKey, was: unknown[], is: unknown[]
   return reordered ? [{ k: 'order', key, by, ids }] : [];
 }
 
+/** What tells whether two changes are about the same thing. */
+const subjectOf = (change: ChangeEntry): string =>
+  JSON.stringify([
+    change.k,
+    change.key,
+    change.k === 'item' && change.id,
+    change.k === 'field' && change.sub,
+  ]);
+
+/** A change as it is together with a later one of the same thing; none when that has taken it back. */
+function changeThrough(first: ChangeEntry, then: ChangeEntry): ChangeEntry | undefined {
+  if (first.k === 'item' && then.k === 'item') {
+    const isThere = then.after !== undefined || then.before === undefined;
+    if (first.before === undefined) return isThere ? first : undefined;
+    if (sameJson(first.before, then.after)) return undefined;
+    const { after: _, ...was } = first;
+    return { ...was, ...(then.after !== undefined && { after: then.after }) };
+  }
+  if (first.k === 'field' && then.k === 'field') {
+    const { after: _, ...was } = first;
+    return { ...was, ...(then.after !== undefined && { after: then.after }) };
+  }
+  return first;
+}
+
+/** What takes back two steps of which one came right after the other. */
+export function joinedChanges(first: readonly ChangeEntry[], then: readonly ChangeEntry[]): ChangeEntry[] {
+  const later = new Map(then.map((change) => [subjectOf(change), change]));
+  const joined = first.flatMap((change) => {
+    const next = later.get(subjectOf(change));
+    later.delete(subjectOf(change));
+    return next ? (changeThrough(change, next) ?? []) : change;
+  });
+  return [...joined, ...later.values()];
+}
+
 /** Whether what the changes touched reads the same in two plans. */
 export function changesStillHold(
   one: PlanDocument,

@@ -15,6 +15,7 @@ import {
 } from '#plan/notes/sketch/record.ts';
 import { mergeJsonValues } from '#plan/sync/merge-values.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import type { UndoStep } from '#store/undo-steps.ts';
 
 /** A sketch as it is kept: without empty pages at its end. */
 export function finishedSketch(sketch: Sketch): Sketch {
@@ -23,19 +24,35 @@ export function finishedSketch(sketch: Sketch): Sketch {
 
 /**
  * Keeps a sketch in its note while somebody draws on it. What another device or tab has drawn on it meanwhile stays
- * there; a note that was deleted meanwhile gives way to a new one, which holds the drawing.
+ * there. Without a note, also when that was deleted meanwhile, one is made once there is something on the sketch.
  */
 export class SketchInNote {
   readonly #store: PlanStore;
-  #noteId: string;
+  readonly #makeNote: (sketch: Sketch) => string;
+  #noteId: string | undefined;
+  /** The note is there for this sketch alone. */
+  #isOwnNote = false;
   /** What this editor has last read or written. */
   #last: Sketch | undefined;
   #hasWritten = false;
+  /** All that is drawn until the editor closes is taken back at once. */
+  #step: UndoStep | undefined;
 
-  constructor(store: PlanStore, noteId: string, starting: Sketch | undefined) {
+  constructor(
+    store: PlanStore,
+    noteId: string | undefined,
+    starting: Sketch | undefined,
+    makeNote = (sketch: Sketch) => store.addNote({ title: sketchNoteTitle(), sketches: [sketch] }).id,
+  ) {
     this.#store = store;
     this.#noteId = noteId;
     this.#last = starting;
+    this.#makeNote = makeNote;
+  }
+
+  /** The note that the sketch lies in, if there is one. */
+  get noteId(): string | undefined {
+    return recordById(this.#store.data.notes, this.#noteId)?.id;
   }
 
   get #stored(): StoredSketch[] {
@@ -51,10 +68,14 @@ export class SketchInNote {
     const merged = old ? this.#merge(sketch, old) : sketch;
     this.#last = sketch;
     this.#hasWritten = true;
-    store.checkpoint(old ? 'Drew on the sketch' : 'Added a sketch');
-    if (recordById(store.data.notes, this.#noteId)) {
-      store.updateNote(this.#noteId, { sketches: withSketch(this.#stored, merged) });
-    } else this.#noteId = store.addNote({ title: sketchNoteTitle(), sketches: [sketch] }).id;
+    const { noteId } = this;
+    this.#step = store.goOn(this.#step, old ? 'Drew on the sketch' : 'Added a sketch', () => {
+      if (noteId) store.updateNote(noteId, { sketches: withSketch(this.#stored, merged) });
+      else {
+        this.#noteId = this.#makeNote(sketch);
+        this.#isOwnNote = true;
+      }
+    });
   }
 
   #merge(sketch: Sketch, stored: StoredSketch): Sketch {
@@ -69,13 +90,20 @@ export class SketchInNote {
   discard(starting: Sketch | undefined, drawn: Sketch): void {
     if (!this.#hasWritten) return;
     const store = this.#store;
+    const { noteId } = this;
     const old = this.#stored.find(({ id }) => id === drawn.id);
-    if (!old) return;
-    store.checkpoint(starting ? 'Discarded sketch changes' : 'Discarded a sketch');
-    const sketches = starting
-      ? withSketch(this.#stored, this.#merge(starting, old))
-      : withoutSketch(this.#stored, drawn.id);
-    store.updateNote(this.#noteId, { sketches });
+    if (!noteId || !old) return;
+    this.#step = undefined;
+    store.batch(starting ? 'Discarded sketch changes' : 'Discarded a sketch', () => {
+      if (this.#isOwnNote) {
+        store.deleteNote(noteId);
+        return;
+      }
+      const sketches = starting
+        ? withSketch(this.#stored, this.#merge(starting, old))
+        : withoutSketch(this.#stored, drawn.id);
+      store.updateNote(noteId, { sketches });
+    });
     this.#last = starting;
   }
 }

@@ -2,6 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { newSketchId } from '#notes/sketch/sketch-ids.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
@@ -30,9 +31,19 @@ export interface SketchEditorOptions {
   sketchId?: string;
   /** A sketch that lies in no note yet. */
   draft?: Sketch | undefined;
-  /** Takes the drawing in place of the note: nothing when it is empty, what it was before when it is cancelled. */
+  /**
+   * Takes the drawing in place of the note, whenever the person pauses and at the end: nothing when it is empty, what it
+   * was before when it is cancelled.
+   */
   keep?: (sketch: Sketch | undefined) => void;
+  /** Makes the note of a drawing that has none, once there is something on it, and gives its id. */
+  makeNote?: (sketch: Sketch) => string;
+  /** Told as the editor closes: the note that the drawing lies in, if it was kept. */
+  done?: (noteId: string | undefined) => void;
 }
+
+/** After such a pause the drawing is kept: nobody tells a browser that is ended. */
+const keepAfterMs = 1_000;
 
 let closeOpen: (() => void) | undefined;
 
@@ -67,7 +78,7 @@ export function openSketchEditor(
   options: SketchEditorOptions = {},
 ): void {
   closeOpen?.();
-  const { sketchId, draft, keep } = options;
+  const { sketchId, draft, keep, makeNote, done } = options;
   const note = recordById(store.data.notes, noteId);
   const starting = draft ? normalizeSketch(draft) : sketchesOf(note).find(({ id }) => id === sketchId);
 
@@ -75,7 +86,7 @@ export function openSketchEditor(
   const sheet = buildSketchSheet();
   document.body.append(sheet.back);
   const desk = new SketchDesk(sheet, starting ? snapSketchToPages(starting) : newSketch(sheet));
-  const inNote = noteId && !keep ? new SketchInNote(store, noteId, starting) : undefined;
+  const inNote = keep ? undefined : new SketchInNote(store, noteId, starting, makeNote);
   const isOver = new AbortController();
   let isAsking = false;
 
@@ -88,13 +99,26 @@ export function openSketchEditor(
     releaseBack();
     giveFocusBack(opener);
   };
+  const kept = (sketch: Sketch) => (isEmptySketch(sketch) ? undefined : finishedSketch(sketch));
+  const storeDrawn = () => {
+    const { isChanged, openText } = desk;
+    if (!(isChanged || openText?.written())) return;
+    desk.isChanged = false;
+    if (keep) keep(kept(desk.withOpenText));
+    else inNote?.save(desk.withOpenText);
+  };
   const storeNow = () => {
     // A line that is being drawn counts as well.
     input.finish();
-    const { isChanged, openText } = desk;
-    if (!inNote || !(isChanged || openText?.written())) return;
-    desk.isChanged = false;
-    inNote.save(desk.withOpenText);
+    storeDrawn();
+  };
+  const storeUnlessOver = () => {
+    if (!isOver.signal.aborted) storeDrawn();
+  };
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  const storeSoon = () => {
+    clearTimeout(pause);
+    pause = setTimeout(() => afterPointerUp(storeUnlessOver), keepAfterMs);
   };
   const save = () => {
     if (isOver.signal.aborted) return;
@@ -102,9 +126,10 @@ export function openSketchEditor(
     storeNow();
     close();
     const handOver = () => {
-      if (keep) keep(isEmptySketch(desk.sketch) ? undefined : finishedSketch(desk.sketch));
+      keep?.(kept(desk.sketch));
+      done?.(inNote?.noteId);
     };
-    if (!desk.coming || !keep) handOver();
+    if (!desk.coming) handOver();
     // A picture may still be on its way to the sketch.
     void desk.coming?.then(() => {
       storeNow();
@@ -115,6 +140,7 @@ export function openSketchEditor(
     const drawn = finishedSketch(desk.sketch);
     inNote?.discard(starting, drawn);
     close();
+    done?.(undefined);
     if (keep) {
       keep(starting);
       return;
@@ -145,6 +171,10 @@ export function openSketchEditor(
   const input = new PointerInput(desk, live);
   showFrames(desk);
   buildToolbar(desk, { save, cancel, isExisting: starting !== undefined });
+  desk.onDraw.add(() => {
+    if (desk.isChanged) storeSoon();
+  });
+  sheet.panel.addEventListener('input', storeSoon);
   desk.fitStage(0);
   showPageStrip(desk, canvases.whole);
 
