@@ -21,7 +21,7 @@ export interface CaptureParts {
   }): HTMLElement;
   /** Saves what the editor of a key has not told yet. */
   flushRichSave(key: string): void;
-  /** Opens the editor of sketches on a draft, and gives what was drawn to `keep`: nothing when that is empty. */
+  /** Opens the editor of sketches on a draft, and gives what is drawn to `keep` time and again: nothing when that is empty. */
   openSketchEditor(
     store: PlanStore,
     draft: Sketch | undefined,

@@ -4,6 +4,7 @@ import { changesSoFar } from '#foundation/reads.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText } from '#kit/screen.ts';
+import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -222,6 +223,40 @@ describe('what was typed and not added', () => {
     press('Save');
     expect(store.data.notes).toEqual([expect.objectContaining({ body: 'Two pages of thoughts' })]);
     expect(readCaptureDraft()).toBeUndefined();
+  });
+
+  test('has its sketch as well, however the sheet was left, until the note is added', async () => {
+    const sketch = makeSketch({ strokes: [makeStroke([[1, 1]])] });
+    const openSketchEditor = vi.fn((_store, _draft, keep) => keep(sketch));
+    registerCaptureParts({ openSketchEditor, sketchPreview: () => document.createElement('canvas') });
+    const store = makeStore();
+    open(store, { kind: 'note' });
+    press('Sketch');
+    history.back();
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    // Something else is added meanwhile.
+    open(store);
+    await type('Call Ann');
+    press('Save');
+    open(store, { anyKind: true });
+    expect(document.querySelector('.newitem')?.textContent).toContain('From last time');
+    press('Edit the sketch');
+    expect(openSketchEditor.mock.lastCall?.[1]).toEqual(sketch);
+    press('Save');
+    expect(store.data.notes).toMatchObject([{ sketches: [sketch] }]);
+    expect(readCaptureDraft()).toBeUndefined();
+  });
+
+  test('is kept while it is written, and an older draft is back once that was added', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    pressKey('Escape');
+    open(store, { slot: { date: '2026-03-05', start: '10:00' } });
+    await type('Walk');
+    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Walk'), 5_000);
+    press('Save');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 
   test('is kept when the page is hidden, as it may never come back', async () => {

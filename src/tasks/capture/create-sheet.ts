@@ -38,6 +38,9 @@ const moreOptions: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
   goal: () => canOpen('openGoalPopover'),
 };
 
+/** After such a pause what is typed and drawn is kept. */
+const keepAfterMs = 1_000;
+
 const addWords: Readonly<Partial<Record<CreateKind, string>>> = {
   task: 'Save',
   event: 'Save',
@@ -60,6 +63,7 @@ class CreateSheet implements SavingSheet {
   readonly #line: ShownLine;
   /** What is being done while adding takes a while. */
   readonly #busyWord = new Remembered<string | null>(null);
+  #pause: ReturnType<typeof setTimeout> | undefined;
   #isSaving = false;
   #hasAdded = false;
 
@@ -93,7 +97,11 @@ class CreateSheet implements SavingSheet {
       !options.title &&
       !options.slot &&
       (options.anyKind === true || stored.kind === options.kind);
-    if (stored) Object.assign(this.item.typed, { html: stored.noteHtml, text: stored.noteText });
+    if (stored) {
+      const { noteHtml: html, noteText: text, sketch, showsSketch = false } = stored;
+      Object.assign(this.item.typed, { html, text });
+      Object.assign(this.item.note, { sketch, showsSketch });
+    }
     if (isOffered) {
       this.item.kind = stored.kind;
       Object.assign(this.item.typed, { title: stored.title, description: stored.description });
@@ -124,6 +132,7 @@ class CreateSheet implements SavingSheet {
       title: this.#title,
       onClose: () => this.#onClose(),
     });
+    this.#frame.sheet.addEventListener('input', this.#keepSoon);
     keepFilled(this.#kind, () => this.#drawKind());
     keepFilled(this.#pin, () => this.#drawPin());
     keepFilled(this.#chips, () => this.#drawChips());
@@ -142,7 +151,14 @@ class CreateSheet implements SavingSheet {
     else if (!this.#hasAdded) this.#draft.keep(true);
   };
 
+  // Nobody tells a browser that is ended.
+  readonly #keepSoon = () => {
+    clearTimeout(this.#pause);
+    this.#pause = setTimeout(() => this.#draft.keep(true), keepAfterMs);
+  };
+
   #onClose(): void {
+    clearTimeout(this.#pause);
     document.removeEventListener('visibilitychange', this.#keepWhenHidden);
     this.#flushNote();
     if (!this.#hasAdded) this.#draft.keep();
@@ -194,6 +210,7 @@ class CreateSheet implements SavingSheet {
       item: this.item,
       line: this.#line.read(),
       addPillarFirst: () => this.#addPillarFirst(),
+      keepSoon: this.#keepSoon,
     };
     setChildren(this.#fields, createFields[this.item.kind]?.(view));
     this.#showWhereOpened();
@@ -277,6 +294,7 @@ class CreateSheet implements SavingSheet {
   #startOver(): void {
     this.#title.value = '';
     this.item.typed = { title: '', description: '', html: '', text: '' };
+    Object.assign(this.item.note, { sketch: undefined, showsSketch: false });
     for (const name of ['day', 'start', 'minutes', 'allDay'] as const) this.item.event[name] = undefined;
     clearCaptureDraft();
     this.#oldDraft.remove();
@@ -320,6 +338,7 @@ class CreateSheet implements SavingSheet {
   }
 
   settle(): void {
+    clearTimeout(this.#pause);
     this.#hasAdded = true;
     this.#draft.settle();
   }

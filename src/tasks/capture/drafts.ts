@@ -1,5 +1,7 @@
 import { readSyncMeta } from '#cloud/sync-meta.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import type { Sketch } from '#plan/document/sketch-types.ts';
+import { normalizeSketch } from '#plan/notes/sketch/record.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { ALL_KINDS } from './create-kinds.ts';
 import type { NewEventTime } from './new-item.ts';
@@ -20,6 +22,9 @@ export interface CaptureDraft {
   description: string;
   /** The time of an event, if it was pressed on the calendar or picked. */
   time?: DraftTime | undefined;
+  /** What was drawn for a note, and whether that was shown in place of its text. */
+  sketch?: Sketch | undefined;
+  showsSketch?: boolean;
 }
 
 /** What was typed in the small dialog for quick adding and not added yet. */
@@ -37,11 +42,14 @@ function readTexts<Name extends string>(
   key: string,
   names: readonly Name[],
   telling: readonly Name[],
+  hasMore = false,
 ): ({ kind: string } & Record<Name, string>) | undefined {
   const stored = readStoredJson<Record<string, unknown>>(key);
   const textOf = (name: string) => (typeof stored?.[name] === 'string' ? stored[name] : '');
   const texts = Object.fromEntries(names.map((name) => [name, textOf(name)])) as Record<Name, string>;
-  return telling.some((name) => texts[name].trim()) ? { ...texts, kind: textOf('kind') } : undefined;
+  return hasMore || telling.some((name) => texts[name].trim())
+    ? { ...texts, kind: textOf('kind') }
+    : undefined;
 }
 
 function readDraftTime(): DraftTime | undefined {
@@ -53,13 +61,23 @@ function readDraftTime(): DraftTime | undefined {
 /** The draft of the Create sheet, if there is anything in it. */
 export function readCaptureDraft(): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
-  const draft = readTexts(captureKey, ['noteHtml', ...telling], telling);
+  const { sketch: drawn, showsSketch } = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
+  const sketch = normalizeSketch(drawn);
+  const draft = readTexts(captureKey, ['noteHtml', ...telling], telling, sketch !== undefined);
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
-  return draft && { ...draft, kind, time: readDraftTime() };
+  return (
+    draft && {
+      ...draft,
+      kind,
+      time: readDraftTime(),
+      ...(sketch && { sketch, showsSketch: showsSketch === true }),
+    }
+  );
 }
 
 export function saveCaptureDraft(draft: CaptureDraft): void {
-  writeStoredJson(captureKey, draft);
+  // A large drawing may find no room where the words do.
+  if (!writeStoredJson(captureKey, draft)) writeStoredJson(captureKey, { ...draft, sketch: undefined });
 }
 
 export function clearCaptureDraft(): void {

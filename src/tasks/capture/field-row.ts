@@ -9,6 +9,8 @@ export interface FieldsView {
   line: SmartAddResult;
   /** Lets a goal wait until there is a pillar for it. */
   addPillarFirst: () => void;
+  /** Has the draft kept once the person pauses, after a change that no field tells of. */
+  keepSoon: () => void;
 }
 
 /** One thing that can be set: its name, and what sets it. */

@@ -9,18 +9,19 @@ const pencil = '\u270F\uFE0F';
 const compactToolsQuery = '(max-width: 40em)';
 
 /** Draws on the sketch of a new note, and shows it once there is something on it. */
-function openSketch({ store, note }: NewItem): void {
+function openSketch({ item: { store, note }, keepSoon }: FieldsView): void {
   captureParts.openSketchEditor?.(store, note.sketch, (sketch) => {
     note.sketch = sketch;
     note.showsSketch = sketch !== undefined;
+    keepSoon();
   });
 }
 
-function modeButtons({ item }: FieldsView): HTMLElement {
-  const { note } = item;
+function modeButtons(view: FieldsView): HTMLElement {
+  const { note } = view.item;
   const pick = (showsSketch: boolean) => {
     if (showsSketch && !note.sketch) {
-      openSketch(item);
+      openSketch(view);
       return;
     }
     note.showsSketch = showsSketch;
@@ -62,11 +63,11 @@ function textBody(item: NewItem, modes: Child): Child {
   return [modes, field];
 }
 
-function sketchBody({ item }: FieldsView, modes: Child): Child {
-  const { sketch } = item.note;
+function sketchBody(view: FieldsView, modes: Child): Child {
+  const { sketch } = view.item.note;
   const open = makeButton(
     'newitem-sketch',
-    () => openSketch(item),
+    () => openSketch(view),
     sketch && captureParts.sketchPreview?.(sketch),
     sketch ? `${pencil} Edit sketch` : `${pencil} Tap to draw`,
   );
