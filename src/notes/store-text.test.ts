@@ -26,3 +26,17 @@ test('what another device has written on a note stays while the person goes on w
   keep('<p>Milk and rice</p>', 'Milk and rice');
   expect(note.body).toBe('Eggs\nMilk and rice\nTea');
 });
+
+test('who goes on writing in a note that was deleted elsewhere gets one new note, in the same place', () => {
+  const store = makeStore({ notes: [makeNote('Plan')] });
+  const note = store.data.notes[0] as Note;
+  const pad = store.addNotepad('Trips');
+  store.fileNote(note.id, pad.id);
+  const keep = noteTextKeeper(store, note);
+  keep('<p>One</p>', 'One');
+  store.deleteNote(note.id);
+  for (const words of ['One two', 'One two three', '']) keep(`<p>${words}</p>`, words);
+  keep('<p>Four</p>', 'Four');
+  const written = store.data.notes.filter(({ title }) => title);
+  expect(written).toMatchObject([{ title: 'Plan', body: 'Four', notebookId: pad.id }]);
+});

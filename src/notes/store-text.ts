@@ -10,16 +10,22 @@ import type { PlanStore } from '#store/plan-store.ts';
  */
 export function noteTextKeeper(store: PlanStore, note: Note): (html: string, body: string) => void {
   let known = noteHtml(note);
+  let { id } = note;
+  const { title, notebookId, sectionId } = note;
   return (html, body) => {
-    const now = recordById(store.data.notes, note.id);
+    const now = recordById(store.data.notes, id);
     if (!now) {
-      if (body.trim()) store.addNote({ html, body });
+      if (!body.trim()) return;
+      // Whoever goes on writing writes there from now on.
+      ({ id } = store.addNote({ title, html, body }));
+      if (store.notepad(notebookId)) store.fileNote(id, notebookId ?? null, sectionId);
+      known = html;
       return;
     }
     const stored = noteHtml(now);
     const merged = stored === known ? html : mergeMarkup(known, html, stored);
     const isMerged = merged !== html;
-    store.updateNote(note.id, { html: merged, body: isMerged ? htmlToPlainText(merged) : body });
+    store.updateNote(id, { html: merged, body: isMerged ? htmlToPlainText(merged) : body });
     // The editor goes on from its own words.
     known = isMerged ? html : noteHtml(now);
   };
