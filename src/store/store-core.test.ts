@@ -8,7 +8,6 @@ import { takePicture } from './plan-picture.ts';
 import { PlanStore } from './plan-store.ts';
 import { MemoryRepository } from './repository.ts';
 import type { PlanKeeper } from './saved-plan.ts';
-import type { UndoStep } from './undo-steps.ts';
 
 const noRepository: PlanKeeper = { save: async () => {} };
 
@@ -93,15 +92,13 @@ describe('undo', () => {
 
   test('goes on while somebody writes, until something else is done', () => {
     const store = storeWith({ tasks: [makeTask('Task')] });
-    const write = (step: UndoStep | undefined, note: string) =>
-      store.goOn(step, 'Wrote', () => store.updateTask('t-task', { note }));
-    const add = (step: UndoStep | undefined) => store.goOn(step, 'Drew', () => addTask(store, 'New'));
+    const field = {};
+    const write = (note: string) => store.goOn(field, 'Wrote', () => store.updateTask('t-task', { note }));
     store.batch('Renamed', () => store.updateTask('t-task', { title: 'Other' }));
-    let step = write(undefined, '');
-    for (const note of ['A', 'A', 'A tree']) step = write(step, note);
+    for (const note of ['A', 'A', 'A tree']) write(note);
     addTask(store, 'B');
-    step = write(step, 'A tree falls');
-    step = add(step);
+    write('A tree falls');
+    store.goOn(field, 'Drew', () => addTask(store, 'New'));
     expect([store.undo(), store.data.tasks[0]?.note, titles(store)]).toEqual([
       'Wrote',
       'A tree',

@@ -111,6 +111,8 @@ export class StoreCore extends SavedPlan {
   #discarding = false;
   readonly #steps = new UndoSteps(this.plan, () => this.picture);
   #undoAim: UndoStep | undefined;
+  /** The step that each field and editor has last written into. */
+  readonly #written = new WeakMap<object, UndoStep>();
   // A record that comes back is compared with what it was, not taken for a new one.
   readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
 
@@ -177,17 +179,18 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Runs operations that go on with what an undo step was about, as writing and drawing do: they belong to that step
-   * unless something else was done since. Gives the step to go on with.
+   * Stores what somebody is still writing or drawing. All that comes from one field or editor is one undo step, until
+   * something else is done.
    */
-  goOn(step: UndoStep | undefined, label: string, work: () => void): UndoStep | undefined {
+  goOn(writer: object, label: string, work: () => void): void {
     if (this.#batching) {
       work();
-      return step;
+      return;
     }
     const before = this.#steps.lastChange;
     this.batch(label, work);
-    return this.#steps.join(step, before);
+    const step = this.#steps.join(this.#written.get(writer), before);
+    if (step) this.#written.set(writer, step);
   }
 
   /**

@@ -48,6 +48,36 @@ export function offerWordsBack(field: HTMLElement, bringBack: () => void): void 
   field.addEventListener('input', () => over.abort(), over);
 }
 
+const pauseMs = 600;
+
+/**
+ * Has the text of a field stored while it is written: whenever the person pauses, and as soon as they leave the field or
+ * the page. `store` is called more often than there is something new.
+ */
+export function storeAsWritten(field: HTMLElement, store: () => void): void {
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  let writing: AbortController | undefined;
+  const storeNow = () => {
+    clearTimeout(pause);
+    store();
+  };
+  field.addEventListener('input', () => {
+    clearTimeout(pause);
+    pause = setTimeout(store, pauseMs);
+    if (writing) return;
+    writing = new AbortController();
+    // In front of the shell, which saves the plan then.
+    const early = { capture: true, signal: writing.signal };
+    window.addEventListener('pagehide', storeNow, early);
+    window.addEventListener('visibilitychange', () => document.hidden && storeNow(), early);
+  });
+  field.addEventListener('blur', () => {
+    writing?.abort();
+    writing = undefined;
+    storeNow();
+  });
+}
+
 /** Says under a field what is wrong with it, until the person types there again. */
 export function showFieldError(input: HTMLInputElement, message: string): void {
   const next = input.nextElementSibling;

@@ -1,10 +1,11 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { writingPlace } from '#foundation/ui/following.ts';
+import { storingShown } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { changeGoal } from './goal-rows.ts';
 
 /** How the person wants to reach a goal, in their own words, to be changed where it stands. */
 export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTMLElement {
@@ -23,14 +24,17 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
     setChildren(box, name(), words);
   };
   const edit = () => {
+    const before = plan();
+    const keep = storingShown((typed: string) => {
+      if (typed === plan()) return;
+      store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: typed || undefined }));
+    });
     // Taking the field out blurs it.
     let isOver = false;
     const finish = (isSaved: boolean, byKey: boolean) => {
       if (isOver) return;
       isOver = true;
-      const typed = field.value.trim();
-      if (isSaved && typed !== plan())
-        changeGoal(store, id, 'Changed the plan', { plan: typed || undefined });
+      keep(isSaved ? field.value.trim() : before);
       show();
       if (byKey) box.querySelector('button')?.focus();
     };
@@ -52,6 +56,7 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
         finish(true, true);
       },
     });
+    storeAsWritten(field, () => !isOver && keep(field.value.trim()));
     takeEscape(field, () => {
       finish(false, true);
       return true;

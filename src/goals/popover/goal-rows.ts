@@ -60,6 +60,12 @@ export function changeGoal(store: PlanStore, id: string, says: string, changes: 
   store.batch(says, () => store.updateGoal(id, changes));
 }
 
+/** Gives what stores the reason for a goal while it is written. */
+export const reasonKeeper =
+  (store: PlanStore, id: string) =>
+  (why: string, field: HTMLElement): void =>
+    store.goOn(field, 'Changed why', () => store.updateGoal(id, { why }));
+
 function measureRows({ store, goal }: GoalView): Child {
   const fields = measureFields(store, goal, words);
   if (fields.length > 0) {
@@ -111,10 +117,7 @@ export function goalPopoverRows(view: GoalView): Child {
         change('Changed the finish line', { outcome }),
       ),
     ),
-    row(
-      'Why',
-      renderProseField('Why', goal.why ?? '', 'Why it matters', (why) => change('Changed why', { why })),
-    ),
+    row('Why', renderProseField('Why', goal.why ?? '', 'Why it matters', reasonKeeper(store, id))),
     row(
       'Target date',
       renderTargetDateField(goal.targetDate, (targetDate) =>

@@ -20,7 +20,7 @@ import { hasPhoto } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { renderGoalPlan } from './goal-plan.ts';
-import { changeGoal } from './goal-rows.ts';
+import { changeGoal, reasonKeeper } from './goal-rows.ts';
 import { renderProseField } from './prose-field.ts';
 
 /** The photo of a goal with the ways to change it. */
@@ -108,7 +108,7 @@ export function goalSettingsSections(store: PlanStore, goal: Goal): readonly Goa
       group: about,
       label: 'Why',
       wide: true,
-      control: renderProseField('Why', goal.why ?? '', 'Because…', (why) => change('Changed why', { why })),
+      control: renderProseField('Why', goal.why ?? '', 'Because…', reasonKeeper(store, id)),
       blurb:
         'The reason, for the version of you in six months who has stopped caring. Assistant reads this every time, and reads it back to you when nothing has moved.',
     },

@@ -1,13 +1,14 @@
 import '#goals/controls/goal-fields.css';
 import { buildElement } from '#foundation/ui/element.ts';
+import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 
-/** A field for a few sentences, which are told trimmed as soon as it is left. */
+/** A field for a few sentences, which are told trimmed as they are written. */
 export function renderProseField(
   label: string,
   value: string,
   placeholder: string,
-  onSave: (text: string) => void,
+  onSave: (text: string, field: HTMLTextAreaElement) => void,
 ): HTMLTextAreaElement {
   let known = value.trim();
   const save = storingShown(onSave);
@@ -18,12 +19,12 @@ export function renderProseField(
     spellcheck: true,
     'aria-label': label,
     defaultValue: value,
-    onBlur() {
-      const typed = field.value.trim();
-      if (typed === known) return;
-      known = typed;
-      save(typed);
-    },
+  });
+  storeAsWritten(field, () => {
+    const typed = field.value.trim();
+    if (typed === known) return;
+    known = typed;
+    save(typed, field);
   });
   return field;
 }

@@ -4,6 +4,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -50,7 +51,6 @@ function textFields({ title, description }: PillarVision, save: () => void): HTM
     placeholder: 'What you want this part of your life to look like',
     'aria-label': 'Description',
     defaultValue: description,
-    onBlur: save,
   });
   const name = buildElement('input', {
     class: 'cmp-input vision-name',
@@ -59,13 +59,13 @@ function textFields({ title, description }: PillarVision, save: () => void): HTM
     'aria-label': 'Title',
     autocomplete: 'off',
     defaultValue: title,
-    onBlur: save,
     onKeyDown: (event) => {
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
       note.focus();
     },
   });
+  for (const field of [name, note]) storeAsWritten(field, save);
   return [name, note];
 }
 

@@ -1,6 +1,7 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -20,7 +21,7 @@ interface DetailOptions {
   readOnly?: boolean;
   /** Whether it can be said to whom the task is given. */
   showsAssignee: boolean;
-  /** Told as soon as the person is done with a field, of a text also what it was when they began. */
+  /** Told as soon as the person is done with a field, and of a text while it is written, with what was told before. */
   set: (changes: Partial<SharedTaskDetails>, seen?: Partial<SharedTaskDetails>) => void;
 }
 
@@ -58,12 +59,12 @@ export function sharedTaskDetails(engine: ShareEngine, shareId: string, options:
     placeholder: !readOnly && 'Notes',
     'aria-label': 'Notes',
     value: note,
-    onBlur() {
-      if (notes.value === note) return;
-      const before = note;
-      note = notes.value;
-      set({ note }, { note: before });
-    },
+  });
+  storeAsWritten(notes, () => {
+    if (notes.value === note) return;
+    const before = note;
+    note = notes.value;
+    set({ note }, { note: before });
   });
   const rows = makeDiv(
     'sw-rows',

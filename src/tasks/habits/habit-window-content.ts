@@ -55,7 +55,9 @@ function storeDescription(store: PlanStore, habitId: string, field: HTMLTextArea
   const habit = recordById(store.data.habits, habitId);
   const text = habit && withTyped(habit.description, field);
   if (text === undefined) return;
-  changeHabit(store, habitId, 'Changed the description', { description: text || undefined });
+  store.goOn(field, 'Changed the description', () =>
+    store.updateHabit(habitId, { description: text || undefined }),
+  );
 }
 
 /** Stores a name and a description that are still being typed, without drawing anything. */

@@ -1,5 +1,6 @@
 import './item-window.css';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
 import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
@@ -137,17 +138,18 @@ export function withTyped(stored: string | undefined, field: HTMLTextAreaElement
 export function descriptionField(
   text: string | undefined,
   rows: number,
-  onLeave: () => void,
+  store: () => void,
 ): HTMLTextAreaElement {
-  return buildElement('textarea', {
+  const field = buildElement('textarea', {
     class: 'cmp-input tw-note',
     rows,
     placeholder: 'Description…',
     spellcheck: true,
     'aria-label': 'Description',
     defaultValue: text ?? '',
-    onBlur: onLeave,
   });
+  storeAsWritten(field, store);
+  return field;
 }
 
 /** One field of an item: its name, and what changes it. */

@@ -65,7 +65,8 @@ function renameTask(store: PlanStore, taskId: string, title: string): void {
 function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): void {
   const task = recordById(store.data.tasks, taskId);
   const note = task && withTyped(task.note, field);
-  if (note !== undefined) changeTask(store, taskId, 'Changed the description', { note });
+  if (note === undefined) return;
+  store.goOn(field, 'Changed the description', () => store.updateTask(taskId, { note }));
 }
 
 /** Stores a title and a description that are still being typed, without drawing anything. */

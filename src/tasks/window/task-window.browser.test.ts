@@ -134,6 +134,20 @@ describe('what is being typed', () => {
     expect(milk(store)?.note).toBe('Fresh\nTwo litres\nIn a bottle');
   });
 
+  test('is stored in each pause, while the person goes on, and is one step to undo', async () => {
+    const store = open({ note: 'Fresh' });
+    const typedIn = write('Description', 'Two');
+    await vi.waitFor(() => expect(milk(store)?.note).toBe('Two'), 5_000);
+    expect(document.activeElement).toBe(typedIn);
+    write('Description', 'Two litres');
+    closeTaskWindow();
+    expect([milk(store)?.note, store.undo(), milk(store)?.note]).toEqual([
+      'Two litres',
+      'Changed the description',
+      'Fresh',
+    ]);
+  });
+
   test('is stored before the page goes away', () => {
     const store = open();
     write('Description', 'Two litres');

@@ -15,7 +15,6 @@ import {
 } from '#plan/notes/sketch/record.ts';
 import { mergeJsonValues } from '#plan/sync/merge-values.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { UndoStep } from '#store/undo-steps.ts';
 
 /** A sketch as it is kept: without empty pages at its end. */
 export function finishedSketch(sketch: Sketch): Sketch {
@@ -35,8 +34,6 @@ export class SketchInNote {
   /** What this editor has last read or written. */
   #last: Sketch | undefined;
   #hasWritten = false;
-  /** All that is drawn until the editor closes is taken back at once. */
-  #step: UndoStep | undefined;
 
   constructor(
     store: PlanStore,
@@ -69,7 +66,8 @@ export class SketchInNote {
     this.#last = sketch;
     this.#hasWritten = true;
     const { noteId } = this;
-    this.#step = store.goOn(this.#step, old ? 'Drew on the sketch' : 'Added a sketch', () => {
+    // All that is drawn until the editor closes is taken back at once.
+    store.goOn(this, old ? 'Drew on the sketch' : 'Added a sketch', () => {
       if (noteId) store.updateNote(noteId, { sketches: withSketch(this.#stored, merged) });
       else {
         this.#noteId = this.#makeNote(sketch);
@@ -93,7 +91,6 @@ export class SketchInNote {
     const { noteId } = this;
     const old = this.#stored.find(({ id }) => id === drawn.id);
     if (!noteId || !old) return;
-    this.#step = undefined;
     store.batch(starting ? 'Discarded sketch changes' : 'Discarded a sketch', () => {
       if (this.#isOwnNote) {
         store.deleteNote(noteId);
