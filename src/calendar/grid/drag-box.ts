@@ -61,6 +61,8 @@ class HeldBox {
   readonly #links = new LinkTarget();
   readonly #putBack: () => void;
   #dropOff: HTMLElement | undefined;
+  /** It is held beside the hours, where it is given no time. */
+  #isAway = false;
   #start: number;
   #length: number;
 
@@ -100,11 +102,22 @@ class HeldBox {
     this.#show(clockRange(clockOf(this.#start), clockOf(this.#start + this.#length)));
   }
 
+  #isBeside({ clientX: x, clientY: y }: Place): boolean {
+    const hours = this.#column.closest('.tg-body')?.getBoundingClientRect();
+    return hours !== undefined && (x < hours.left || x > hours.right || y < hours.top || y > hours.bottom);
+  }
+
   #move(place: Place): void {
     const { element } = this.#box;
     const shift = Math.round((this.#minuteAt(place) - this.#grabbedAt) / slotMinutes) * slotMinutes;
     this.#start = clampSlotStart(this.#grid, this.#drag.startMin + shift);
     const under = document.elementFromPoint(place.clientX, place.clientY);
+    this.#markTargets(under, place.clientX);
+    this.#isAway = this.#isBeside(place);
+    if (this.#isAway) {
+      this.#putBack();
+      return;
+    }
     const day = under?.closest('.tg-day');
     if (day && day !== element.parentElement && day.parentElement === this.#column.parentElement) {
       day.append(element);
@@ -112,7 +125,6 @@ class HeldBox {
       element.style.width = '96%';
     }
     this.#show(clockText(clockOf(this.#start)));
-    this.#markTargets(under, place.clientX);
   }
 
   /** Marks what else would take it here. */
@@ -135,7 +147,7 @@ class HeldBox {
     const day = element.parentElement === this.#column ? undefined : element.parentElement?.dataset.date;
     const [eventBox, dropOff] = [this.#links.box, this.#dropOff];
     this.#unmark();
-    if (eventBox || dropOff) {
+    if (eventBox || dropOff || this.#isAway) {
       this.#putBack();
       if (eventBox) this.#drag.link?.(eventBox);
       else if (dropOff) this.#drag.dropOff?.drop(dropOff);

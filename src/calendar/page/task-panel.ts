@@ -119,13 +119,16 @@ export function renderTaskPanel(store: PlanStore): HTMLElement {
       'aria-label': 'Tasks',
       dataset: { eventDrop: answer(() => `list:${store.taskHome().id}`) },
     },
-    makeDiv('cal-tasks-head', buildElement('h2', null, 'Tasks'), add, hide),
-    part('today', () => section('Today', today())),
-    part('overdue', () => section('Overdue', overdue(), isSecondInSight())),
-    part('coming', () => {
-      const name = calendarState().view === 'week' ? 'This week' : 'Next days';
-      return section(name, comingTasks(data), isRestInSight());
-    }),
-    part('undated', () => section('No date', undatedTasks(data), isRestInSight())),
+    makeDiv(
+      'cal-tasks-in',
+      makeDiv('cal-tasks-head', buildElement('h2', null, 'Tasks'), add, hide),
+      part('today', () => section('Today', today())),
+      part('overdue', () => section('Overdue', overdue(), isSecondInSight())),
+      part('coming', () => {
+        const name = calendarState().view === 'week' ? 'This week' : 'Next days';
+        return section(name, comingTasks(data), isRestInSight());
+      }),
+      part('undated', () => section('No date', undatedTasks(data), isRestInSight())),
+    ),
   );
 }
