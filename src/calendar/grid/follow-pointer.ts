@@ -22,6 +22,8 @@ export interface GridGesture {
  */
 export function followPointer(press: PointerEvent, { begins, onHold, onMove, onEnd }: GridGesture): void {
   const { pointerId, clientX, clientY, target, currentTarget: held } = press;
+  // The browser would drag selected text that lies here, and take the pointer away.
+  getSelection()?.removeAllRanges();
   const listening = new AbortController();
   const { signal } = listening;
   let hasHold = press.pointerType === 'mouse';
