@@ -521,6 +521,7 @@ export const storeOperations: Calls = {
   setViewSide: (pick) => [pick.id('dashboards'), pick.of('do', 'plan')],
   settleGtaskCopies: (pick) => ['google-list', pick.of([], ['g1'])],
   settleGtaskGone: nothing,
+  showEventAt: (pick) => [pick.id('events'), { date: pick.day() }],
   skipHabit: (pick) => [pick.id('habits'), pick.day()],
   skipLocalCopy: anEvent,
   skipOccurrence: aTask,

@@ -21,6 +21,7 @@ export async function afterWrite(store: PlanStore, calendarId: string, moved?: M
     showPlainToast(`The series is on ${longDayNames[moved.taken]}s already, so it stays on its days.`);
   }
   if (isLocalCalendarId(calendarId) || !store.calendar.connectedAs) return;
-  await syncCalendars(store);
+  if (!googleSync()) await googleSyncLoaded();
+  await googleSync()?.readAfterWrite();
   if (moved) store.succeedSeries(moved);
 }

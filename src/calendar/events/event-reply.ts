@@ -2,7 +2,7 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
-import { syncCalendars } from './calendar-sync.ts';
+import { afterWrite } from './calendar-sync.ts';
 import type { EventView } from './event-view.ts';
 
 const answers: readonly (readonly [response: string, label: string])[] = [
@@ -30,7 +30,7 @@ export function replyRow({ store, event, leave }: EventView): HTMLElement | null
       return;
     }
     leave();
-    await syncCalendars(store);
+    await afterWrite(store, sourceId);
   };
   const buttons = answers.map(([response, label]) => {
     const isOn = response === myResponse;

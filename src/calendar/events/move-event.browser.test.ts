@@ -2,12 +2,16 @@ import { beforeEach, expect, test } from 'vitest';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import { moveEvent } from './move-event.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 
 beforeEach(() => setClock('2026-03-02T08:00:00Z'));
+
+const calendar = { connectedAs: 'work', sources: [workCalendar], lastSyncedAt: null, lastError: null };
 
 const wall = (text: string) => new Date(`${text}:00`).toISOString();
 
@@ -34,9 +38,33 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
   const shown = events.find(({ date }) => date === from);
   const store = makeStore({
     events,
-    calendar: { connectedAs: 'work', sources: [workCalendar], lastSyncedAt: null, lastError: null },
+    calendar,
   });
   await moveCalendarItemToDay(store, { kind: 'event', id: shown?.id ?? '' }, to);
   expect(timesOf(google.events.get('event') ?? {})).toEqual(times);
   expect(google.told).toMatchObject([{ notify: undefined }]);
+});
+
+test('an event is where it was when Google does not take its move, and nothing says that it moved', async () => {
+  const events = importGoogleEvent(
+    {
+      id: 'event',
+      start: { dateTime: wall('2026-03-09T22:00') },
+      end: { dateTime: wall('2026-03-09T23:00') },
+    },
+    workCalendar.id,
+    '',
+  );
+  const task = makeTask('Pack', { eventId: 'event', scheduledFor: '2026-03-09', scheduledStart: '22:00' });
+  const store = makeStore({ events, tasks: [task], calendar });
+  standInForGoogle().refuse('No access.');
+  const isMoved = await moveEvent(store, store.events[0] ?? makeEvent('', ''), {
+    date: '2026-03-13',
+    start: '08:00',
+    end: '09:00',
+  });
+  expect(isMoved).toBe(false);
+  expect(store.events).toMatchObject([{ date: '2026-03-09', start: '22:00', end: '23:00' }]);
+  expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-03-09', scheduledStart: '22:00' }]);
+  expect(store.data.activity?.filter(({ what }) => what === 'event') ?? []).toEqual([]);
 });

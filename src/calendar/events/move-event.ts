@@ -22,10 +22,14 @@ async function writeTime(
   // The own calendar shows a change at once, and notes what was changed. Of an event that lasts several days elsewhere,
   // the others have to move too.
   const isShownLater = isLocalCalendarId(sourceId) || allDay;
-  if (!isShownLater) store.patchEvent(id, { date, start, end });
-  const moved = await moveRecurringEvent(before, scope, { date, start, end });
+  if (!isShownLater) store.showEventAt(id, { date, start, end });
+  const moved = await moveRecurringEvent(before, scope, { date, start, end }).catch((error: unknown) => {
+    // Nobody may be able to ask its calendar when it really is.
+    if (!isShownLater) store.showEventAt(id, before);
+    throw error;
+  });
   if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved);
-  if (isShownLater && date !== from && moved?.taken === undefined) {
+  if (date !== from && moved?.taken === undefined) {
     store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: date });
   }
   return moved;
@@ -48,7 +52,7 @@ export async function moveEvent(store: PlanStore, event: CalendarEvent, time: Ev
     problem = googleErrorText(error);
     return undefined;
   });
-  await afterWrite(store, sourceId, moved);
   if (problem !== undefined) showCalendarProblem(problem);
+  await afterWrite(store, sourceId, moved);
   return problem === undefined;
 }

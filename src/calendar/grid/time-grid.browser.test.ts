@@ -312,6 +312,8 @@ describe('moving things by hand', () => {
     store.undo();
     expect(task()).toEqual([wednesday, '09:00', 30]);
 
+    dragBox('Report', main.offsetWidth, 80, 8);
+    expect(task()).toEqual([wednesday, '09:00', 30]);
     // Trembling is no drag, and a press on the edge opens it as elsewhere.
     dragBox('Report', 0, 3, 8);
     expect(task()).toEqual([wednesday, '09:00', 30]);
@@ -418,7 +420,7 @@ describe('moving things by hand', () => {
     expect(event()).toEqual([wednesday, '09:00', '10:00']);
   });
 
-  test('what its calendar does not take is told, and stays moved until the calendar says otherwise', async () => {
+  test('what its calendar does not take is told, and is back where it was', async () => {
     const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null };
     const store = makeWeek({
       events: [own('Review', { sourceId: 'home' })],
@@ -429,7 +431,7 @@ describe('moving things by hand', () => {
     await vi.waitFor(() => expect(document.querySelector('.calendar-problem')).not.toBeNull());
     press('Dismiss');
     expect(document.querySelector('.calendar-problem')).toBeNull();
-    expect(recordById(store.events, 'ev-review')).toMatchObject({ start: '10:00', end: '11:00' });
+    expect(recordById(store.events, 'ev-review')).toMatchObject({ start: '09:00', end: '10:00' });
   });
 
   test.each([

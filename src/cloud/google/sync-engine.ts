@@ -122,6 +122,13 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     if (isBeyond() && (await this.access.renewQuietly())) await this.syncCalendar(false);
   }
 
+  /** Reads the calendars once something was written there. Who has just refused access for that is not asked once more. */
+  async readAfterWrite(): Promise<void> {
+    // What is being read may be older than what was written.
+    await this.#reading;
+    await this.syncCalendar(false);
+  }
+
   async #syncCalendar(interactive: boolean): Promise<boolean> {
     this.#isReading.value = true;
     this.#isOffline.value = false;

@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { EventTime } from '#plan/calendar/carried-event.ts';
 import { keepLastById, sameEventList } from '#plan/calendar/event-lists.ts';
 import { eventActivity, pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -62,25 +63,29 @@ export const eventWindowOperations = {
     this.commit();
   },
 
+  /** Shows an event at a time of which nobody knows yet whether its calendar takes it; its tasks follow. */
+  showEventAt(this: PlanStore, id: string, { date, start, end }: EventTime): void {
+    const event = this.edit('events', id);
+    if (event) changeEvent(this, event, { date, start, end });
+  },
+
   /** Shows a change of an event at once, before its calendar has it; its tasks follow. */
   patchEvent(this: PlanStore, id: string, changes: Changes<CalendarEvent>): void {
     const event = this.edit('events', id);
     if (!event) return;
-    const from = event.date;
-    assignChanges(event, changes);
-    if (isLocalCalendarId(event.sourceId)) event.syncedAt = new Date().toISOString();
-    if (event.date !== from) {
-      const { title, sourceId, date: to } = event;
-      eventActivity(this.data, 'moved', {
-        id,
-        title,
-        sourceId,
-        pillarId: pillarOfEvent(this.data, event),
-        from,
-        to,
-      });
+    const { title, sourceId, date: from } = event;
+    const to = changes.date ?? from;
+    if (to !== from) {
+      const pillarId = pillarOfEvent(this.data, event);
+      eventActivity(this.data, 'moved', { id, title: changes.title ?? title, sourceId, pillarId, from, to });
     }
-    this.commit();
-    this.followLinkedEvents();
+    changeEvent(this, event, changes);
   },
 };
+
+function changeEvent(store: PlanStore, event: CalendarEvent, changes: Changes<CalendarEvent>): void {
+  assignChanges(event, changes);
+  if (isLocalCalendarId(event.sourceId)) event.syncedAt = new Date().toISOString();
+  store.commit();
+  store.followLinkedEvents();
+}
