@@ -28,7 +28,7 @@ import '#planning/enter.ts';
 import '#settings/enter.ts';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse, calledLate } from '#foundation/ahead-of-use.ts';
-import { buildConfig, isDemoHost } from '#foundation/build-settings.ts';
+import { canReachGoogle } from '#foundation/build-settings.ts';
 import { drawnLate } from '#foundation/ui/late.ts';
 import { registerPageTools } from '#pages/page-state.ts';
 import { peoplePieces } from '#sharing/enter.ts';
@@ -87,7 +87,7 @@ registerBoardPieces({
   ),
 });
 
-if (buildConfig.googleClientId && !isDemoHost()) {
+if (canReachGoogle()) {
   const googleTasks = () => import('#boards/google/link-control.ts');
   registerBoardPieces({
     gtasksLinkControl: drawnLate(async () => (await googleTasks()).gtasksLinkControl),

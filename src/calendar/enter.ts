@@ -1,4 +1,5 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { canReachGoogle } from '#foundation/build-settings.ts';
 import { drawnLate } from '#foundation/ui/late.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
@@ -47,11 +48,11 @@ whenShellStarts((shell) => {
   aheadOfUse(async () => (await import('./subscriptions/keep-up.ts')).keepUpCalendarLinks(shell));
 });
 
-// The Create sheet offers the calendars at Google once they can be reached.
-aheadOfUse(async () => {
-  const { googleClient } = await import('#cloud/google/calendar-client.ts');
-  const client = googleClient();
-  if (!client.isConfigured()) return;
-  const { afterWrite } = await import('./events/calendar-sync.ts');
-  registerCaptureParts({ afterWrite, createEvent: (...details) => client.createEvent(...details) });
-});
+// Offered from the start: whoever adds an event in the first second means the same calendar as later.
+if (canReachGoogle()) {
+  const writing = aheadOfUse(() => import('#cloud/google/calendar-client.ts'));
+  registerCaptureParts({
+    createEvent: async (...details) => (await writing()).googleClient().createEvent(...details),
+    afterWrite: async (...details) => (await syncing()).afterWrite(...details),
+  });
+}

@@ -103,6 +103,11 @@ export function isDemoHost(): boolean {
   );
 }
 
+/** Whether the person's account at Google can be reached from here. The demo is nobody's, and has sample calendars. */
+export function canReachGoogle(): boolean {
+  return buildConfig.googleClientId !== '' && !isDemoHost();
+}
+
 /** Whether the demo shows what a new account begins with. */
 export function isNewUserDemo(): boolean {
   return isDemoHost() && new URLSearchParams(location.search).has('start');

@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { buildConfig, isDemoHost } from '#foundation/build-settings.ts';
+import { buildConfig, canReachGoogle } from '#foundation/build-settings.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { calendarErrorText, calendarWriteErrorText } from '#plan/calendar/google-access.ts';
 import {
@@ -263,8 +263,7 @@ let client: GoogleCalendarClient | undefined;
 /** The client of this page, made on first use. */
 export function googleClient(): GoogleCalendarClient {
   if (client) return client;
-  // The demo is nobody's, and has sample calendars.
-  client = new GoogleCalendarClient(isDemoHost() ? '' : buildConfig.googleClientId);
+  client = new GoogleCalendarClient(canReachGoogle() ? buildConfig.googleClientId : '');
   const store = ownCalendarStore();
   if (!store) return client;
   client.useLocal(makeLocalCalendarSource(store));

@@ -6,6 +6,7 @@ import { repeatRuleToRrule } from '#plan/calendar/repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import { captureParts } from './capture-parts.ts';
+import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
 import { isWherePressed, type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
@@ -54,7 +55,8 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   const { toast } = options;
   const repeat = newRepeat(event, readTitle(item));
   const { calendarId } = event;
-  rememberCalendar(calendarId);
+  // Where there is but one, nobody has chosen it over those that come later.
+  if (offeredCalendars(store.data).length > 1) rememberCalendar(calendarId);
   if (thenOpen || repeat) {
     const seed = {
       ...eventFieldsOf(item),
