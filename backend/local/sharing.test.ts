@@ -311,6 +311,16 @@ test('a record tells which fields members changed last, and which writes have ar
   ]);
 });
 
+test('whoever has nothing to write holds up nobody', async () => {
+  const { cora, vera } = people;
+  for (const body of [{ writes: ['w-1'] }, { data: milk }, { share_id: share }]) {
+    await vera.ask('PATCH', recordPath('t-milk'), body);
+  }
+  const oats = { data: { ...milk, title: 'Oat milk' } };
+  const answer = await cora.ask('PATCH', `${recordPath('t-milk')}&rev=eq.1`, oats, written);
+  expect(answer.body).toMatchObject([{ ...oats, writes: [], updated_by: cora.id }]);
+});
+
 test('nobody writes on what is deleted, and whoever may delete it can bring it back', async () => {
   const { cora, paul } = people;
   const write = (person: Visitor, body: object) => person.ask('PATCH', recordPath('t-milk'), body, written);
@@ -318,6 +328,9 @@ test('nobody writes on what is deleted, and whoever may delete it can bring it b
   const words = { data: { ...milk, title: 'Oat milk' } };
   expect((await write(cora, words)).status).toBe(400);
   expect((await write(paul, { deleted_at: null })).status).toBe(403);
+  // When it was deleted is not for the writer to say.
+  const [gone] = (await write(cora, { deleted_at: 'infinity' })).body;
+  expect(Date.parse(gone.deleted_at)).toBeLessThanOrEqual(Date.now());
   expect((await write(cora, { deleted_at: null })).body).toMatchObject([
     { data: milk, deleted_at: null, member_revs: { deleted_at: 3 } },
   ]);
@@ -346,6 +359,7 @@ test('comments stay in the words of who wrote them', async () => {
   expect(await write(paul, [{ ...ofAnn, text: 'ten bottles' }])).toBe(403);
   expect(await write(paul, [])).toBe(403);
   expect(await write(paul, [ofAnn, { ...ofPaul, mentions: [7] }])).toBe(403);
+  expect(await write(paul, [ofAnn, { ...ofPaul, at: '9999-12-31T00:00:00.000Z' }])).toBe(403);
   expect(await write(paul, [ofAnn, ofPaul])).toBe(200);
   expect(await write(cora, [ofAnn, { ...ofPaul, text: 'sorry' }])).toBe(403);
   expect(await write(cora, [ofAnn, deleted])).toBe(200);
@@ -356,6 +370,8 @@ test.each([
   { title: { length: 1 } },
   { status: 'gone' },
   { scheduledFor: '2026-13-40' },
+  { deadline: '2026-02-31' },
+  { laneId: 'x'.repeat(300) },
   { scheduledStart: 'noon' },
   { order: 'first' },
   { note: ['a'] },
@@ -409,14 +425,51 @@ test('comments that repeat an id or an address cost no more than others, and are
   expect(await bellOf(paul)).toHaveLength(told + 1);
 });
 
+test('nobody fills what belongs to others', async () => {
+  const { cora, paul, vera } = people;
+  const tasks = (count: number, more: object = {}) =>
+    Array.from({ length: count }, (_, at) => {
+      const data = { ...milk, title: `Milk ${at}`, ...more };
+      return { share_id: share, record_id: `m${at + 1_000_000}`, kind: 'task', data };
+    });
+  const guests = Array.from({ length: 200 }, (_, at) => {
+    return { share_id: share, email: `guest${at}@example.com`, role: 'viewer' };
+  });
+  const lanes = Array.from({ length: 201 }, (_, order) => ({ id: `ln-${order}`, name: 'Shelf', order }));
+  const faces = [{ id: 'as-1', name: 'Dad', image: 'x'.repeat(600_000) }];
+  const shareAt = `${rest}/shares?id=eq.${share}`;
+  const refused: [person: Visitor, method: string, path: string, body: object][] = [
+    [paul, 'POST', `${rest}/shared_records`, tasks(2001)],
+    [paul, 'POST', `${rest}/shared_records`, tasks(12, { later: 'x'.repeat(900_000) })],
+    [cora, 'POST', `${rest}/share_members`, guests],
+    [cora, 'PATCH', shareAt, { meta: { lanes } }],
+    [cora, 'PATCH', shareAt, { meta: { assignees: faces } }],
+    // What the tables check by would keep the database busy with whatever it is handed.
+    [cora, 'POST', `${rest}/rpc/comments_are_own`, { was: [], now: [], writer: {}, manages: true }],
+  ];
+  for (const [person, ...request] of refused) {
+    const { status } = await person.ask(...request);
+    expect([request[1], status >= 400 && status < 500]).toEqual([request[1], true]);
+  }
+
+  const told = (await vera.ask('GET', `${rest}/notifications`)).body.length;
+  await paul.ask('POST', `${rest}/shared_records`, tasks(70, { assignee: vera.id }));
+  expect((await vera.ask('GET', `${rest}/notifications`)).body.length).toBeLessThanOrEqual(told + 50);
+});
+
 test('people are told of what concerns them, once', async () => {
   const { cora, paul, vera } = people;
   await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { notify_completed: true });
   const comments = [comment(cora, 'full fat', { mentions: [paul.email, ann.email, cora.email, 'somebody'] })];
   const data = { ...milk, assignee: vera.id, comments };
   await cora.ask('PATCH', recordPath('t-milk'), { data });
-  await mirror('t-milk', data);
-  await paul.ask('PATCH', recordPath('t-milk'), { data: { ...data, status: 'done' } });
+  // Ann’s plan has it as well, with what somebody has put into Cora’s mouth there.
+  const forged = comment(cora, 'I quit', { mentions: [paul.email] });
+  await mirror('t-milk', { ...data, comments: [...comments, forged] });
+  for (const status of ['done', 'open', 'done']) {
+    const said = { ...data, comments: [...comments, forged], status };
+    await paul.ask('PATCH', recordPath('t-milk'), { data: said });
+  }
   const link = `#shared?q=${share}`;
   const invited = { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link };
   expect(await bellOf(vera)).toEqual([invited, { type: 'assigned', text: 'cora assigned you “Milk”', link }]);

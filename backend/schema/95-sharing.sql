@@ -148,7 +148,7 @@ $$;
 -- Who manages a share with its owner arranges it and names those whom tasks can be given to. All else that is told of it
 -- comes from the owner's plan, which takes over what is changed here and has to be able to hold it.
 create or replace function public.check_share_change() returns trigger
-language plpgsql set search_path = ''
+language plpgsql security definer set search_path = ''
 as $$
 declare
   arranged jsonb := '{}';
@@ -184,6 +184,16 @@ begin
     or arranged @? 'strict $.assignees[*].* ? (@.type() != "string")'
   then
     raise exception 'A plan cannot hold this.' using errcode = '22023';
+  end if;
+  -- The owner needs room for the rest, and a board that can still be used.
+  if length(arranged::text) > 500000 or jsonb_array_length(arranged -> 'lanes') > 200
+    or exists (
+      select from jsonb_path_query(arranged, 'strict $.lanes[*].*') said where length(said::text) > 1000
+      union all
+      select from jsonb_path_query(arranged, 'strict $.look.*') said where length(said::text) > 200
+    )
+  then
+    raise exception 'This is too much to arrange.' using errcode = '22023';
   end if;
   new.meta := old.meta || arranged;
   return new;
@@ -231,14 +241,19 @@ $$;
 create or replace trigger check_member_change before insert or update on public.share_members
   for each row execute function public.check_member_change();
 
--- Nobody fills the invitations of somebody else: from one sender only so many wait for an answer.
+-- Nobody fills the invitations of somebody else: from one sender only so many wait for an answer. And no share has more
+-- people than its pages can show.
 create or replace function public.limit_invitations() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
   sender uuid := (select owner_id from public.shares where id = new.share_id);
 begin
-  perform pg_advisory_xact_lock(hashtextextended(sender || new.email, 0));
+  -- One lock for all that somebody sends: the database has only so many, for everybody.
+  perform pg_advisory_xact_lock(hashtextextended(sender::text, 0));
+  if 200 <= (select count(*) from public.share_members where share_id = new.share_id) then
+    raise exception 'This share has too many people.' using errcode = '42501';
+  end if;
   if 100 <= (
     select count(*) from public.share_members member join public.shares share on share.id = member.share_id
     where member.email = new.email and member.user_id is null and member.status = 'invited' and share.owner_id = sender
@@ -310,7 +325,6 @@ revoke execute on function
 from public, anon, authenticated;
 grant execute on function
   public.my_shares(),
-  public.can_be_taken_in(jsonb),
   public.claim_shares(),
   public.my_invitations(),
   public.respond_share(uuid, boolean)

@@ -18,6 +18,8 @@ create table if not exists public.shared_records (
 alter table public.shared_records add column if not exists member_revs jsonb;
 -- What the last writers called their writes, the newest first. Who has lost an answer finds out here whether it arrived.
 alter table public.shared_records add column if not exists writes text[] not null default '{}';
+-- How long its data are, where a member wrote them.
+alter table public.shared_records add column if not exists length int not null default 0;
 create index if not exists shared_records_changed on public.shared_records (share_id, updated_at);
 
 alter table public.shared_records enable row level security;
@@ -57,7 +59,7 @@ $$;
 -- Whether each comment that was added, changed or taken away is the writer's own. Who manages the share may also
 -- delete those of others, which leaves them without text.
 create or replace function public.comments_are_own(was jsonb, now jsonb, writer jsonb, manages boolean) returns boolean
-language sql immutable set search_path = ''
+language sql stable set search_path = ''
 as $$
   with before as materialized (
     -- Should several have one id, they have one writer.
@@ -79,6 +81,8 @@ as $$
         or manages and comment ? 'deletedAt' and comment ->> 'text' = ''
       )
       and comment @? 'strict $ ? (@.id.type() == "string" && @.at.type() == "string" && @.text.type() == "string")'
+      -- Clocks differ, but nothing stands below all that is still to be said.
+      and (comment ->> 'at')::timestamptz < pg_catalog.now() + interval '1 day'
       and not comment @? '$.mentions[*] ? (@.type() != "string")',
       false
     )
@@ -105,7 +109,7 @@ $$;
 
 -- What members write goes into the plan of the owner, so that it has to be what a plan can hold.
 create or replace function public.fits_a_plan(was jsonb, now jsonb) returns boolean
-language sql immutable set search_path = ''
+language sql stable set search_path = ''
 as $$
   select jsonb_typeof(now -> 'title') is not distinct from 'string' and not exists (
     select from (values
@@ -118,14 +122,18 @@ as $$
       ('starred', 'true|false'),
       ('repeat', 'true|false'),
       ('order', '-?\d{1,16}(\.\d+)?'),
-      ('laneId', '".*"'),
-      ('assignee', '".*"'),
+      ('laneId', '".{0,200}"'),
+      ('assignee', '".{0,200}"'),
       ('note', '".*"'),
       ('body', '".*"'),
       ('html', '".*"'),
-      ('board', '".*"')
+      ('board', '".{0,200}"')
     ) field (name, form)
     where now -> name is distinct from was -> name and (now -> name)::text !~ format('^(null|%s)$', form)
+  ) and length(now ->> 'title') <= 10000 and not exists (
+    -- To read a day that no calendar has is an error already.
+    select from unnest('{doneAt,scheduledFor,deadline}'::text[]) field
+    where now -> field is distinct from was -> field and not isfinite((now ->> field)::timestamptz)
   );
 $$;
 
@@ -139,7 +147,7 @@ $$;
 
 -- Counts the revisions, signs them, and refuses what the writer may not do.
 create or replace function public.stamp_shared_record() returns trigger
-language plpgsql set search_path = ''
+language plpgsql security definer set search_path = ''
 as $$
 declare
   mine record;
@@ -164,8 +172,11 @@ begin
     end if;
     whole_was := old.data || jsonb_build_object('deleted_at', old.deleted_at);
     if new.writes <> old.writes then
-      new.writes := (left(new.writes[1], 40) || old.writes)[1:20];
+      new.writes := array_remove((left(new.writes[1], 40) || old.writes)[1:20], null);
     end if;
+  end if;
+  if new.deleted_at is not null then
+    new.deleted_at := case when tg_op = 'UPDATE' then coalesce(old.deleted_at, new.updated_at) else new.updated_at end;
   end if;
 
   if new.data <> was and not public.can_be_read(new.data) or length(new.record_id) > 200 then
@@ -183,6 +194,11 @@ begin
     new.member_revs := new.member_revs - changed;
     return new;
   end if;
+  -- Others go on from the revision that they know: nobody holds them up by writing what is there already.
+  if changed = '{}' then
+    return old;
+  end if;
+  new.length := length(new.data::text);
   new.member_revs := new.member_revs
     || coalesce((select jsonb_object_agg(field, new.rev) from unnest(changed) field), '{}');
   -- Of fields that come and go without end, the latest are enough.
@@ -235,19 +251,33 @@ $$;
 create or replace trigger stamp_shared_record before insert or update on public.shared_records
   for each row execute function public.stamp_shared_record();
 
+-- What members write goes into the plan of the owner, which has to have room for it: so nobody writes more on a share in
+-- one day than a busy person does.
+create or replace function public.limit_shared_records() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if exists (
+    select from public.my_shares() mine, lateral (
+      select count(*) as records, sum(length) as length from public.shared_records
+      where share_id = mine.id and updated_at > now() - interval '1 day' and updated_by = auth.uid()
+    ) today
+    where not mine.owns and (today.records > 2000 or today.length > 10000000)
+  ) then
+    raise exception 'This is too much for one day.' using errcode = '42501';
+  end if;
+  return null;
+end;
+$$;
+create or replace trigger limit_shared_records after insert or update on public.shared_records
+  for each statement execute function public.limit_shared_records();
+
 revoke execute on function
   public.my_signature(),
   public.comments_are_own(jsonb, jsonb, jsonb, boolean),
   public.can_be_read(jsonb),
   public.fits_a_plan(jsonb, jsonb),
   public.changed_fields(jsonb, jsonb),
-  public.stamp_shared_record()
-from public, anon;
--- The trigger works with the rights of the writer.
-grant execute on function
-  public.my_signature(),
-  public.comments_are_own(jsonb, jsonb, jsonb, boolean),
-  public.can_be_read(jsonb),
-  public.fits_a_plan(jsonb, jsonb),
-  public.changed_fields(jsonb, jsonb)
-to authenticated;
+  public.stamp_shared_record(),
+  public.limit_shared_records()
+from public, anon, authenticated;

@@ -5,13 +5,37 @@ create or replace function public.share_link(share_id uuid) returns text
 language sql immutable set search_path = ''
 as $$ select '#shared?q=' || share_id $$;
 
+-- Whose doing a notice tells of.
+alter table public.notifications add column if not exists sent_by uuid;
+
+-- Nobody fills the bell and the mailbox of somebody else. What they have yet to read is not told again, and in an hour one
+-- person tells another only so much.
+create or replace function public.limit_notices() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if exists (
+    select from public.notifications
+    where user_id = new.user_id and sent_by = new.sent_by and created_at > now() - interval '1 hour'
+    having count(*) >= 50
+      or bool_or(read_at is null and type <> 'mention' and (type, text, link) = (new.type, new.text, new.link))
+  ) then
+    return null;
+  end if;
+  return new;
+end;
+$$;
+create or replace trigger limit_notices before insert on public.notifications
+  for each row when (new.sent_by is not null) execute function public.limit_notices();
+
 -- Tells whoever is asked to join something.
 create or replace function public.tell_invitee(p_member uuid) returns void
 language sql security definer set search_path = ''
 as $$
-  insert into public.notifications (user_id, type, text, link)
+  insert into public.notifications (user_id, type, text, link, sent_by)
   select invitee.user_id, 'shared',
-    format('%s shared “%s” with you', share.owner_email, left(share.name, 200)), public.share_link(share.id)
+    format('%s shared “%s” with you', share.owner_email, left(share.name, 200)), public.share_link(share.id),
+    share.owner_id
   from public.share_invitees invitee
   join public.share_members member on member.id = invitee.member_id
   join public.shares share on share.id = member.share_id
@@ -60,7 +84,7 @@ language sql immutable set search_path = ''
 as $$
   -- Long words would otherwise be copied for each person that is called.
   with spoken as materialized (
-    select comment ->> 'id' as id, comment ->> 'at' as written_at, left(comment #>> '{by,name}', 100) as speaker,
+    select comment ->> 'id' as id, comment ->> 'at' as written_at, comment #>> '{by,uid}' as speaker,
       left(comment ->> 'text', 91) as words, comment -> 'mentions' as called
     from jsonb_array_elements(data -> 'comments') comment
   )
@@ -93,15 +117,17 @@ begin
     return null;
   end if;
 
-  insert into public.notifications (user_id, type, text, link)
-  select id, 'assigned', format('%s assigned you “%s”', writer, title), link from public.readers_of(new)
+  insert into public.notifications (user_id, type, text, link, sent_by)
+  select id, 'assigned', format('%s assigned you “%s”', writer, title), link, auth.uid() from public.readers_of(new)
   where id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee';
 
-  insert into public.notifications (user_id, type, text, link, only_by_email)
-  select id, 'mention', format('%s mentioned you on “%s”: %s', speaker, title, words), link, owns
+  insert into public.notifications (user_id, type, text, link, only_by_email, sent_by)
+  select id, 'mention', format('%s mentioned you on “%s”: %s', writer, title, words), link, owns, auth.uid()
   from public.calls_in(new.data) call join public.readers_of(new) on email = address
   -- What comes to a share with an old task is no news.
   where written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
+    -- The owner's plan brings along what others have said.
+    and coalesce(speaker = auth.uid()::text, true)
     and not exists (
       select from public.calls_in(was) told
       where told.comment_id = call.comment_id and told.address = call.address
@@ -109,8 +135,8 @@ begin
     and (not owns or exists (select from public.notify_prefs where user_id = id and email_mention));
 
   if new.data ->> 'status' = 'done' and was ->> 'status' is distinct from 'done' then
-    insert into public.notifications (user_id, type, text, link)
-    select reader.id, 'completed', format('%s marked “%s” done', writer, title), link
+    insert into public.notifications (user_id, type, text, link, sent_by)
+    select reader.id, 'completed', format('%s marked “%s” done', writer, title), link, auth.uid()
     from public.readers_of(new) reader join public.shares share on share.id = new.share_id
     where owns and notify_completed;
   end if;
@@ -185,6 +211,7 @@ $$;
 
 revoke execute on function
   public.share_link(uuid),
+  public.limit_notices(),
   public.tell_invitee(uuid),
   public.tell_of_found_invitation(),
   public.tell_of_invitation(),
