@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
+import { testPostgres } from './backend/local/test-postgres.ts';
 import { findChromium } from './scripts/chromium.mjs';
 
 // Much runs at once, on machines that may be slow: time runs out only for what hangs. The three kinds of tests follow one
@@ -11,6 +12,31 @@ const patience = {
   setupFiles: ['tests/kit/patience.ts'],
 };
 
+const rules = {
+  ...patience,
+  sequence: { groupOrder: 0 },
+  environment: 'node',
+  isolate: false,
+  setupFiles: [...patience.setupFiles, 'tests/kit/fresh-modules.ts'],
+  exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
+} satisfies TestProjectInlineConfiguration['test'];
+
+// The backend once more, on a Postgres server as hosts have it.
+const server = testPostgres();
+const onPostgres: TestProjectInlineConfiguration[] = server
+  ? [
+      {
+        test: {
+          ...rules,
+          name: 'postgres',
+          env: { ORVANE_TEST_POSTGRES: server },
+          include: ['backend/**/*.test.ts'],
+          globalSetup: ['backend/local/test-postgres.ts'],
+        },
+      },
+    ]
+  : [];
+
 export default defineConfig({
   test: {
     // Taken from here alone, whatever a project says.
@@ -18,16 +44,12 @@ export default defineConfig({
     projects: [
       {
         test: {
-          ...patience,
+          ...rules,
           name: 'rules',
-          sequence: { groupOrder: 0 },
-          environment: 'node',
-          isolate: false,
-          setupFiles: [...patience.setupFiles, 'tests/kit/fresh-modules.ts'],
           include: ['src/**/*.test.ts', 'backend/**/*.test.ts', 'scripts/**/*.test.ts'],
-          exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },
       },
+      ...onPostgres,
       {
         test: {
           ...patience,

@@ -26,7 +26,7 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
       if (messages.isSpent(sender)) throw new Refusal(429, { error: 'Too many messages today.' });
       messages.use(sender);
       const about = `Reply to: ${shortText(replyTo) || 'nobody'}. Written on ${shortText(host)}/${shortText(page)}`;
-      await database.asHost((sql) =>
+      await database.asServer((sql) =>
         sendMessage(sql, {
           to: 'support@orvane.example',
           subject: `${shortText(kind)} from ${claims?.email ?? 'someone signed out'}`,
@@ -39,6 +39,7 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
       const claims = await sessions.require(call);
       if (typedEmail(call) !== claims.email) throw new Refusal(400, { error: 'Type your email exactly.' });
       await requireBothSteps(database, claims);
+      // What a host does when it is asked with the secret key.
       await database.asHost(async (sql) => {
         await sql('delete from storage.objects where (storage.foldername(name))[1] = $1', [claims.sub]);
         // Every other row of the account hangs on this one.

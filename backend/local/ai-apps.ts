@@ -30,7 +30,7 @@ export function aiAppRoutes(database: Database, sessions: Sessions): Routes {
       if (!isAiAppLevel(level) || level === 'none')
         throw new Refusal(400, { error: 'Choose what it can do.' });
       const key = randomBytes(24).toString('base64url');
-      await database.asHost((sql) =>
+      await database.asServer((sql) =>
         sql(
           `insert into public.ai_apps (user_id, client_id, client_name, redirect_host, digest, scope)
            values ($1, $2, $3, $4, $5, $6)`,
@@ -42,7 +42,7 @@ export function aiAppRoutes(database: Database, sessions: Sessions): Routes {
     },
 
     'GET /stand-in/ai-app': sampleApp,
-    'POST /stand-in/ai-app': (call) => database.asHost((sql) => changePlan(sql, readJson(call))),
+    'POST /stand-in/ai-app': (call) => database.asServer((sql) => changePlan(sql, readJson(call))),
   };
 }
 

@@ -31,7 +31,7 @@ async function notify(
   { title, body, link }: Wording,
 ): Promise<number> {
   // The database serves nobody else while a transaction goes on, and what is pushed may take its time.
-  const [phones, browsers] = await database.asHost(async (sql) => [
+  const [phones, browsers] = await database.asServer(async (sql) => [
     await phonesOf(sql, people),
     await browsersOf(sql, people),
   ]);
@@ -39,7 +39,7 @@ async function notify(
   await tellPhones(phones, message);
   const gone = await pushToAll(browsers, { ...message, tag: `announcement ${title}` });
   if (gone.length > 0) {
-    await database.asHost((sql) =>
+    await database.asServer((sql) =>
       sql('delete from public.push_subscriptions where endpoint = any($1)', [gone]),
     );
   }
@@ -48,7 +48,7 @@ async function notify(
 
 /** Sends an announcement that still waits, and tells how many it reached; nothing when it no longer does. */
 async function send(database: Database, id: string): Promise<{ app: number; email: number } | undefined> {
-  const sent = await database.asHost(async (sql) => {
+  const sent = await database.asServer(async (sql) => {
     const [row] = await sql<{ taken: Taken | null }>('select public.take_announcement($1) as taken', [id]);
     if (!row?.taken) return undefined;
     const { people, addresses } = row.taken;
@@ -64,7 +64,7 @@ async function send(database: Database, id: string): Promise<{ app: number; emai
 /** Sends what is due from now on, and gives what ends that. */
 export function keepSendingAnnouncements(database: Database): () => Promise<void> {
   return keepLooking('An announcement could not be sent:', async () => {
-    const due = await database.asHost((sql) =>
+    const due = await database.asServer((sql) =>
       sql<{ id: string }>('select id from public.due_announcements() as id'),
     );
     for (const { id } of due) await send(database, id);
@@ -74,14 +74,7 @@ export function keepSendingAnnouncements(database: Database): () => Promise<void
 /** Only administrators are answered. */
 async function requireAdmin(database: Database, sessions: Sessions, call: Call): Promise<Claims> {
   const claims = await sessions.require(call);
-  await database
-    .asHost(async (sql) => {
-      await sql("select set_config('request.jwt.claims', $1, true)", [JSON.stringify(claims)]);
-      await sql('select public.require_admin()');
-    })
-    .catch(({ message }) => {
-      throw new Refusal(403, { error: message });
-    });
+  await database.asCaller(claims, (sql) => sql('select public.require_admin()'));
   return claims;
 }
 
@@ -94,7 +87,7 @@ async function sendTest(database: Database, { sub, email }: Claims, draft: Draft
   const { title, body, link = null, channels } = draft;
   if (!title?.trim() || !body?.trim()) throw new Refusal(400, { error: 'Write a title and a message.' });
   const wording = { title, body, link };
-  await database.asHost(async (sql) => {
+  await database.asServer(async (sql) => {
     if (channels !== 'app') await writeTo(sql, email, wording);
     if (channels === 'email') return;
     await sql(

@@ -8,21 +8,19 @@ import { PGlite } from '@electric-sql/pglite';
 
 const packages = join(import.meta.dirname, '../../node_modules');
 
-/** A folder with a database in it that nobody else opens until it is released. */
+/** A folder that nobody else opens until it is released. */
 export interface DataFolder {
-  database: string;
+  path: string;
   release(): Promise<void>;
 }
 
-/** Takes the folder, laying an empty database in it at first; without a name, one that is gone when released. */
+/** Takes the folder; without a name, one that is gone when released. */
 export async function takeDataFolder(name?: string): Promise<DataFolder> {
   const folder = name ?? (await mkdtemp(join(tmpdir(), 'orvane-')));
   await mkdir(folder, { recursive: true });
   const guard = await guardFolder(await realpath(folder));
-  const database = join(folder, 'database');
-  if (!existsSync(database)) await layDatabase(database);
   return {
-    database,
+    path: folder,
     async release() {
       await new Promise((done) => guard.close(done));
       if (name === undefined) await rm(folder, { recursive: true, force: true });
@@ -62,8 +60,13 @@ function answers(address: string): Promise<boolean> {
   });
 }
 
-/** Making a database takes seconds, copying an empty one does not. Only a whole one ever gets the name. */
-async function layDatabase(database: string): Promise<void> {
+/**
+ * Lays an empty database in a folder that has none, and tells where it is. Making a database takes seconds, copying an
+ * empty one does not. Only a whole one ever gets the name.
+ */
+export async function layDatabase(folder: string): Promise<string> {
+  const database = join(folder, 'database');
+  if (existsSync(database)) return database;
   const { version } = JSON.parse(await readFile(join(packages, '@electric-sql/pglite/package.json'), 'utf8'));
   const cache = join(packages, '.cache/orvane');
   const empty = join(cache, `empty-database-${version}`);
@@ -80,4 +83,5 @@ async function layDatabase(database: string): Promise<void> {
   await rm(copy, { recursive: true, force: true });
   await cp(empty, copy, { recursive: true });
   await rename(copy, database);
+  return database;
 }

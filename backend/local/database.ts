@@ -1,11 +1,19 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { PGlite } from '@electric-sql/pglite';
-import { type DataFolder, takeDataFolder } from './data-folder.ts';
 import { Refusal } from './exchange.ts';
+import { openLocalPostgres } from './local-postgres.ts';
+import { openServedPostgres } from './served-postgres.ts';
 
 /** Runs one statement of a transaction and gives its rows. */
 export type Sql = <Row = unknown>(text: string, values?: unknown[]) => Promise<Row[]>;
+
+/** A Postgres, wherever it runs. */
+export interface Postgres {
+  transaction<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result>;
+  /** Runs many statements in one transaction. */
+  run(statements: string): Promise<void>;
+  close(): Promise<void>;
+}
 
 /** Who a request speaks for, as its access token says. */
 export interface Claims {
@@ -22,20 +30,11 @@ export interface Claims {
 export interface Database {
   /** One transaction as the host itself, past every access rule. */
   asHost<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result>;
+  /** One transaction with the rights of the application's own server and functions. */
+  asServer<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result>;
   /** One transaction with the rights of the person asking, or of a stranger. */
   asCaller<Result>(claims: Claims | undefined, work: (sql: Sql) => Promise<Result>): Promise<Result>;
   close(): Promise<void>;
-}
-
-/** Opens the database in a folder, or one that lasts until it is closed, with the schema up to date. */
-export async function openDatabase(folderName?: string): Promise<Database> {
-  const folder = await takeDataFolder(folderName);
-  try {
-    return await openPostgres(folder);
-  } catch (error) {
-    await folder.release();
-    throw error;
-  }
 }
 
 /** Far more than any plan has. Some thousands more, and the database would answer nobody any longer. */
@@ -62,44 +61,60 @@ function refuseDeepNesting(values: unknown[] = []): void {
   throw new Refusal(400, { code: '54001', message: text, error: text });
 }
 
-async function openPostgres(folder: DataFolder): Promise<Database> {
-  const postgres = await PGlite.create(folder.database);
+/** Opens the Postgres in a folder, or one that lasts until it is closed. Tests may name a server that is to have it. */
+export function openPostgres(folder?: string): Promise<Postgres> {
+  const server = process.env.ORVANE_TEST_POSTGRES;
+  return server ? openServedPostgres(server, folder) : openLocalPostgres(folder);
+}
+
+/** Opens the database in a folder, or one that lasts until it is closed, with the schema up to date. */
+export async function openDatabase(folder?: string): Promise<Database> {
+  const postgres = await openPostgres(folder);
+  try {
+    await postgres.run(await readHost());
+    await postgres.run(await readSchema());
+  } catch (error) {
+    await postgres.close();
+    throw error;
+  }
 
   const transaction = <Result>(work: (sql: Sql) => Promise<Result>) =>
-    postgres.transaction((open) =>
-      work(async <Row>(text: string, values?: unknown[]) => {
+    postgres.transaction((sql) =>
+      work((text, values) => {
         refuseDeepNesting(values);
-        return (await open.query<Row>(text, values)).rows;
+        return sql(text, values);
       }),
     );
-
-  const schema = await readSchema();
-  await postgres.transaction((open) => open.exec(schema));
+  const withRole = <Result>(role: string, claims: string, work: (sql: Sql) => Promise<Result>) =>
+    transaction(async (sql) => {
+      await sql("select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)", [
+        role,
+        claims,
+      ]);
+      return work(sql);
+    });
 
   return {
     asHost: transaction,
+    asServer: (work) => withRole('service_role', '', work),
     asCaller: (claims, work) =>
-      transaction(async (sql) => {
-        await sql("select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)", [
-          claims ? 'authenticated' : 'anon',
-          claims ? JSON.stringify(claims) : '',
-        ]);
-        return work(sql);
-      }).catch((error) => {
-        throw asRefusal(error);
-      }),
-    async close() {
-      await postgres.close();
-      await folder.release();
-    },
+      withRole(claims ? 'authenticated' : 'anon', claims ? JSON.stringify(claims) : '', work).catch(
+        (error) => {
+          throw asRefusal(error);
+        },
+      ),
+    close: () => postgres.close(),
   };
 }
 
-async function readSchema(): Promise<string> {
+/** The statements that make what a host has of its own. */
+export const readHost = () => readFile(join(import.meta.dirname, 'host.sql'), 'utf8');
+
+/** The statements that lay the schema on what a host has. */
+export async function readSchema(): Promise<string> {
   const folder = join(import.meta.dirname, '../schema');
   const names = (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort();
-  const files = [join(import.meta.dirname, 'host.sql'), ...names.map((name) => join(folder, name))];
-  return (await Promise.all(files.map((file) => readFile(file, 'utf8')))).join('\n');
+  return (await Promise.all(names.map((name) => readFile(join(folder, name), 'utf8')))).join('\n');
 }
 
 const refusedStates: Record<string, number> = {

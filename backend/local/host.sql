@@ -3,26 +3,33 @@
 
 do $$
 begin
-  create role anon nologin;
-  create role authenticated nologin;
-exception when duplicate_object then null;
+  if to_regrole('anon') is null then
+    create role anon nologin;
+    create role authenticated nologin;
+  end if;
+  if to_regrole('service_role') is null then
+    create role service_role nologin bypassrls;
+  end if;
 end;
 $$;
 
 create schema if not exists auth;
 create schema if not exists storage;
 create schema if not exists stand_in;
-grant usage on schema public, auth, storage to anon, authenticated;
+grant usage on schema auth, storage to anon, authenticated, service_role;
 
--- A host opens everything new in "public" to both roles: the schema must close what is not theirs.
-alter default privileges in schema public grant all on tables to anon, authenticated;
-alter default privileges in schema public grant execute on functions to anon, authenticated;
+-- Some hosts open everything new in "public" to these roles, and others nothing. Here it is nothing, so that the schema
+-- has to grant what each of them needs.
+alter default privileges in schema public revoke all on tables from anon, authenticated;
+alter default privileges in schema public revoke all on functions from anon, authenticated;
+alter default privileges revoke execute on functions from public;
 
 create or replace function auth.jwt() returns jsonb language sql stable
 as $$ select coalesce(nullif(current_setting('request.jwt.claims', true), ''), '{}')::jsonb $$;
 
 create or replace function auth.uid() returns uuid language sql stable
 as $$ select (auth.jwt() ->> 'sub')::uuid $$;
+grant execute on function auth.jwt(), auth.uid() to public;
 
 create table if not exists auth.users (
   id uuid primary key default gen_random_uuid(),
@@ -75,6 +82,7 @@ grant select, insert, update, delete on storage.objects to authenticated;
 
 create or replace function storage.foldername(name text) returns text[] language sql immutable
 as $$ select (string_to_array(name, '/'))[:cardinality(string_to_array(name, '/')) - 1] $$;
+grant execute on function storage.foldername(text) to public;
 
 -- One row for each sign-in that can still be renewed. Using a token takes its row away.
 create table if not exists stand_in.refresh_tokens (
@@ -122,6 +130,8 @@ create table if not exists stand_in.outbox (
   text text not null,
   code text
 );
+grant usage on schema stand_in to service_role;
+grant select, insert, delete on stand_in.outbox to service_role;
 
 create table if not exists stand_in.signing_key (secret text not null);
 

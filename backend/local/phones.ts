@@ -37,7 +37,7 @@ export function phoneRoutes(database: Database, sessions: Sessions): Routes {
       if (typeof kind !== 'string' || !Array.isArray(ids) || !ids.every((id) => typeof id === 'string')) {
         throw new Refusal(400, { error: 'Say what to clear.' });
       }
-      const phones = await database.asHost((sql) => phonesOf(sql, [sub]));
+      const phones = await database.asServer((sql) => phonesOf(sql, [sub]));
       await tellPhones(phones, { clear: { kind, ids } });
       return json({ phones: phones.length });
     },
@@ -45,7 +45,7 @@ export function phoneRoutes(database: Database, sessions: Sessions): Routes {
     'POST /api/push/widgets': async (call) => {
       const { sub } = await sessions.require(call);
       const { except } = readJson(call);
-      const phones = await database.asHost((sql) => phonesOf(sql, [sub]));
+      const phones = await database.asServer((sql) => phonesOf(sql, [sub]));
       const others = phones.filter((phone) => phone !== except);
       await tellPhones(others, { widgets: true });
       return json({ phones: others.length });

@@ -17,7 +17,7 @@ async function requireFound(
 
 /** E-mails an invitation, once, and tells whether it went out. */
 function sendInvitation(database: Database, member: unknown, { headers }: Call): Promise<boolean> {
-  return database.asHost(async (sql) => {
+  return database.asServer(async (sql) => {
     const [invitation] = await sql<{ address: string; sender: string; name: string }>(
       'select address, sender, share_name as name from public.take_invitation($1)',
       [member],
@@ -35,7 +35,7 @@ function sendInvitation(database: Database, member: unknown, { headers }: Call):
 
 /** E-mails notices to those who want them so: what is due of one record of a share, or all. Tells how many went out. */
 function sendNotices(database: Database, share: unknown = null, record: unknown = null): Promise<number> {
-  return database.asHost(async (sql) => {
+  return database.asServer(async (sql) => {
     const due = await sql<{ address: string; notice: string }>(
       'select address, notice from public.take_notices_to_email($1, $2)',
       [share, record],

@@ -113,8 +113,9 @@ test('a sign-out ends that session, and a new password all others of the account
 test('five wrong tries end a code, and give an authenticator a rest; its codes work once', async () => {
   const ida = await Visitor.arrive(standIn, 'ida@example.com');
   const forgot = () => ida.ask('POST', '/auth/v1/recover', { email: ida.email });
-  // On a slow machine the rests could else be over by themselves.
-  letHoursPass(0);
+  // On a slow machine the rests could else be over by themselves. While the clock stands, the three codes of one moment
+  // have to do, and just before the next moment only two of them are good.
+  letHoursPass(1 / 120 - (Date.now() % 30_000) / 3_600_000);
   await forgot();
   const guess = async (times: number) => {
     for (let time = 0; time < times; time++) await ida.verify('recovery', 'wrong');

@@ -1,7 +1,7 @@
 import { Secret, TOTP } from 'otpauth';
+import { renderSVG } from 'uqr';
 import type { Claims, Database, Sql } from './database.ts';
 import { json, Refusal, type Routes, readJson } from './exchange.ts';
-import { qrCapacity, qrCode } from './qr-code.ts';
 import type { Sessions } from './sessions.ts';
 
 interface Factor {
@@ -78,7 +78,12 @@ export function twoStepRoutes(database: Database, sessions: Sessions): Routes {
       const claims = await sessions.require(call);
       const { friendly_name: name, issuer } = readJson(call);
       const secret = new Secret().base32;
-      const qr = qrCode(enrolAddress(String(issuer ?? 'Orvane'), claims.email, secret));
+      const address = new TOTP({
+        issuer: String(issuer ?? 'Orvane'),
+        label: claims.email,
+        secret,
+      }).toString();
+      const qr = `data:image/svg+xml,${encodeURIComponent(renderSVG(address, { border: 4 }))}`;
       return database.asHost(async (sql) => {
         // Else a thief of the password could add an authenticator of his own.
         await requireSecondStep(sql, claims);
@@ -141,14 +146,6 @@ export function twoStepRoutes(database: Database, sessions: Sessions): Routes {
       });
     },
   };
-}
-
-/** What an authenticator app reads from the picture. A long e-mail address, only a label there, is left out. */
-function enrolAddress(issuer: string, email: string, secret: string): string {
-  const address = (label: string) =>
-    `otpauth://totp/${encodeURIComponent(label)}?secret=${secret}&issuer=${encodeURIComponent(issuer)}`;
-  const full = address(`${issuer}:${email}`);
-  return full.length <= qrCapacity ? full : address(issuer);
 }
 
 function unknownFactor(): Refusal {

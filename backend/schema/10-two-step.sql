@@ -2,6 +2,12 @@
 --
 -- The files of this folder set up a hosted project: run them in the order of their names, as its owner.
 -- Each may be run again over an older state of itself.
+--
+-- Hosts differ in what they open by themselves. So each file takes away what is not meant, and grants all that is: to
+-- "authenticated" what people do with their own devices, to "anon" what strangers may, and to "service_role" what the
+-- application's own server and functions need. The row rules do not hold for the last.
+
+grant usage on schema public to anon, authenticated, service_role;
 
 -- The authenticator apps whose codes are asked for. An app is one of them only once a device has come back with the
 -- session that its first code gave. Where that answer was lost, the person was told that it failed, and may have

@@ -28,6 +28,8 @@ create or replace trigger stamp_plan before update on public.orvane_store
 alter table public.orvane_store enable row level security;
 revoke all on public.orvane_store from public, anon, authenticated;
 grant select, insert, update on public.orvane_store to authenticated;
+-- Private links show tasks of the plan, and AI apps change it.
+grant select, update on public.orvane_store to service_role;
 
 drop policy if exists "own plan after both steps" on public.orvane_store;
 create policy "own plan after both steps" on public.orvane_store for all to authenticated

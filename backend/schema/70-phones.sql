@@ -60,6 +60,7 @@ from public, anon, authenticated;
 
 -- Whoever signs out on a phone is no longer reached there.
 grant select, delete on public.push_devices to authenticated;
+grant select, delete on public.push_devices to service_role;
 drop policy if exists "own phones" on public.push_devices;
 create policy "own phones" on public.push_devices for all to authenticated
   using (user_id = (select auth.uid()) and (select public.two_step_ok()));

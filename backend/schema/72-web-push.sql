@@ -39,6 +39,7 @@ $$;
 alter table public.push_subscriptions enable row level security;
 revoke all on public.push_subscriptions from public, anon, authenticated;
 grant select, insert, update, delete on public.push_subscriptions to authenticated;
+grant select, delete on public.push_subscriptions to service_role;
 
 drop policy if exists "own browsers" on public.push_subscriptions;
 create policy "own browsers" on public.push_subscriptions for all to authenticated

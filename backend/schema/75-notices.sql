@@ -22,6 +22,7 @@ create index if not exists notifications_newest on public.notifications (user_id
 alter table public.notifications enable row level security;
 revoke all on public.notifications from public, anon, authenticated;
 grant select, update (read_at) on public.notifications to authenticated;
+grant insert on public.notifications to service_role;
 
 drop policy if exists "own notices" on public.notifications;
 create policy "own notices" on public.notifications for all to authenticated

@@ -366,6 +366,8 @@ revoke execute on function
   public.admin_accounts(),
   public.admin_events(text, int)
 from public, anon, authenticated;
+-- Functions that only administrators may call ask this first, with the session of whoever calls them.
+grant execute on function public.require_admin() to authenticated;
 grant execute on function
   public.admin_metrics(),
   public.admin_insights(),

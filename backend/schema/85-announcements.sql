@@ -180,3 +180,9 @@ grant execute on function
   public.admin_announce_save(jsonb),
   public.admin_announce_cancel(uuid)
 to authenticated;
+grant execute on function
+  public.announcement_notice(text, text),
+  public.due_announcements(),
+  public.take_announcement(uuid),
+  public.finish_announcement(uuid, jsonb)
+to service_role;

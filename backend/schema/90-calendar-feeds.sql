@@ -13,6 +13,7 @@ create table if not exists public.calendar_feeds (
 -- Reached through the procedures alone, and by the server that answers at the links.
 alter table public.calendar_feeds enable row level security;
 revoke all on public.calendar_feeds from public, anon, authenticated;
+grant select on public.calendar_feeds to service_role;
 
 -- Makes the secret of a new link. The one that the scope had opens nothing from then on.
 create or replace function public.calendar_feed_new(p_scope text) returns text

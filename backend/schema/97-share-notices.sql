@@ -221,3 +221,4 @@ revoke execute on function
   public.take_invitation(uuid),
   public.take_notices_to_email(uuid, text)
 from public, anon, authenticated;
+grant execute on function public.take_invitation(uuid), public.take_notices_to_email(uuid, text) to service_role;

@@ -43,6 +43,7 @@ create index if not exists ai_app_changes_newest on public.ai_app_changes (app_i
 alter table public.ai_apps enable row level security;
 alter table public.ai_app_changes enable row level security;
 revoke all on public.ai_apps, public.ai_app_changes from public, anon, authenticated;
+grant select, insert, update on public.ai_apps, public.ai_app_changes to service_role;
 
 create or replace function public.agent_list() returns table (
   id uuid, client_name text, redirect_host text, created_at timestamptz, last_used_at timestamptz, scope text, kinds jsonb

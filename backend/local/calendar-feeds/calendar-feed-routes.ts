@@ -19,7 +19,7 @@ export function calendarFeedRoutes(database: Database): Routes {
   return {
     'GET /api/ics': (call) => readFeed(call, readingTime),
     'GET /api/cal/:/:': async (_call, _project, file) => {
-      const [found] = await database.asHost((sql) =>
+      const [found] = await database.asServer((sql) =>
         sql<{ scope: string; doc: PlanDocument }>(
           `select scope, doc from public.calendar_feeds join public.orvane_store using (user_id)
           where digest = sha256(convert_to($1, 'UTF8'))`,

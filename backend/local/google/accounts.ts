@@ -15,7 +15,7 @@ export async function openAccount(sql: Sql, address: string): Promise<void> {
 /** What lies in an account. */
 export async function readContent(sql: Sql, address: string): Promise<GoogleContent> {
   const [row] = await sql<{ content: GoogleContent }>(
-    'select content from stand_in.google_accounts where address = $1',
+    'select content from stand_in.google_accounts where address = $1 for update',
     [address],
   );
   if (!row) throw new Error('There is no such account.');

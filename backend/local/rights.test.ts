@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { openPostgres, type Postgres, readHost, readSchema } from './database.ts';
+
+/** All that a role may do in the schema, whoever has granted it. */
+const rights = `
+  select what from pg_class named, pg_attribute part, unnest('{select,insert,update}'::text[]) kind,
+    format('%s %s.%s', kind, relname, attname) what
+  where relnamespace = 'public'::regnamespace and relkind in ('r', 'v') and attrelid = named.oid and attnum > 0
+    and not attisdropped and has_column_privilege($1, named.oid, attnum, kind)
+  union all
+  select what from pg_class named, unnest('{delete,truncate,trigger}'::text[]) kind, format('%s %s', kind, relname) what
+  where relnamespace = 'public'::regnamespace and relkind in ('r', 'v') and has_table_privilege($1, named.oid, kind)
+  union all
+  select proname from pg_proc
+  where pronamespace = 'public'::regnamespace and prorettype <> 'trigger'::regtype
+    and has_function_privilege($1, oid, 'execute')
+  order by 1`;
+
+const rightsOf = (postgres: Postgres, role: string) =>
+  postgres.transaction(async (sql) => (await sql<{ what: string }>(rights, [role])).map(({ what }) => what));
+
+test('the schema can be laid again, and opens the same where a host opens nothing or everything', async () => {
+  const postgres = await openPostgres();
+  try {
+    await postgres.run(await readHost());
+    const schema = await readSchema();
+    await postgres.run(schema);
+    const strangers = await rightsOf(postgres, 'anon');
+    const people = await rightsOf(postgres, 'authenticated');
+    await postgres.run(schema);
+    expect(await rightsOf(postgres, 'authenticated')).toEqual(people);
+
+    const all = ['tables', 'functions'].map(
+      (kind) => `alter default privileges in schema public grant all on ${kind} to anon, authenticated;`,
+    );
+    await postgres.run(`drop schema public cascade; create schema public; ${all.join(' ')}`);
+    await postgres.run(schema);
+    expect(strangers).toEqual(['record_note_edit', 'record_reminder_press']);
+    expect(await rightsOf(postgres, 'anon')).toEqual(strangers);
+    expect(await rightsOf(postgres, 'authenticated')).toEqual(people);
+  } finally {
+    await postgres.close();
+  }
+});

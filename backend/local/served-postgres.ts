@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto';
+import pg from 'pg';
+import { takeDataFolder } from './data-folder.ts';
+import type { Postgres, Sql } from './database.ts';
+
+// As the database of this machine answers: whole numbers are numbers.
+const types: pg.CustomTypesConfig = {
+  getTypeParser: (id, format) =>
+    id === pg.types.builtins.INT8 ? Number : pg.types.getTypeParser(id, format),
+};
+
+/** What the databases that tests make here begin with. */
+export const testDatabases = 'orvane_test_';
+
+/**
+ * A database of its own on a Postgres server, made by the owner of a project: a role that may make databases and take
+ * the roles of a host, and nothing more. What belongs to a folder is there again when that is opened again; all else
+ * goes when it is closed.
+ */
+export async function openServedPostgres(server: string, folderName?: string): Promise<Postgres> {
+  const folder = await takeDataFolder(folderName);
+  const name = testDatabases + createHash('sha256').update(folder.path).digest('hex').slice(0, 32);
+  const onServer = async (statement: string) => {
+    const client = new pg.Client({ connectionString: server });
+    await client.connect();
+    try {
+      await client.query(statement);
+    } finally {
+      await client.end();
+    }
+  };
+  await onServer(`create database ${name}`).catch((error) => {
+    if (error.code !== '42P04') throw error;
+  });
+
+  const address = new URL(server);
+  address.pathname = name;
+  const pool = new pg.Pool({ connectionString: address.href, types });
+  // One that is closed by the server while nobody uses it is replaced.
+  pool.on('error', () => {});
+
+  async function transaction<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result> {
+    const client = await pool.connect();
+    try {
+      await client.query('begin');
+      const result = await work(
+        async <Row>(text: string, values?: unknown[]) => (await client.query(text, values)).rows as Row[],
+      );
+      await client.query('commit');
+      return result;
+    } catch (error) {
+      await client.query('rollback');
+      throw error;
+    } finally {
+      client.release();
+    }
+  }
+
+  return {
+    transaction,
+    run: (statements) => transaction(async (sql) => void (await sql(statements))),
+    async close() {
+      await pool.end();
+      if (folderName === undefined) await onServer(`drop database ${name}`);
+      await folder.release();
+    },
+  };
+}
