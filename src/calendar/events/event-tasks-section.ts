@@ -6,6 +6,7 @@ import { moveFocus } from '#foundation/ui/focus.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { ownState } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -86,7 +87,7 @@ function findTasks({ store, event }: EventView, typed: string): Task[] {
     .filter(
       (task) =>
         task.status === 'open' &&
-        task.eventId !== event.id &&
+        !isTaskOfEvent(task, event) &&
         (typed ? task.title.toLowerCase().includes(typed.toLowerCase()) : isOfDay(task)),
     )
     .sort((a, b) => isOfDay(b) - isOfDay(a) || (a.createdAt < b.createdAt ? 1 : -1))

@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { compareNames } from '#foundation/ordering.ts';
 import type { LinkChip } from '#foundation/ui/link-chips.ts';
-import { eventTasks } from '#plan/calendar/event-tasks.ts';
+import { eventTasks, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
@@ -21,7 +21,7 @@ const openTasksByTitle = derived((plan) =>
 /** The open tasks that could belong to an event on a day: those of that day first, then those without one. */
 function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, day: DayKey) {
   if (!event) return [];
-  const others = openTasksByTitle(data).filter(({ eventId }) => eventId !== event.id);
+  const others = openTasksByTitle(data).filter((task) => !isTaskOfEvent(task, event));
   const ofDay = others.filter(({ scheduledFor }) => scheduledFor === day);
   return [...ofDay, ...others.filter(({ scheduledFor }) => !scheduledFor)]
     .slice(0, mostTasks)

@@ -2,7 +2,7 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
-import { planEvents } from '#plan/calendar/calendar-events.ts';
+import { eventById, planEvents } from '#plan/calendar/calendar-events.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -54,7 +54,7 @@ function taskEventLinks(store: PlanStore): RichLinkProvider {
         else showPlainToast('That task is gone');
         return;
       }
-      const event = recordById(planEvents(store.data), id);
+      const event = eventById(store.data, id);
       if (event) openScreen('openEventEditor', store, { event });
       else showPlainToast('That event is gone');
     },

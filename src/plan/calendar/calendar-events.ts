@@ -1,4 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { daysBetween } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
 import { defaultEventType, takesTime } from '#plan/document/plan-constants.ts';
@@ -34,8 +36,18 @@ export function eventsOnDate(plan: PlanDocument, day: DayKey): CalendarEvent[] {
   return [...(enabledEventsByDay(plan).get(day) ?? [])];
 }
 
-const hiddenEventIds = derived((plan): ReadonlySet<string> => new Set(plan.settings.hiddenEvents));
-const pinnedEventIds = derived((plan): ReadonlySet<string> => new Set(plan.settings.pinnedEvents));
+/**
+ * The id by which its calendar knows an event, and by which all is found that belongs to it. The plan holds each day of a
+ * longer one by itself, and these change when it moves.
+ */
+export function calendarEventId({ id }: { readonly id: string }): string {
+  return id.split('::', 1)[0] ?? id;
+}
+
+const eventIds = (ids: readonly string[] = []): ReadonlySet<string> =>
+  new Set(ids.map((id) => calendarEventId({ id })));
+const hiddenEventIds = derived((plan) => eventIds(plan.settings.hiddenEvents));
+const pinnedEventIds = derived((plan) => eventIds(plan.settings.pinnedEvents));
 
 /** Whether the person hid a whole series. */
 export function isSeriesHidden(plan: PlanDocument, seriesId: string): boolean {
@@ -44,12 +56,15 @@ export function isSeriesHidden(plan: PlanDocument, seriesId: string): boolean {
 
 /** Whether the person hid an event, or the series to which it belongs. */
 export function isEventHidden(plan: PlanDocument, event: Pick<CalendarEvent, 'id' | 'seriesId'>): boolean {
-  return hiddenEventIds(plan).has(event.id) || (!!event.seriesId && isSeriesHidden(plan, event.seriesId));
+  return (
+    hiddenEventIds(plan).has(calendarEventId(event)) ||
+    (!!event.seriesId && isSeriesHidden(plan, event.seriesId))
+  );
 }
 
 /** Whether the person pinned an event. */
 export function isEventPinned(plan: PlanDocument, event: Pick<CalendarEvent, 'id'>): boolean {
-  return pinnedEventIds(plan).has(event.id);
+  return pinnedEventIds(plan).has(calendarEventId(event));
 }
 
 /** Whether an event of the application's own calendar is filed in a space by itself. */
@@ -78,9 +93,24 @@ export function eventsForView(plan: PlanDocument, day: DayKey, view?: string): C
   });
 }
 
-/** The id by which its calendar knows an event; the plan holds each day of a longer one by itself. */
-export function calendarEventId({ id }: Pick<CalendarEvent, 'id'>): string {
-  return id.split('::', 1)[0] ?? id;
+const daysByEvent = derived((plan): ReadonlyMap<string, CalendarEvent[]> => {
+  const days = new Map<string, CalendarEvent[]>();
+  for (const event of planEvents(plan)) {
+    const key = calendarEventId(event);
+    if (key !== event.id) days.set(key, [...(days.get(key) ?? []), event]);
+  }
+  return days;
+});
+
+/** The event that an id names. Of one that lasts several days and has left the named one, it is the nearest of its days. */
+export function eventById(plan: PlanDocument, id: string | null | undefined): CalendarEvent | undefined {
+  const event = recordById(planEvents(plan), id);
+  if (event || !id) return event;
+  const [key = id, day = ''] = id.split('::', 2);
+  const distance = ({ date }: CalendarEvent) => (day ? Math.abs(daysBetween(day, date)) : 0);
+  return daysByEvent(plan)
+    .get(key)
+    ?.reduce((nearest, other) => (distance(other) < distance(nearest) ? other : nearest));
 }
 
 /** Events with each that lasts several days only once, on the first of its days that is among them. */

@@ -1,26 +1,31 @@
-import { recordById } from '#foundation/records.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { calendarEventId, eventById } from './calendar-events.ts';
 
 const tasksByEvent = derivedGroups(
   'tasks',
   () =>
     ({ eventId, status }) =>
-      eventId && status !== 'released' ? [eventId] : [],
+      eventId && status !== 'released' ? [calendarEventId({ id: eventId })] : [],
 );
 
 /** The tasks of an event, those still to do first. */
 export function eventTasks(plan: PlanDocument, eventId: string): Task[] {
-  return (tasksByEvent(plan).get(eventId) ?? []).toSorted(
+  return (tasksByEvent(plan).get(calendarEventId({ id: eventId })) ?? []).toSorted(
     (a, b) => Number(a.status === 'done') - Number(b.status === 'done') || a.order - b.order,
   );
 }
 
 /** The event that a task is tied to. */
 export function eventOfTask(plan: PlanDocument, task: Pick<Task, 'eventId'>): CalendarEvent | undefined {
-  return recordById(plan.events, task.eventId);
+  return eventById(plan, task.eventId);
+}
+
+/** Whether a task is tied to an event, on whichever of its days. */
+export function isTaskOfEvent({ eventId }: Pick<Task, 'eventId'>, event: Pick<CalendarEvent, 'id'>): boolean {
+  return Boolean(eventId) && calendarEventId({ id: eventId ?? '' }) === calendarEventId(event);
 }
 
 /** Whether a task takes its day and start from its event. */

@@ -1,9 +1,9 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { minutesOf } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { eventById } from './calendar-events.ts';
 
 const leastMinutes = 15;
 
@@ -40,7 +40,7 @@ export function isAtTimeOf(event: CalendarEvent, task: Task): boolean {
 /** Notes on a task tied to an event whether its day and start are the event's or its own. */
 export function markOwnTime(plan: PlanDocument, task: Task): void {
   if (!task.eventId) return;
-  const event = recordById(plan.events, task.eventId);
+  const event = eventById(plan, task.eventId);
   if (event && isAtTimeOf(event, task)) delete task.eventOwnTime;
   else task.eventOwnTime = true;
 }

@@ -1,10 +1,10 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
+import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { derived } from '#plan/document/derived.ts';
-import type { ActorRef, Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import type { ActorRef, Comment, EventThread, HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { actorName, samePerson } from './history.ts';
+import { actorName, historyLimit, samePerson } from './history.ts';
 
 const noticeTextLimit = 89;
 
@@ -59,6 +59,27 @@ export function mergeCommentLists<Entry extends Comment | HistoryEntry>(
   return cap > 0 ? entries.slice(-cap) : entries;
 }
 
+/** What was said and done about an event. One that lasts several days was once talked about on each of them. */
+export function threadOfEvent(
+  plan: PlanDocument,
+  id: string,
+): Pick<EventThread, 'comments' | 'history'> | undefined {
+  const [first, ...others] = threadsOfEvent(plan, id);
+  return others.reduce<Pick<EventThread, 'comments' | 'history'> | undefined>(
+    (all, { comments, history }) => ({
+      comments: mergeCommentLists(all?.comments, comments) ?? [],
+      history: mergeCommentLists(all?.history, history, historyLimit) ?? [],
+    }),
+    first,
+  );
+}
+
+/** All threads of an event: the first one takes what is new. */
+export function threadsOfEvent({ threads = [] }: PlanDocument, id: string): EventThread[] {
+  const key = calendarEventId({ id });
+  return threads.filter((thread) => calendarEventId(thread) === key);
+}
+
 interface Discussed {
   title: string;
   comments: readonly Comment[];
@@ -76,7 +97,7 @@ const discussedItems = derived((plan: PlanDocument): Discussed[] => {
   for (const goal of plan.goals) add(goal.comments, goal.title);
   for (const habit of plan.habits) add(habit.comments, habit.label);
   for (const thread of plan.threads ?? []) {
-    add(thread.comments, recordById(plan.events, thread.id)?.title ?? 'an event');
+    add(thread.comments, eventById(plan, thread.id)?.title ?? 'an event');
   }
   return found;
 });

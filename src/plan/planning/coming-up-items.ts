@@ -1,7 +1,12 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
-import { eventsOnDate, isEventPinned, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import {
+  eachEventOnce,
+  eventsOnDate,
+  isEventPinned,
+  isEventVisible,
+} from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived, derivedGroups } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -41,14 +46,16 @@ function taskItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
 
 function eventItems(plan: PlanDocument, after: DayKey, until: DayKey): ComingUpItem[] {
   if (!plan.settings.pinnedEvents?.length) return [];
-  const items: ComingUpItem[] = [];
+  const events: CalendarEvent[] = [];
   for (let day = addDays(after, 1); day <= until; day = addDays(day, 1)) {
-    for (const event of eventsOnDate(plan, day)) {
-      if (!isEventPinned(plan, event) || !isEventVisible(plan, event)) continue;
-      items.push({ kind: 'event', key: `event:${event.id}`, title: event.title, date: day, event });
-    }
+    events.push(
+      ...eventsOnDate(plan, day).filter((event) => isEventPinned(plan, event) && isEventVisible(plan, event)),
+    );
   }
-  return items;
+  return eachEventOnce(events).map((event) => {
+    const { id, title, date } = event;
+    return { kind: 'event', key: `event:${id}`, title, date, event };
+  });
 }
 
 function goalItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {

@@ -3,7 +3,7 @@ import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { LinkChip, LinkChoices } from '#foundation/ui/link-chips.ts';
 import { eventsOnDate, isEventHidden } from '#plan/calendar/calendar-events.ts';
-import { eventOfTask } from '#plan/calendar/event-tasks.ts';
+import { eventOfTask, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalsOfTask, notesOfTask, pillarIdsOf } from '#plan/links/record-links.ts';
@@ -59,7 +59,7 @@ function linkedChips(store: PlanStore, task: Task, leave: () => void): LinkChip[
 function linkChoices({ data }: PlanStore, task: Task): LinkChoices[] {
   const day = task.scheduledFor ?? todayKey();
   const events = eventsOnDate(data, day)
-    .filter((event) => event.id !== task.eventId && !isEventHidden(data, event))
+    .filter((event) => !isTaskOfEvent(task, event) && !isEventHidden(data, event))
     .map(({ id, title, start }) => ({
       key: `event:${id}`,
       label: start ? `${clockText(start)} ${title}` : title,

@@ -1,3 +1,4 @@
+import { threadOfEvent } from '#plan/changes/comments.ts';
 import type { HistoryKind } from '#plan/changes/history.ts';
 import type { ActorRef, Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -51,7 +52,7 @@ export function threadAccess(
     const member = shareMembersOf(store, kind, id).find((each) => each.name.toLowerCase() === name);
     return member ? member.email.toLowerCase() : name;
   };
-  const thread = store.threadOf(kind, id);
+  const thread = kind === 'event' ? threadOfEvent(store.data, id) : store.threadOf(kind, id);
   return {
     key: `${kind}:${id}`,
     comments: thread?.comments,

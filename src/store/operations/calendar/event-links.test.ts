@@ -2,6 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { isEventHidden, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { threadOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
@@ -106,4 +108,53 @@ test('a task made from an event goes where its calendar or its pillar points', (
     scheduledStart: '09:00',
   });
   expect(store.taskFromEvent('gone')).toBeUndefined();
+});
+
+test('what belongs to a trip is there on each of its days, and stays with it when Google moves it', () => {
+  const daysOfTrip = (...days: string[]) =>
+    days.map((day) => makeEvent('Trip', day, { id: `trip::${day}`, start: null, end: null, allDay: true }));
+  const said = (id: string, day: string) => ({
+    id: `trip::${day}`,
+    comments: [{ id, at: `${day.replace('03-', '02-')}T10:00:00.000Z`, by: { name: 'Ann' }, text: id }],
+  });
+  const store = makeStore({
+    events: daysOfTrip('2026-03-05', '2026-03-06', '2026-03-07'),
+    tasks: [makeTask('Pack', { eventId: 'trip::2026-03-05', scheduledFor: '2026-03-05' })],
+    threads: [said('Bring boots', '2026-03-05'), said('And socks', '2026-03-07')],
+    settings: {
+      pinnedEvents: ['trip::2026-03-06'],
+      eventsDone: { 'trip::2026-03-06': `${today}T10:00:00.000Z` },
+    },
+  });
+  const { data } = store;
+  const comments = () => threadOfEvent(data, 'trip::2026-03-13')?.comments?.map(({ text }) => text);
+  data.events = daysOfTrip('2026-03-12', '2026-03-13');
+  store.commitAll();
+  store.followLinkedEvents();
+  expect(data.tasks).toMatchObject([{ scheduledFor: '2026-03-12' }]);
+  expect(store.tasksOfEvent('trip::2026-03-13')).toHaveLength(1);
+  expect(comments()).toEqual(['Bring boots', 'And socks']);
+  const marks = () =>
+    data.events.map((event) => [
+      isEventPinned(data, event),
+      store.isEventDone(event.id),
+      isEventHidden(data, event),
+    ]);
+  expect(marks()).toEqual([
+    [true, true, false],
+    [true, true, false],
+  ]);
+
+  store.setEventPinned('trip::2026-03-13', false);
+  store.setEventDone('trip::2026-03-13', false);
+  store.setEventHidden('trip::2026-03-13', true);
+  store.deleteComment('event', 'trip::2026-03-13', 'And socks');
+  store.addComment('event', 'trip::2026-03-13', 'And a map');
+  expect(comments()).toEqual(['Bring boots', '', 'And a map']);
+  expect(marks()).toEqual([
+    [false, false, true],
+    [false, false, true],
+  ]);
+  store.deleteTasksOfEvent('trip::2026-03-13');
+  expect(data.tasks).toEqual([]);
 });

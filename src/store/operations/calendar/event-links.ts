@@ -1,6 +1,8 @@
 import { recordById } from '#foundation/records.ts';
-import { eventTasks, followsEventTime } from '#plan/calendar/event-tasks.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { eventOfTask, eventTasks, followsEventTime, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import { eventMinutes, eventTiming, isAtTimeOf } from '#plan/calendar/event-timing.ts';
+import { derived } from '#plan/document/derived.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { eventPillars } from '#plan/goals/pillar-time.ts';
@@ -20,6 +22,17 @@ function isMarkCurrent(mark: string): boolean {
   const life = mark.startsWith(notDone) ? notDoneMarkLifeMs : doneMarkLifeMs;
   return Date.now() - Date.parse(timeOfMark(mark)) <= life;
 }
+
+/** What was last said of each event: one that lasts several days was once marked on each of them. */
+const marksByEvent = derived((plan): ReadonlyMap<string, string> => {
+  const marks = new Map<string, string>();
+  for (const [id, mark] of Object.entries(plan.settings.eventsDone ?? {})) {
+    const event = calendarEventId({ id });
+    const other = marks.get(event);
+    if (other === undefined || timeOfMark(other) < timeOfMark(mark)) marks.set(event, mark);
+  }
+  return marks;
+});
 
 /** Tasks that are tied to events of the calendar. */
 export const eventLinkOperations = {
@@ -80,30 +93,30 @@ export const eventLinkOperations = {
 
   /** Whether an event was marked done by itself. */
   isEventDone(this: PlanStore, eventId: string): boolean {
-    const mark = this.data.settings.eventsDone?.[eventId];
+    const mark = marksByEvent(this.data).get(calendarEventId({ id: eventId }));
     return mark !== undefined && !mark.startsWith(notDone);
   },
 
   setEventDone(this: PlanStore, eventId: string, done: boolean): void {
     const { eventsDone = {} } = this.data.settings;
     const marks = Object.entries(eventsDone);
-    const last = eventsDone[eventId];
+    const event = calendarEventId({ id: eventId });
+    const last = marksByEvent(this.data).get(event);
     const now = stampAfter(last && timeOfMark(last), new Date().toISOString());
     this.updateSettings({
       eventsDone: {
         ...Object.fromEntries(marks.filter(([, mark]) => isMarkCurrent(mark))),
-        [eventId]: done ? now : notDone + now,
+        [event]: done ? now : notDone + now,
       },
     });
   },
 
   /** Brings open tasks to where their events are now, except those with a day or time of their own. */
   followLinkedEvents(this: PlanStore): void {
-    const events = new Map(this.data.events.map((event) => [event.id, event]));
     let moved = false;
     for (const task of this.data.tasks) {
       if (!task.eventId || task.eventOwnTime || task.status !== 'open') continue;
-      const event = events.get(task.eventId);
+      const event = eventOfTask(this.data, task);
       if (!event || isAtTimeOf(event, task)) continue;
       Object.assign(this.edit(task), eventTiming(event));
       moved = true;
@@ -113,7 +126,7 @@ export const eventLinkOperations = {
 
   /** Leaves the tasks of an event without it. */
   unlinkEvent(this: PlanStore, eventId: string): void {
-    const tied = this.data.tasks.filter((task) => task.eventId === eventId);
+    const tied = this.data.tasks.filter((task) => isTaskOfEvent(task, { id: eventId }));
     for (const task of tied) {
       this.edit(task).eventId = null;
       delete task.eventOwnTime;
@@ -122,7 +135,7 @@ export const eventLinkOperations = {
   },
 
   deleteTasksOfEvent(this: PlanStore, eventId: string): void {
-    const tied = this.data.tasks.filter((task) => task.eventId === eventId);
+    const tied = this.data.tasks.filter((task) => isTaskOfEvent(task, { id: eventId }));
     if (!tied.length) return;
     this.batch('Deleted the tasks with the event', () => {
       for (const task of tied) this.deleteTask(task.id);

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { eventById } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from './event-successors.ts';
 
@@ -58,5 +59,6 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     events: events.map((event) => ({ ...makeEvent('Event', event.date ?? ''), ...event })),
   });
   store.succeedSeries(moved);
-  expect(store.data.tasks[0]?.eventId).toBe(next);
+  const [task] = store.data.tasks;
+  expect(eventById(store.data, task?.eventId)?.id ?? task?.eventId).toBe(next);
 });

@@ -1,9 +1,10 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import { threadsOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -72,15 +73,16 @@ export const eventSuccessorOperations = {
     for (const [name, value] of Object.entries(changes))
       if (value) Object.assign(settings, { [name]: value });
 
-    const thread = this.edit(this.threadOf('event', from));
-    if (thread?.comments?.length || thread?.history?.length) {
-      const { comments = [], history = [] } = thread;
+    const isSame = calendarEventId({ id: from }) === calendarEventId({ id: to });
+    for (const left of isSame ? [] : threadsOfEvent(this.data, from)) {
+      const { comments = [], history = [] } = left;
+      if (!comments.length && !history.length) continue;
       const next = this.edit(this.threadOf('event', to, true));
       Object.assign(next ?? {}, {
         comments: [...comments, ...(next?.comments ?? [])],
         history: [...history, ...(next?.history ?? [])],
       });
-      Object.assign(thread, { comments: [], history: [] });
+      Object.assign(this.edit(left), { comments: [], history: [] });
     }
     this.commit();
   },
@@ -106,7 +108,8 @@ export const eventSuccessorOperations = {
       ...Object.keys(eventsDone),
     ]);
     for (const id of tied) {
-      if (recordById(this.events, id)) continue;
+      // What is tied to a whole event stays with it on whichever days it is.
+      if (id.includes('::') ? recordById(this.events, id) : eventById(this.data, id)) continue;
       const planned = dayAmong(id, from);
       if (!planned) {
         // An event that lasts all day now has a record for each day.

@@ -1,7 +1,8 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
-import { mentionsIn, mergeCommentLists } from '#plan/changes/comments.ts';
+import { mentionsIn, mergeCommentLists, threadsOfEvent } from '#plan/changes/comments.ts';
 import { type HistoryKind, historyLimit, samePerson } from '#plan/changes/history.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -24,15 +25,21 @@ function touch(kind: HistoryKind, thread: Thread, now: IsoTime): void {
   if (kind === 'event' || kind === 'note') thread.updatedAt = now;
 }
 
+/** What holds a comment on an item: of an event there may be several. */
+function threadWith(store: PlanStore, kind: HistoryKind, id: string, commentId: string): Thread | undefined {
+  if (kind !== 'event') return store.threadOf(kind, id);
+  return threadsOfEvent(store.data, id).find(({ comments }) => recordById(comments, commentId));
+}
+
 /** Talking about items, and bringing together what people said on different devices. */
 export const commentOperations = {
   /** What holds the comments and history of an item; for an event it is made when asked. */
   threadOf(this: PlanStore, kind: HistoryKind, id: string, create = false): Thread | undefined {
     if (kind !== 'event') return recordById<Thread>(this.data[collections[kind]], id);
-    const thread = recordById(this.data.threads, id);
+    const [thread] = threadsOfEvent(this.data, id);
     if (thread || !create) return thread;
     this.data.threads ??= [];
-    const made: Thread = { id };
+    const made: Thread = { id: calendarEventId({ id }) };
     this.data.threads.push(made);
     return made;
   },
@@ -74,7 +81,7 @@ export const commentOperations = {
     names: readonly string[] = [],
     mapName: MapName = (name) => name,
   ): boolean {
-    const thread = this.edit(this.threadOf(kind, id));
+    const thread = this.edit(threadWith(this, kind, id, commentId));
     const comment = recordById(thread?.comments, commentId);
     const text = typed.trim();
     if (!thread || !comment || comment.deletedAt || !text || !samePerson(comment.by, this.actor))
@@ -91,7 +98,7 @@ export const commentOperations = {
 
   /** Deletes a comment; the plan's own person may delete anybody's, others only their own. */
   deleteComment(this: PlanStore, kind: HistoryKind, id: string, commentId: string): boolean {
-    const thread = this.edit(this.threadOf(kind, id));
+    const thread = this.edit(threadWith(this, kind, id, commentId));
     const comment = recordById(thread?.comments, commentId);
     if (!thread?.comments || !comment || comment.deletedAt) return false;
     if (this.actsForAnother && !samePerson(comment.by, this.actor)) return false;

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { calendarEventId, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -31,8 +32,11 @@ export const pinOperations = {
     const { settings } = this.data;
     const stored = settings.hiddenEvents ?? [];
     const seriesKey = seriesId ? `series:${seriesId}` : undefined;
-    const others = stored.filter((key) => key !== eventId && (key !== seriesKey || (hide && !all)));
-    const added = hide ? [(all && seriesKey) || eventId] : [];
+    const event = calendarEventId({ id: eventId });
+    const others = stored.filter(
+      (key) => calendarEventId({ id: key }) !== event && (key !== seriesKey || (hide && !all)),
+    );
+    const added = hide ? [(all && seriesKey) || event] : [];
     const hidden = [...others, ...added].slice(-mostEvents);
     if (sameJson(hidden, stored)) return;
     this.checkpoint(hide ? `Hide ${all ? 'series' : 'event'}` : 'Show event');
@@ -42,10 +46,12 @@ export const pinOperations = {
   },
 
   setEventPinned(this: PlanStore, eventId: string, pin: boolean): void {
-    const pinned = this.data.settings.pinnedEvents ?? [];
-    if (pinned.includes(eventId) === pin) return;
+    if (isEventPinned(this.data, { id: eventId }) === pin) return;
     this.checkpoint(pinLabel(pin));
-    this.data.settings.pinnedEvents = toggled(pinned, eventId, pin).slice(-mostEvents);
+    const event = calendarEventId({ id: eventId });
+    const pinned = this.data.settings.pinnedEvents ?? [];
+    const others = pinned.filter((id) => calendarEventId({ id }) !== event);
+    this.data.settings.pinnedEvents = toggled(others, event, pin).slice(-mostEvents);
     this.commit();
   },
 
