@@ -33,6 +33,29 @@ export function googleSources(plan: PlanDocument): CalendarSource[] {
   return plan.calendar.sources.filter((source) => !source.local && !source.ics);
 }
 
+/**
+ * A plan's calendars and events without those from Google. What the person chose for each is kept for when they connect
+ * again.
+ */
+export function withoutGoogle(plan: PlanDocument): Pick<PlanDocument, 'calendar' | 'events'> {
+  const left = googleSources(plan);
+  const google = new Set(left.map(({ id }) => id));
+  const sources = plan.calendar.sources.filter(({ id }) => !google.has(id));
+  const before = plan.calendar.disconnected?.filter(({ id }) => !google.has(id)) ?? [];
+  const disconnected = [...left, ...before];
+  const kept = new Set([localCalendarId, ...sources.map(({ id }) => id)]);
+  return {
+    calendar: {
+      connectedAs: null,
+      sources,
+      lastSyncedAt: null,
+      lastError: null,
+      ...(disconnected.length > 0 && { disconnected }),
+    },
+    events: plan.events.filter(({ sourceId }) => kept.has(sourceId)),
+  };
+}
+
 /** The subscribed calendars. */
 export function icsSources(plan: PlanDocument): CalendarSource[] {
   return plan.calendar.sources.filter((source) => source.ics);

@@ -5,6 +5,7 @@ import {
   isLocalCalendarId,
   localCalendarId,
   ownCalendarSource,
+  withoutGoogle,
 } from '#plan/calendar/calendar-sources.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
@@ -129,14 +130,7 @@ export const calendarSourceOperations = {
    * each is there again once they reconnect.
    */
   disconnectCalendar(this: PlanStore): void {
-    const left = googleSources(this.data);
-    const google = new Set(left.map((source) => source.id));
-    const sources = this.calendar.sources.filter((source) => !google.has(source.id));
-    const before = this.calendar.disconnected?.filter((source) => !google.has(source.id)) ?? [];
-    const kept = new Set([localCalendarId, ...sources.map((source) => source.id)]);
-    this.data.events = this.events.filter((event) => kept.has(event.sourceId));
-    const disconnected = [...left, ...before];
-    this.data.calendar = { connectedAs: null, sources, disconnected, lastSyncedAt: null, lastError: null };
+    Object.assign(this.data, withoutGoogle(this.data));
     this.commit();
   },
 };

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { workCalendar } from '#kit/google-calendar.ts';
 import { planContents } from '#kit/plan-contents.ts';
-import { makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { mergeDocuments } from '#plan/sync/merge-documents.ts';
 
 test('a restored plan holds on other devices, and can be taken back', () => {
@@ -40,4 +42,28 @@ test('the connections to other services stay as they are', () => {
   store.restorePlan(backup);
   expect(store.data.settings).toMatchObject({ googleLink: 'mine', displayName: 'Ann' });
   expect(store.data.settings).not.toHaveProperty('calendarFeeds');
+});
+
+test('a plan from an account with Google is not connected where the person has not connected it', () => {
+  const lastSyncedAt = '2026-03-01T10:00:00.000Z';
+  const backupOf = (connectedAs: string) =>
+    makePlan({
+      calendar: { connectedAs, sources: [workCalendar], lastSyncedAt, lastError: null },
+      events: [
+        makeEvent('Meeting', '2026-03-03', { sourceId: workCalendar.id }),
+        makeEvent('Walk', '2026-03-03', { sourceId: localCalendarId }),
+      ],
+    });
+  const store = makeStore();
+  store.restorePlan(backupOf('ann@example.org'));
+  expect(store.calendar).toMatchObject({
+    connectedAs: null,
+    lastSyncedAt: null,
+    disconnected: [workCalendar],
+  });
+  expect(store.events.map(({ title }) => title)).toEqual(['Walk']);
+
+  store.markSynced('ben@example.org');
+  store.restorePlan(backupOf('ann@example.org'));
+  expect(store.calendar).toMatchObject({ connectedAs: 'ben@example.org', sources: [workCalendar] });
 });

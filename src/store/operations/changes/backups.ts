@@ -1,5 +1,6 @@
 import { compareKeys } from '#foundation/ordering.ts';
 import { secretSettings } from '#plan/backup/backup.ts';
+import { withoutGoogle } from '#plan/calendar/calendar-sources.ts';
 import { applyChanges, diffPlan, elementKeyOf, identityOf } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -26,6 +27,10 @@ export const backupOperations = {
    */
   restorePlan(this: PlanStore, backup: PlanDocument): void {
     this.checkpoint('Restored a backup');
+    // Who was connected to Google when it was made says nothing of who is now.
+    const { connectedAs, lastSyncedAt, lastError } = this.calendar;
+    if (lastSyncedAt) Object.assign(backup.calendar, { connectedAs, lastSyncedAt, lastError });
+    else Object.assign(backup, withoutGoogle(backup));
     const orders = ordersIn(backup);
     const notes = backup.notes.toSorted((one, other) =>
       compareKeys(one.updatedAt ?? one.createdAt, other.updatedAt ?? other.createdAt),
