@@ -180,6 +180,15 @@ export function zoneOffsetMinutes(zone: string, moment: Date = new Date()): numb
   return Math.round((wall - Math.floor(moment.getTime() / 60_000) * 60_000) / 60_000);
 }
 
+/** The moment at which clocks in a zone show a time, written as "2026-03-04T19:00:00". */
+export function momentOnClock(wall: string, zone: string): Date {
+  const shown = Date.parse(`${wall}Z`);
+  const momentAt = (offset: number) => new Date(shown - offset * 60_000);
+  // The clock may change between the first guess and the moment itself.
+  const guess = momentAt(zoneOffsetMinutes(zone, new Date(shown)));
+  return momentAt(zoneOffsetMinutes(zone, guess));
+}
+
 /** Whether two zones show different times at a moment. */
 export function zonesDiffer(
   zone: string | null | undefined,

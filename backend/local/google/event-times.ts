@@ -1,17 +1,8 @@
-import { isValidTimeZone, zoneOffsetMinutes } from '#foundation/dates.ts';
+import { isValidTimeZone, momentOnClock, zoneOffsetMinutes } from '#foundation/dates.ts';
 import type { GoogleEventTime } from '#plan/calendar/google-event.ts';
 import { invalid } from './refusals.ts';
 
 const minute = 60_000;
-
-/** The moment at which clocks in a zone show a time, written as "2026-03-04T19:00:00". */
-export function momentOf(wall: string, zone: string): Date {
-  const shown = Date.parse(`${wall}Z`);
-  const momentAt = (offset: number) => new Date(shown - offset * minute);
-  // The clock may change between the first guess and the moment itself.
-  const guess = momentAt(zoneOffsetMinutes(zone, new Date(shown)));
-  return momentAt(zoneOffsetMinutes(zone, guess));
-}
 
 /** What clocks in a zone show at a moment, as "2026-03-04T19:00:00". */
 export function wallOf(moment: Date, zone: string): string {
@@ -37,7 +28,7 @@ export function settleTime(
     /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.\d+)?(Z|[+-]\d\d:\d\d)?$/.exec(dateTime ?? '') ?? [];
   if (!wall || Number.isNaN(Date.parse(`${wall}Z`))) throw invalid(`Invalid ${which} time.`);
   if (!offset && !timeZone) throw invalid(`Missing time zone definition for ${which} time.`);
-  const moment = offset ? new Date(wall + offset) : momentOf(wall, timeZone ?? usualZone);
+  const moment = offset ? new Date(wall + offset) : momentOnClock(wall, timeZone ?? usualZone);
   return { dateTime: moment.toISOString(), timeZone: timeZone ?? usualZone };
 }
 
@@ -53,7 +44,7 @@ export function showTime(time: GoogleEventTime, calendarZone: string): GoogleEve
 
 /** The moment of a kept time; a day begins at midnight in the zone of its calendar. */
 export function momentOfTime({ date, dateTime }: GoogleEventTime, calendarZone: string): number {
-  return date ? momentOf(`${date}T00:00:00`, calendarZone).getTime() : Date.parse(dateTime ?? '');
+  return date ? momentOnClock(`${date}T00:00:00`, calendarZone).getTime() : Date.parse(dateTime ?? '');
 }
 
 /** A kept time later by some milliseconds. */

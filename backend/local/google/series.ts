@@ -1,7 +1,8 @@
 import ICAL from 'ical.js';
+import { momentOnClock } from '#foundation/dates.ts';
 import type { GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
 import type { KeptCalendar, KeptEvent, KeptOccurrence } from './content.ts';
-import { lengthOf, momentOf, momentOfTime, shiftTime, wallOf } from './event-times.ts';
+import { lengthOf, momentOfTime, shiftTime, wallOf } from './event-times.ts';
 import { merge } from './merge.ts';
 import { invalid } from './refusals.ts';
 
@@ -57,7 +58,7 @@ const fromBasic = (text: string): string =>
 
 const toBasic = (text: string): string => text.replace(/[-:]|\.\d+/g, '');
 
-const idTimeOf = (wall: string, zone: string): string => toBasic(momentOf(wall, zone).toISOString());
+const idTimeOf = (wall: string, zone: string): string => toBasic(momentOnClock(wall, zone).toISOString());
 
 /** The times at which a series falls, up to a moment, each with how its occurrence is named. */
 function* timesOf(
@@ -85,7 +86,7 @@ function* timesOf(
     if (!next) return;
     const time: GoogleEventTime = start.date
       ? { date: next }
-      : { ...start, dateTime: momentOf(next, zone).toISOString() };
+      : { ...start, dateTime: momentOnClock(next, zone).toISOString() };
     const name = toBasic(time.date ?? time.dateTime ?? '');
     if (momentOfTime(time, calendarZone) >= until || isPast(name, rule?.until)) return;
     if (!left.has(name)) yield [name, time];
@@ -142,7 +143,7 @@ function withChange(usual: KeptEvent, change: KeptOccurrence | undefined): KeptE
 function momentOfId(id: string, zone: string): number {
   const [, year, month, day, time = ''] = /_(\d{4})(\d\d)(\d\d)(T\d{6}Z)?$/.exec(id) ?? [];
   const date = `${year}-${month}-${day}`;
-  if (!time) return momentOf(`${date}T00:00:00`, zone).getTime();
+  if (!time) return momentOnClock(`${date}T00:00:00`, zone).getTime();
   return Date.parse(`${date}${time.replace(/T(\d\d)(\d\d)(\d\d)Z/, 'T$1:$2:$3Z')}`);
 }
 

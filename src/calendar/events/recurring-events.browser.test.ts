@@ -11,7 +11,13 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
-import { askRecurringScope, deleteFollowing, moveRecurringEvent, saveFollowing } from './recurring-events.ts';
+import {
+  askRecurringScope,
+  deleteFollowing,
+  moveRecurringEvent,
+  saveFollowing,
+  saveWholeSeries,
+} from './recurring-events.ts';
 
 const own = localCalendarId;
 const thirdMonday = '2026-01-19';
@@ -116,6 +122,21 @@ test('of a series that ends with one event, the tasks of the others stay on thei
   expect(times(store)).toEqual(['01-05 19:00', '01-12 19:00']);
   store.followLinkedEvents();
   expect(store.data.tasks).toMatchObject([{ scheduledFor: thirdMonday, scheduledStart: '19:00' }]);
+});
+
+test.each([
+  // Every second week from the day on which it was chosen, and so also on those before.
+  ['FREQ=WEEKLY;INTERVAL=2;BYDAY=MO', ['01-05', '01-19', '02-02', '02-16']],
+  ['FREQ=YEARLY', ['01-19']],
+  ['', ['01-19']],
+])('a series repeats anew from the event on which that was chosen: %s', async (rule, days) => {
+  const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO');
+  store.updateLocalCopy(third, { title: 'Concert' });
+  const lines = rule ? [`RRULE:${rule}`] : [];
+  const moved = await saveWholeSeries(own, await googleClient().getEvent(own, third), {}, { rule: lines });
+  store.succeedSeries(moved);
+  expect(times(store).slice(0, 4)).toEqual(days.map((day) => `${day} 19:00`));
+  expect([taskEvent(store)?.date, taskEvent(store)?.title]).toEqual([thirdMonday, 'Concert']);
 });
 
 test('the first event with all that follow is the whole series', async () => {

@@ -19,8 +19,9 @@ import {
 import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import { endsByDay, endsByMoment } from '#plan/calendar/google-repeat-lines.ts';
 import { endRuleBefore } from '#plan/calendar/repeat-lines.ts';
-import { moveSeries, restOfSeries } from '#plan/calendar/series-moves.ts';
+import { firstOfRule, moveSeries, restOfSeries, type SeriesMove } from '#plan/calendar/series-moves.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
@@ -114,6 +115,15 @@ function zoneOfRule({ start }: GoogleEvent, rule: string[] | undefined): string 
   return (!rule && start?.timeZone) || deviceTimeZone();
 }
 
+/**
+ * How a series goes on by a rule that was chosen for one of its events: it falls on the day of that event, and begins with
+ * its first day from `earliest` on. Without a rule, only that event is left.
+ */
+function ruledAnew(rule: string[], from: DayKey, to: DayKey, earliest: DayKey): SeriesMove {
+  const firstDay = rule.length ? firstOfRule(rule, to, earliest) : to;
+  return { firstDay, lines: rule, days: daysBetween(from, to) };
+}
+
 /** Moves an event in time, alone or with others of its series. */
 export async function moveRecurringEvent(
   event: CalendarEvent,
@@ -159,7 +169,9 @@ export async function saveFollowing(
   const since = instanceOriginalDate(occurrence, zone);
   const before = series.recurrence ?? [];
   const oldDay = seriesStartDate(series, zone);
-  const move = moveSeries(rule ? [] : before, since, since, seriesStartDate(body, zone));
+  const to = seriesStartDate(body, zone);
+  const known = endsByDay(before, series, zone);
+  const move = rule ? ruledAnew(rule, since, to, to) : moveSeries(known, since, since, to);
   // Others that stay on their days may come before the one that moved.
   const { firstDay, days, only, taken } = move;
   const times = seriesTimes(firstDay, occurrence, changes, zone);
@@ -168,11 +180,11 @@ export async function saveFollowing(
     if (isAsBefore) return { from: series.id, to: series.id, days, taken };
   }
   Object.assign(body, times);
-  // Where a series ends is told by the days of this device.
+  // Where the old one ends is told by the days of this device.
   const told = { ...occurrence, ...changes };
-  const ahead = daysBetween(seriesStartDate(told, zone), seriesStartDate(told));
-  const firstDayHere = addDays(firstDay, ahead);
-  body.recurrence = rule ?? restOfSeries(before, oldDay, move, { ahead, allDay: isAllDay(body) });
+  const firstDayHere = addDays(firstDay, daysBetween(seriesStartDate(told, zone), seriesStartDate(told)));
+  const rest = rule ?? restOfSeries(known, oldDay, to, move);
+  body.recurrence = isAllDay(body) ? rest : endsByMoment(rest, zone);
   if (!body.colorId) delete body.colorId;
   const options = { notify, withMeet: Boolean(body.conferenceData) };
 
@@ -255,17 +267,25 @@ export async function saveWholeSeries(
 ): Promise<MovedSeries> {
   const series = await seriesOf(calendarId, occurrence);
   const zone = zoneOfRule(series, rule);
-  const { recurrence: _, ...body } = changes;
+  const { recurrence: _, ...told } = changes;
+  // What is left of a series that repeats no longer is the event that the person saw, with all that it says.
+  const body: GoogleEvent = rule?.length === 0 ? { ...copiedFrom(occurrence), ...told } : told;
   const from = instanceOriginalDate(occurrence, zone);
-  const hasNewTimes = Boolean(changes.start || changes.end);
+  const hasNewTimes = rule !== undefined || Boolean(changes.start || changes.end);
   const to = hasNewTimes ? seriesStartDate({ ...occurrence, ...changes }, zone) : from;
-  const before = rule ? [] : (series.recurrence ?? []);
-  const move = moveSeries(before, seriesStartDate(series, zone), from, to);
+  const before = series.recurrence ?? [];
+  const start = seriesStartDate(series, zone);
+  const move = rule
+    ? ruledAnew(rule, from, to, addDays(start, daysBetween(from, to)))
+    : moveSeries(endsByDay(before, series, zone), start, from, to);
   const { firstDay, lines, days, only, taken } = move;
-  // A rule that was chosen here names days of this device, not those of another zone.
-  const isElsewhere = (series.start?.timeZone ?? zone) !== zone;
-  if (hasNewTimes || isElsewhere) Object.assign(body, seriesTimes(firstDay, occurrence, changes, zone));
-  if (rule || from !== to) Object.assign(body, { recurrence: rule ?? lines });
+  if (hasNewTimes) {
+    // Only how it repeats was changed: an event that had another hour by itself does not give it to all.
+    const timed = rule?.length && !changes.start && !changes.end ? series : occurrence;
+    Object.assign(body, seriesTimes(firstDay, timed, changes, zone));
+    const recurrence = isAllDay(body) ? lines : endsByMoment(lines, zone);
+    if (!sameJson(recurrence, before)) Object.assign(body, { recurrence });
+  }
   const { id } = series;
   // Guests are not told of nothing.
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };

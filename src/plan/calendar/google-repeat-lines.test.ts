@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import { setDeviceZone } from '#kit/clock.ts';
-import { repeatLinesForGoogle, repeatLinesFromGoogle } from './google-repeat-lines.ts';
+import {
+  endsByDay,
+  endsByMoment,
+  repeatLinesForGoogle,
+  repeatLinesFromGoogle,
+} from './google-repeat-lines.ts';
 
 test.each([
   ['Asia/Tokyo', 'UNTIL=20260310T145959Z'],
@@ -27,4 +32,26 @@ test('a series of whole days ends with a day everywhere', () => {
   const lines = ['RRULE:FREQ=WEEKLY;UNTIL=20260310'];
   expect(repeatLinesForGoogle(lines)).toEqual(lines);
   expect(repeatLinesFromGoogle(lines)).toEqual(lines);
+});
+
+test.each([
+  ['INTERVAL=2;BYDAY=SU,WE', 'INTERVAL=2;BYDAY=SU,WE;WKST=SU', 'INTERVAL=2;BYDAY=SU,WE;WKST=MO'],
+  ['INTERVAL=2;WKST=SA;BYDAY=SU,WE', 'INTERVAL=2;WKST=SA;BYDAY=SU,WE', 'INTERVAL=2;WKST=SA;BYDAY=SU,WE'],
+  ['BYDAY=SU,WE', 'BYDAY=SU,WE', 'BYDAY=SU,WE'],
+])('the weeks of %s begin on Sunday here and on Monday elsewhere', (rule, atGoogle, here) => {
+  const lines = (parts: string) => [`RRULE:FREQ=WEEKLY;${parts}`];
+  expect(repeatLinesForGoogle(lines(rule))).toEqual(lines(atGoogle));
+  expect(repeatLinesFromGoogle(lines(rule))).toEqual(lines(here));
+});
+
+test('a series that ends with the start of its last event still does when it takes place later', () => {
+  setDeviceZone('Europe/Zurich');
+  const event = { start: { dateTime: '2026-03-05T08:00:00+09:00' } };
+  const endsWith = (until: string) => endsByDay([`RRULE:FREQ=DAILY;UNTIL=${until}`], event, 'Asia/Tokyo');
+  // Midnight in Zurich is eight in the morning in Tokyo.
+  expect(endsWith('20260310T000000Z')).toEqual(['RRULE:FREQ=DAILY;UNTIL=20260310']);
+  expect(endsWith('20260309T235900Z')).toEqual(['RRULE:FREQ=DAILY;UNTIL=20260309']);
+  expect(endsByMoment(endsWith('20260310T000000Z'), 'Asia/Tokyo')).toEqual([
+    'RRULE:FREQ=DAILY;UNTIL=20260310T155959Z',
+  ]);
 });

@@ -1,5 +1,5 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, addMonths, daysInMonth, monthStart, weekdayOf } from '#foundation/dates.ts';
+import { addDays, addMonths, daysBetween, daysInMonth, monthStart, weekdayOf } from '#foundation/dates.ts';
 
 /** How many days ahead the copies of a repeating event are made. */
 export const seriesHorizonDays = 180;
@@ -62,60 +62,124 @@ interface Turn {
   days: DayKey[];
 }
 
-type Turns = (rule: ReadonlyMap<string, string>, start: DayKey, turn: number) => Turn;
+type RuleParts = ReadonlyMap<string, string>;
+
+/** How the turns of a frequency are made, and how many days each has at least and at most. */
+interface Frequency {
+  turnOf(rule: RuleParts, start: DayKey, turn: number): Turn;
+  days: readonly [least: number, most: number];
+}
 
 const dayOfMonthOf = (day: DayKey): number => Number(day.slice(8));
 
-const turnsByFrequency: Readonly<Record<string, Turns>> = {
-  DAILY(_rule, start, turn) {
-    const day = addDays(start, turn);
-    return { from: day, days: [day] };
+/** The weekday on which the weeks of a rule begin: Sunday, unless it names another. */
+export function weekStartOf(rule: RuleParts): Weekday {
+  return Math.max(0, weekdayCodes.indexOf(rule.get('WKST') ?? '')) as Weekday;
+}
+
+const frequencies: Readonly<Record<string, Frequency>> = {
+  DAILY: {
+    turnOf(_rule, start, turn) {
+      const day = addDays(start, turn);
+      return { from: day, days: [day] };
+    },
+    days: [1, 1],
   },
-  WEEKLY(rule, start, turn) {
-    const named = readDayCodes(rule.get('BYDAY')).filter((code) => code.nth === undefined);
-    const weekdays = new Set(named.length ? named.map((code) => code.weekday) : [weekdayOf(start)]);
-    const sunday = addDays(start, 7 * turn - weekdayOf(start));
-    const days = [...weekdays].sort((a, b) => a - b).map((weekday) => addDays(sunday, weekday));
-    return { from: sunday, days };
+  WEEKLY: {
+    turnOf(rule, start, turn) {
+      const named = readDayCodes(rule.get('BYDAY')).filter((code) => code.nth === undefined);
+      const weekdays = new Set(named.length ? named.map((code) => code.weekday) : [weekdayOf(start)]);
+      const intoWeek = (weekday: number) => (weekday - weekStartOf(rule) + 7) % 7;
+      const from = addDays(start, 7 * turn - intoWeek(weekdayOf(start)));
+      const ahead = [...weekdays].map(intoWeek).sort((a, b) => a - b);
+      return { from, days: ahead.map((days) => addDays(from, days)) };
+    },
+    days: [7, 7],
   },
-  MONTHLY(rule, start, turn) {
-    const month = addMonths(monthStart(start), turn);
-    const codes = readDayCodes(rule.get('BYDAY'));
-    const days = codes.length
-      ? [...new Set(codes.flatMap((code) => weekdaysInMonth(month, code)))].sort()
-      : dayInMonth(month, Number(rule.get('BYMONTHDAY')) || dayOfMonthOf(start));
-    return { from: month, days };
+  MONTHLY: {
+    turnOf(rule, start, turn) {
+      const month = addMonths(monthStart(start), turn);
+      const codes = readDayCodes(rule.get('BYDAY'));
+      const days = codes.length
+        ? [...new Set(codes.flatMap((code) => weekdaysInMonth(month, code)))].sort()
+        : dayInMonth(month, Number(rule.get('BYMONTHDAY')) || dayOfMonthOf(start));
+      return { from: month, days };
+    },
+    days: [28, 31],
   },
-  YEARLY(_rule, start, turn) {
-    const month = addMonths(monthStart(start), 12 * turn);
-    return { from: `${month.slice(0, 4)}-01-01`, days: dayInMonth(month, dayOfMonthOf(start)) };
+  YEARLY: {
+    turnOf(_rule, start, turn) {
+      const month = addMonths(monthStart(start), 12 * turn);
+      return { from: `${month.slice(0, 4)}-01-01`, days: dayInMonth(month, dayOfMonthOf(start)) };
+    },
+    days: [365, 366],
   },
 };
 
-function lastDayOf(rule: ReadonlyMap<string, string>, end: DayKey): DayKey {
+/** The turns of a rule that falls on a day, from the one in which another day lies, or from one shortly before. */
+function* turnsFrom(rule: RuleParts, anchor: DayKey, first: DayKey): Generator<Turn> {
+  const frequency = frequencies[rule.get('FREQ') ?? ''];
+  if (!frequency) return;
+  const interval = Math.max(1, Math.trunc(Number(rule.get('INTERVAL'))) || 1);
+  const away = daysBetween(anchor, first);
+  const [least, most] = frequency.days;
+  const passed = Math.floor(away / (interval * (away < 0 ? least : most))) - 1;
+  for (let turn = passed; turn < passed + maxTurns; turn++) {
+    yield frequency.turnOf(rule, anchor, turn * interval);
+  }
+}
+
+function lastDayOf(rule: RuleParts, end: DayKey): DayKey {
   const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)/.exec(rule.get('UNTIL') ?? '') ?? [];
   const until = `${year}-${month}-${day}`;
   return year && until < end ? until : end;
 }
 
-/** The days on which a repeating event falls, from its first day up to an end day. */
-export function expandRecurrence(lines: readonly string[] | undefined, start: DayKey, end: DayKey): DayKey[] {
+/**
+ * The days on which a repeating event falls, from its first day up to an end day; only those from another day on, if one
+ * is given.
+ */
+export function expandRecurrence(
+  lines: readonly string[] | undefined,
+  start: DayKey,
+  end: DayKey,
+  from: DayKey = start,
+): DayKey[] {
   const rule = readRRule(lines);
-  const turnOf = turnsByFrequency[rule?.get('FREQ') ?? ''];
-  if (!rule || !turnOf) return start <= end ? [start] : [];
+  if (!rule || !frequencies[rule.get('FREQ') ?? '']) return start <= end && start >= from ? [start] : [];
 
-  const interval = Math.max(1, Math.trunc(Number(rule.get('INTERVAL'))) || 1);
   const limit = Number(rule.get('COUNT')) || Number.POSITIVE_INFINITY;
   const last = lastDayOf(rule, end);
   const found: DayKey[] = [];
-  for (let turn = 0; turn < maxTurns; turn++) {
-    const { from, days } = turnOf(rule, start, turn * interval);
-    if (from > last) break;
-    for (const day of days) {
+  let times = 0;
+  // Where their number is limited, all of them are counted.
+  const first = from < start || Number.isFinite(limit) ? start : from;
+  for (const turn of turnsFrom(rule, start, first)) {
+    if (turn.from > last) break;
+    for (const day of turn.days) {
       if (day < start) continue;
-      if (day > last || found.length >= limit) return found;
-      found.push(day);
+      if (day > last || times >= limit) return found;
+      times++;
+      if (day >= from) found.push(day);
     }
+  }
+  return found;
+}
+
+/**
+ * The days from one to another on which a series falls that falls on `anchor`, as if it had neither a beginning nor an
+ * end.
+ */
+export function daysOfRule(
+  lines: readonly string[] | undefined,
+  anchor: DayKey,
+  first: DayKey,
+  last: DayKey,
+): DayKey[] {
+  const found: DayKey[] = [];
+  for (const { from, days } of turnsFrom(readRRule(lines) ?? new Map(), anchor, first)) {
+    if (from > last) break;
+    found.push(...days.filter((day) => day >= first && day <= last));
   }
   return found;
 }

@@ -25,7 +25,7 @@ describe('rules that the form can show', () => {
     ['FREQ=WEEKLY;BYDAY=TU', monday, { freq: 'CUSTOM', byDay: ['TU'] }],
     ['FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR', monday, { freq: 'WEEKDAYS' }],
     ['FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,TU,WE,TH,FR', monday, { freq: 'CUSTOM', interval: 2 }],
-    ['FREQ=WEEKLY;WKST=MO;BYDAY=SU,MO', monday, { freq: 'CUSTOM' }, 'FREQ=WEEKLY;BYDAY=SU,MO'],
+    ['FREQ=WEEKLY;BYDAY=SU,MO;WKST=MO', monday, { freq: 'CUSTOM', weekStart: 'MO' }],
     ['FREQ=MONTHLY;BYMONTHDAY=2', monday, { freq: 'MONTHLY', monthMode: 'day' }],
     ['FREQ=MONTHLY;BYDAY=2TU', secondTuesday, { freq: 'MONTHLY_NTH', monthMode: 'nth' }],
     ['FREQ=MONTHLY;BYDAY=-1FR', lastFriday, { freq: 'MONTHLY_LAST', monthMode: 'last' }],

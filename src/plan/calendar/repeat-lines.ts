@@ -41,6 +41,8 @@ export interface RepeatForm {
   interval: number;
   unit: RepeatUnit;
   byDay: string[];
+  /** The weekday on which the weeks of the rule begin, when it names one. */
+  weekStart?: string;
   /** The same day of the month, or the same weekday counted from its start or its end. */
   monthMode: 'day' | 'nth' | 'last';
   endsKind: 'never' | 'on' | 'after';
@@ -161,6 +163,8 @@ function readRule(rule: ReadonlyMap<string, string>, day: DayKey): RepeatForm | 
   }
   if (unit === 'WEEKLY') form.byDay = rule.get('BYDAY')?.split(',') ?? form.byDay;
   if (form.byDay.some((code) => !rruleDays.includes(code))) return undefined;
+  const weekStart = rule.get('WKST');
+  if (weekStart) form.weekStart = weekStart;
 
   const until = rule.get('UNTIL');
   if (until !== undefined) Object.assign(form, { endsKind: 'on', until: dayOfUntil(until) });
@@ -222,6 +226,7 @@ export function buildRepeatLines(
   const parts: RulePart[] = [['FREQ', unit]];
   if (interval > 1) parts.push(['INTERVAL', String(interval)]);
   if (unit === 'WEEKLY') parts.push(['BYDAY', byDay.join()]);
+  if (unit === 'WEEKLY' && form.weekStart) parts.push(['WKST', form.weekStart]);
   if (unit === 'MONTHLY' && monthMode === 'day') parts.push(['BYMONTHDAY', String(dayNumber(day))]);
   if (unit === 'MONTHLY' && monthMode !== 'day') {
     parts.push(['BYDAY', (monthMode === 'last' ? '-1' : weekOfMonth(day)) + dayCode(day)]);

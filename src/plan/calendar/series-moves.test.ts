@@ -9,9 +9,19 @@ test.each([
   ['WEEKLY;INTERVAL=2;BYDAY=MO,TH', '01-08', '01-06', 'WEEKLY;INTERVAL=2;BYDAY=MO,TU', ['01-05', '01-06']],
   ['WEEKLY;BYDAY=MO,TH', '01-12', '01-15', 'WEEKLY;BYDAY=MO,TH', ['01-05', '01-08', '01-12']],
   ['WEEKLY;BYDAY=MO', '01-19', '01-21', 'WEEKLY;BYDAY=WE', ['01-07', '01-14']],
+  // Sunday belongs to the week that begins on the Monday before: else it would change places with the skipped one.
+  [
+    'WEEKLY;INTERVAL=2;BYDAY=MO,SA',
+    '01-10',
+    '01-11',
+    'WEEKLY;INTERVAL=2;BYDAY=SU,MO;WKST=MO',
+    ['01-05', '01-11', '01-19', '01-25'],
+  ],
+  // The day on which it was made is none of its weekdays.
+  ['WEEKLY;BYDAY=TH', '01-15', '01-16', 'WEEKLY;BYDAY=FR', ['01-09', '01-16']],
+  ['MONTHLY', '02-05', '02-07', 'MONTHLY', ['01-07', '02-07']],
   // The first Thursday of January lies before its first Monday, that of February after it.
   ['MONTHLY;BYDAY=1MO', '02-02', '02-05', 'MONTHLY;BYDAY=1TH', ['01-01', '02-05', '03-05']],
-  ['MONTHLY;BYDAY=MO', '01-12', '01-13', 'MONTHLY;BYDAY=MO', ['01-12']],
   ['MONTHLY;BYDAY=-1MO', '05-25', '05-23', 'MONTHLY;BYDAY=4SA', ['01-24', '02-28']],
   ['MONTHLY;BYDAY=1MO', '02-02', '01-31', 'MONTHLY;BYDAY=-1SA', ['12-27', '01-31', '02-28']],
 ])('%s moved from %s to %s becomes %s', (before, from, to, after, days) => {
@@ -20,6 +30,14 @@ test.each([
   expect(moved.lines).toEqual([`RRULE:FREQ=${after}`]);
   const falls = expandRecurrence(moved.lines, moved.firstDay, '2026-12-31').map((day) => day.slice(5));
   expect(falls.slice(0, days.length)).toEqual(days);
+});
+
+test.each([
+  ['a rule that is not known here', 'MONTHLY;BYDAY=MO', '01-12', '01-13'],
+  ['weekdays that lie too far apart for one rule', 'WEEKLY;INTERVAL=3;BYDAY=MO,TU', '01-06', '01-15'],
+])('a series stays where it is, and says so: %s', (_, rule, from, to) => {
+  const move = () => moveSeries([`RRULE:FREQ=${rule}`], '2026-01-05', `2026-${from}`, `2026-${to}`);
+  expect(move).toThrow('Move this one alone');
 });
 
 test.each([

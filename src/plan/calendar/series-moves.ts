@@ -1,17 +1,19 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, addMonths, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { earlierDay } from './event-form.ts';
-import { expandRecurrence } from './recurrence-lines.ts';
+import { daysOfRule, expandRecurrence, hasRRule, weekStartOf } from './recurrence-lines.ts';
 import {
   endRuleBefore,
-  endRuleLater,
   isInLastWeek,
   mapRules,
   monthlyWeekday,
+  parseRepeatForm,
   rruleDays,
   shiftRuleDays,
   withoutCount,
 } from './repeat-lines.ts';
+
+// Where the lines here end on a day, it is a day of the zone in which their series takes place.
 
 /** A series of which one event went over to another day, and took others along. */
 export interface SeriesMove {
@@ -27,11 +29,18 @@ export interface SeriesMove {
 
 const codeOf = (day: DayKey) => rruleDays[weekdayOf(day)] ?? '';
 
-/** The weekdays of a weekly rule, where there are several. */
-function severalDays(lines: readonly string[]): string[] {
-  const [, days = ''] = /^RRULE:(?=.*FREQ=WEEKLY).*BYDAY=([A-Z,]+)/m.exec(lines.join('\n')) ?? [];
-  return days.includes(',') ? days.split(',') : [];
+/** The parts of the first rule among some lines. */
+function ruleOf(lines: readonly string[]): Map<string, string> {
+  const parts = new Map<string, string>();
+  mapRules(lines, (rule) => {
+    for (const [key, value] of rule) if (!parts.has(key)) parts.set(key, value);
+    return rule;
+  });
+  return parts;
 }
+
+const cannotMove = () =>
+  new Error('The other events of this series can’t go along there. Move this one alone.');
 
 /** The lines of a monthly series whose event falls on a day from now on. */
 function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[] {
@@ -46,90 +55,129 @@ function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[]
   );
 }
 
-const isOnceAMonth = (lines: readonly string[]) =>
-  lines.some((line) => line.includes('FREQ=MONTHLY') && !/BYDAY=[A-Z]/.test(line));
+/** The longest time between two events of a rule that is known here, in days: on February 29, every other leap year. */
+const longestPause = 8 * 366;
 
 /**
- * The day of the event that a series has near another day, if that is not the day itself: the second Monday and the
- * second Tuesday of a month may be days apart.
+ * The day nearest to another on which a series falls that falls on `anchor`: the second Monday and the second Tuesday of
+ * a month may be days apart.
  */
-function eventNear(lines: readonly string[], day: DayKey): DayKey {
-  if (!isOnceAMonth(lines)) return day;
-  const everyMonth = mapRules(lines, (parts) => parts.filter(([key]) => /^(?:FREQ|BY)/.test(key)));
-  const [near = day] = expandRecurrence(everyMonth, addDays(day, -14), addDays(day, 14));
-  return near;
+export function nearestOfRule(lines: readonly string[], anchor: DayKey, day: DayKey): DayKey {
+  const unit = ruleOf(lines).get('FREQ');
+  if (unit !== 'MONTHLY' && unit !== 'YEARLY') return day;
+  const distance = (each: DayKey) => Math.abs(daysBetween(each, day));
+  const around = daysOfRule(lines, anchor, addDays(day, -longestPause), addDays(day, longestPause));
+  return around.sort((a, b) => distance(a) - distance(b))[0] ?? day;
+}
+
+/** The first day from another one on, on which a series falls that falls on `anchor`. */
+export function firstOfRule(lines: readonly string[], anchor: DayKey, earliest: DayKey): DayKey {
+  const [first] = daysOfRule(lines, anchor, earliest, anchor);
+  return first ?? expandRecurrence(lines, anchor, addDays(anchor, longestPause))[0] ?? anchor;
 }
 
 const longest = 100 * 12;
 
-/** The last day of a series that has its first event on a day, before and after a move. */
-function lastDays(
-  before: readonly string[],
-  start: DayKey,
-  { lines, days, only }: SeriesMove,
-): [before: DayKey, after: DayKey] {
-  const planned = expandRecurrence(before, start, addMonths(start, longest)).slice(-7);
-  const moved = planned.map((day) =>
-    only === undefined || weekdayOf(day) === only ? addDays(day, days) : day,
-  );
-  return [planned.at(-1) ?? start, eventNear(lines, moved.sort().at(-1) ?? start)];
+/** The day of the last event that a series still has after a move. */
+function lastAfter(before: readonly string[], start: DayKey, to: DayKey, move: SeriesMove): DayKey {
+  const { lines, days, only } = move;
+  const moved = expandRecurrence(before, start, addMonths(start, longest))
+    .slice(-rruleDays.length)
+    .map((day) => (only === undefined || weekdayOf(day) === only ? addDays(day, days) : day));
+  return nearestOfRule(lines, to, moved.sort().at(-1) ?? start);
 }
 
 /**
- * Takes a series, which has its first event on a day, along with one of its events: that one is on its new day then.
- * Of a series on several weekdays only those on the same one go along, and none where the series is on the new one too.
- * It ends with the same event as before.
+ * Takes a series, which begins on a day, along with one of its events: that one is on its new day then. Of a series on
+ * several weekdays only those on the same one go along, and none where the series is on the new one too. It ends with the
+ * same event as before. Fails when no rule that is known here could say where its events would be.
  */
 export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
-  const move = moveRule(lines, start, from, to);
-  if (!move.days || !lines.some((line) => line.includes('UNTIL='))) return move;
-  const [last, moved] = lastDays(lines, start, move);
-  return { ...move, lines: endRuleLater(move.lines, daysBetween(last, moved)) };
+  const days = daysBetween(from, to);
+  if (!days || !hasRRule(lines)) return { firstDay: addDays(start, days), lines: [...lines], days };
+  if (parseRepeatForm(lines, from).freq === 'KEEP') {
+    throw cannotMove();
+  }
+  const move = ruleOf(lines).get('FREQ') === 'WEEKLY' ? moveWeekly : moveOthers;
+  const moved = move(lines, start, from, to);
+  const rule = ruleOf(lines);
+  if (moved.taken !== undefined || !(rule.has('UNTIL') || rule.has('COUNT'))) return moved;
+  return { ...moved, lines: endingOn(moved, lastAfter(lines, start, to, moved)) };
 }
 
-function moveRule(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
+/** The lines of a moved series, which ends on a day as it ended before: on a day or after a number of times. */
+function endingOn({ lines, firstDay }: SeriesMove, last: DayKey): string[] {
+  const rule = ruleOf(lines);
+  if (rule.has('UNTIL')) {
+    const atEnd = expandRecurrence(lines, firstDay, addMonths(last, longest), last).at(-1);
+    return atEnd === last ? lines : endRuleBefore(lines, addDays(last, 1), true);
+  }
+  // A weekday that left the others may have come before them, or after them, for the first time.
+  const times = String(expandRecurrence(withoutCount(lines), firstDay, last).length);
+  return mapRules(lines, (parts) => parts.map(([key, value]) => [key, key === 'COUNT' ? times : value]));
+}
+
+function moveOthers(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
   const days = daysBetween(from, to);
-  const firstDay = addDays(start, days);
-  const several = severalDays(lines);
-  if (several.includes(codeOf(from))) {
-    if (several.includes(codeOf(to))) {
-      const stays = { firstDay: earlierDay(to, start), lines: [...lines], days: 0 };
-      return days ? { ...stays, taken: weekdayOf(to) } : stays;
-    }
-    const moved = several.map((code) => (code === codeOf(from) ? codeOf(to) : code));
-    const byDay = rruleDays.filter((code) => moved.includes(code)).join();
-    const only = weekdayOf(from);
-    const [first = firstDay] = expandRecurrence(lines, start, addDays(start, 366))
-      .slice(0, several.length)
-      .map((day) => (weekdayOf(day) === only ? addDays(day, days) : day))
-      .sort();
-    const exchanged = mapRules(lines, (parts) =>
-      parts.map(([key, value]) => [key, key === 'BYDAY' ? byDay : value]),
-    );
-    return { firstDay: first, lines: exchanged, days, only };
+  const moved = ruleOf(lines).get('FREQ') === 'MONTHLY' ? monthlyOn(lines, from, to) : [...lines];
+  const [first = start] = expandRecurrence(lines, start, addDays(start, longestPause));
+  return { firstDay: nearestOfRule(moved, to, addDays(first, days)), lines: moved, days };
+}
+
+/** The weekday on which the weeks of a rule can begin so that some days lie in one of them, when it skips others. */
+function weekStartFor(days: readonly DayKey[], period: number, now: Weekday): Weekday | undefined {
+  const [one = ''] = days;
+  const isIn = (weekStart: Weekday) => {
+    const week = addDays(one, -((weekdayOf(one) - weekStart + 7) % 7));
+    return days.every((day) => (daysBetween(week, day) + 100 * period) % period < 7);
+  };
+  return [now, 1, 0, 2, 3, 4, 5, 6].find(isIn);
+}
+
+function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
+  const rule = ruleOf(lines);
+  const days = daysBetween(from, to);
+  const codes = rule.get('BYDAY')?.split(',') ?? [codeOf(start)];
+  const isOneOfSeveral = codes.length > 1 && codes.includes(codeOf(from));
+  if (isOneOfSeveral && codes.includes(codeOf(to))) {
+    return { firstDay: earlierDay(to, start), lines: [...lines], days: 0, taken: weekdayOf(to) };
   }
-  if (!days || !isOnceAMonth(lines)) {
-    return { firstDay, lines: shiftRuleDays(lines, start, firstDay), days };
-  }
-  const monthly = monthlyOn(lines, from, to);
-  return { firstDay: eventNear(monthly, firstDay), lines: monthly, days };
+  const only = isOneOfSeveral ? weekdayOf(from) : undefined;
+  const nextOf = (day: DayKey) => (only === undefined || weekdayOf(day) === only ? addDays(day, days) : day);
+
+  const period = 7 * Math.max(1, Number(rule.get('INTERVAL')) || 1);
+  // One event on each of its weekdays.
+  const firsts = expandRecurrence(lines, start, addDays(start, 2 * period)).slice(0, codes.length);
+  const each = daysOfRule(lines, firsts[0] ?? start, from, addDays(from, period - 1)).map(nextOf);
+  const weekStart = weekStartFor(each, period, weekStartOf(rule));
+  if (weekStart === undefined) throw cannotMove();
+  const changes = new Map([
+    ...(rule.has('BYDAY')
+      ? [['BYDAY', rruleDays.filter((code) => each.map(codeOf).includes(code)).join()]]
+      : []),
+    ...(weekStart === weekStartOf(rule) ? [] : [['WKST', rruleDays[weekStart] ?? '']]),
+  ] as [string, string][]);
+  return {
+    firstDay: firsts.map(nextOf).sort()[0] ?? addDays(start, days),
+    lines: mapRules(lines, (parts) => [...new Map([...parts, ...changes])]),
+    days,
+    ...(only !== undefined && { only }),
+  };
 }
 
 /**
  * The lines of the rest of a series, which goes on by itself after a move. One that was to end after a number of times
- * ends with the day of the last of them, which is `ahead` of the days that its rule names.
+ * ends with the day of the last of them.
  */
 export function restOfSeries(
   before: readonly string[],
   start: DayKey,
+  to: DayKey,
   move: SeriesMove,
-  { ahead, allDay }: { ahead: number; allDay: boolean },
 ): string[] {
-  const { lines } = move;
-  const rest = withoutCount(lines);
-  if (rest.join() === lines.join()) return rest;
-  const [last, moved] = lastDays(before, start, move);
+  const rest = withoutCount(move.lines);
+  if (rest.join() === move.lines.join()) return rest;
+  const last = lastAfter(before, start, to, move);
   // What is not understood here is taken for a single event.
-  if (last === start) return rest;
-  return endRuleBefore(rest, addDays(moved, ahead + 1), allDay);
+  return last === start ? rest : endRuleBefore(rest, addDays(last, 1), true);
 }
