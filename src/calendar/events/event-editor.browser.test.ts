@@ -106,8 +106,10 @@ describe('a new event', () => {
     const store = openNew({ date: monday, start: '09:00', end: '10:30' });
     setTime('Start', '22:00');
     expect(field('End').value).toBe('23:30');
-    setTime('End', '01:00');
+    // While it is typed: Save may be pressed from the field.
+    const end = write('End', '01:00');
     expect(document.querySelector('.ev-hint')?.textContent).toBe('This calendar shows it until midnight');
+    end.dispatchEvent(new Event('change'));
     press('Save');
     await closed();
     expect(store.events).toMatchObject([{ start: '22:00', end: '23:59' }]);

@@ -1,11 +1,12 @@
+import type { ClockTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { swatchRow } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarName, calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { endingAt, onDay, startingAt, withOwnLimits } from '#plan/calendar/event-draft.ts';
-import { laterDay } from '#plan/calendar/event-form.ts';
+import { endingAt, endsTooEarly, onDay, startingAt, withOwnLimits } from '#plan/calendar/event-draft.ts';
+import { type EventForm, laterDay } from '#plan/calendar/event-form.ts';
 import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -16,6 +17,13 @@ import { guestRow, videoRow } from './guest-fields.ts';
 import { linksRow } from './link-fields.ts';
 import { noticesRow } from './notice-fields.ts';
 import { repeatRow } from './repeat-fields.ts';
+
+/** What is to be known of the times of an event before it is saved. */
+function timesHint(form: EventForm, isOwn: boolean): string {
+  if (endsTooEarly(form)) return 'It ends before it begins';
+  const isCut = isOwn && form.endDate > form.startDate && form.endTime > '00:00';
+  return isCut ? 'This calendar shows it until midnight' : '';
+}
 
 function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   const { form, calendarId } = draft;
@@ -33,17 +41,32 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
     const isOneDay = isOwn && freq !== '';
     return windowRow('Time', makeDiv('ev-times', !isOneDay && [makeSpan('', 'Ends'), endDay()], whole));
   }
-  const endsLater = endDate !== startDate;
+  const hint = buildElement('div', { class: 'ev-hint', role: 'status' });
+  const showHint = (times: EventForm) => {
+    hint.textContent = timesHint(times, isOwn);
+  };
+  const clockField = (label: string, value: ClockTime, withClock: typeof endingAt) => {
+    const field = settledField(
+      'time',
+      value,
+      label,
+      (clock) => clock && change(withClock(draft.form, clock)),
+    );
+    // Whoever presses Save from here has seen it.
+    field.addEventListener('input', () => showHint(field.value ? withClock(draft.form, field.value) : form));
+    return field;
+  };
+  showHint(form);
   return windowRow('Time', [
     makeDiv(
       'ev-times',
-      settledField('time', startTime, 'Start', (clock) => clock && change(startingAt(draft.form, clock))),
+      clockField('Start', startTime, startingAt),
       makeSpan('', 'to'),
-      settledField('time', endTime, 'End', (clock) => clock && change(endingAt(draft.form, clock))),
-      endsLater && !isOwn && endDay(),
+      clockField('End', endTime, endingAt),
+      (endDate !== startDate || endsTooEarly(form)) && !isOwn && endDay(),
       whole,
     ),
-    endsLater && isOwn && makeDiv('ev-hint', 'This calendar shows it until midnight'),
+    hint,
   ]);
 }
 

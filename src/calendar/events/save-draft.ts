@@ -1,8 +1,9 @@
 import { googleClient, type WriteOptions } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { daysBetween } from '#foundation/dates.ts';
+import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
-import { changesOfDraft, type EventDraft } from '#plan/calendar/event-draft.ts';
+import { changesOfDraft, type EventDraft, whyNotSaved } from '#plan/calendar/event-draft.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
@@ -82,7 +83,9 @@ async function writeOccurrence(
     await googleClient().saveRaw(calendarId, stored.id, changes, options);
     return movedAlone(writing, stored.id);
   }
-  const rule = draft.hasNewRepeat ? (buildRepeatLines(draft.form) ?? []) : undefined;
+  // A rule that the form can't show was not changed, whatever was chosen before it.
+  const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
+  const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
     const moved = await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar });
@@ -113,6 +116,8 @@ export async function saveDraft(
   opened: EventDraft,
 ): Promise<{ moved?: MovedSeries } | undefined> {
   const { stored, calendarId, form } = draft;
+  const problem = whyNotSaved(draft, opened);
+  if (problem) throw new Error(problem);
   const writing = writingOf(store, draft, opened);
   const isElsewhere = calendarId !== opened.calendarId;
   const isOccurrence = isSaved(stored) && stored.recurringEventId !== undefined;
@@ -136,5 +141,13 @@ export async function saveDraft(
     return { moved };
   };
   const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(opened.calendarId);
-  return isOwn ? store.batchInTurn(stored ? 'Changed the event' : 'Added an event', write) : write();
+  const saved = await (isOwn
+    ? store.batchInTurn(stored ? 'Changed the event' : 'Added an event', write)
+    : write());
+  if (isOccurrence && draft.hasNewRepeat && !form.freq) {
+    const gone = scope === 'all' ? 'Deleted all other events of the series' : 'Deleted the events after it';
+    if (isOwn) undoToast(store, gone);
+    else showPlainToast(gone);
+  }
+  return saved;
 }

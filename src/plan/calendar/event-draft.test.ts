@@ -1,6 +1,14 @@
 import { describe, expect, test } from 'vitest';
 import { localCalendarId } from './calendar-sources.ts';
-import { changesOfDraft, draftOfEvent, draftOfSeed, endingAt, onDay, startingAt } from './event-draft.ts';
+import {
+  changesOfDraft,
+  draftOfEvent,
+  draftOfSeed,
+  endingAt,
+  onDay,
+  startingAt,
+  whyNotSaved,
+} from './event-draft.ts';
 import type { GoogleEvent } from './google-event.ts';
 
 const monday = '2026-01-26';
@@ -23,6 +31,15 @@ describe('the end of an event', () => {
     expect(ends(late)).toBe('27 01:00');
     expect(ends(onDay(late, '2026-01-30'))).toBe('31 01:00');
     expect(ends(endingAt(late, '23:30'))).toBe('26 23:30');
+    expect(ends(startingAt(late, '20:00'))).toBe('26 23:00');
+  });
+
+  test('is not guessed where it lies before the start of what is no evening', () => {
+    const form = endingAt(from('08:00', '09:00'), '01:00');
+    expect(ends(form)).toBe('26 01:00');
+    const draft = draftOfSeed({ date: monday }, localCalendarId, monday);
+    expect(whyNotSaved({ ...draft, form }, draft)).toBe('It ends before it begins.');
+    expect(whyNotSaved({ ...draft, form: endingAt(form, '10:00') }, draft)).toBeUndefined();
   });
 });
 
@@ -31,6 +48,24 @@ test('the last Monday of a month is another one on another day', () => {
   const last = { ...form, freq: 'MONTHLY_LAST' as const };
   expect(onDay(last, '2026-02-23').freq).toBe('MONTHLY_LAST');
   expect(onDay(last, '2026-02-02').freq).toBe('MONTHLY_NTH');
+});
+
+describe('a series', () => {
+  const draft = draftOfSeed({ date: monday, recurrence: ['RRULE:FREQ=WEEKLY'] }, localCalendarId, monday);
+  const { form } = draft;
+
+  test('that would end before its first day moves its end along, or is not saved', () => {
+    const ending = { ...form, endsKind: 'on' as const, until: '2026-01-27' };
+    expect(whyNotSaved({ ...draft, form: ending }, draft)).toBeUndefined();
+    expect(onDay(ending, '2026-02-02')).toMatchObject({ until: '2026-02-03' });
+    const never = { ...draft, form: { ...ending, freq: 'CUSTOM' as const, byDay: ['TH'] } };
+    expect(whyNotSaved(never, draft)).toContain('the series ends on Tuesday Jan 27th, before its first day');
+  });
+
+  test('begins on the first of its own weekdays', () => {
+    const custom = { ...draft, form: { ...form, freq: 'CUSTOM' as const, byDay: ['TH'] } };
+    expect(changesOfDraft(custom, draft).start?.dateTime).toBe('2026-01-29T09:00:00');
+  });
 });
 
 describe('the calendar is told', () => {

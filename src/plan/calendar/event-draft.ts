@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween } from '#foundation/dates.ts';
+import { addDays, daysBetween, longDateLabel, minutesOf, shiftStamp } from '#foundation/dates.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
 import {
   addMinutesToClock,
@@ -9,7 +9,7 @@ import {
   googleEventToForm,
   seedToForm,
 } from './event-form.ts';
-import { minutesBetween } from './event-timing.ts';
+import { minutesBetween, minutesUntil } from './event-timing.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   encodePillarProp,
@@ -20,7 +20,9 @@ import {
   pillarsPropKey,
   splitIds,
 } from './google-event-fields.ts';
-import { isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
+import { expandRecurrence } from './recurrence-lines.ts';
+import { buildRepeatLines, isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
+import { firstOfRule } from './series-moves.ts';
 
 /** An event while its editor is open. */
 export interface EventDraft {
@@ -82,26 +84,45 @@ export function withOwnLimits(form: EventForm, calendarId: string): EventForm {
   return { ...form, endDate, remindDefault: false };
 }
 
-/** The form of an event that begins on another day and lasts as long as before. */
+/** The form of an event that begins on another day and lasts as long as before, and so does its series. */
 export function onDay(form: EventForm, startDate: DayKey): EventForm {
   const length = Math.max(0, daysBetween(form.startDate, form.endDate));
   const freq = form.freq === 'MONTHLY_LAST' && !isInLastWeek(startDate) ? 'MONTHLY_NTH' : form.freq;
-  return { ...form, startDate, endDate: addDays(startDate, length), freq };
+  const isPastEnd = form.until !== '' && form.until < startDate;
+  const until = isPastEnd ? addDays(form.until, daysBetween(form.startDate, startDate)) : form.until;
+  return { ...form, startDate, endDate: addDays(startDate, length), freq, until };
 }
 
-/** The form of an event that begins at another time; within one day its end moves along. */
+/** The form of an event that begins at another time; its end moves along, unless it lasts longer than a day. */
 export function startingAt(form: EventForm, startTime: ClockTime): EventForm {
-  const { startDate, endDate, startTime: before, endTime } = form;
+  const { startDate, startTime: before, endDate, endTime } = form;
   const minutes = minutesBetween(before, endTime);
-  if (startDate !== endDate || minutes <= 0) return { ...form, startTime };
-  return { ...form, startTime, endTime: addMinutesToClock(startTime, minutes) };
+  if (startDate === endDate) {
+    return minutes > 0
+      ? { ...form, startTime, endTime: addMinutesToClock(startTime, minutes) }
+      : { ...form, startTime };
+  }
+  if (minutes > 0 || daysBetween(startDate, endDate) > 1) return { ...form, startTime };
+  const overnight = minutesOf(endTime) - minutesOf(before) + 24 * 60;
+  const [lastDay = endDate, end = endTime] = shiftStamp(`${startDate}T${startTime}`, overnight).split('T');
+  return { ...form, startTime, endDate: lastDay, endTime: end };
 }
 
-/** The form of an event that ends at another time. One that ends before it begins runs past midnight. */
+/**
+ * The form of an event that ends at another time. An evening that ends before it begins goes on past midnight; any other
+ * event has to be given another day for that.
+ */
 export function endingAt(form: EventForm, endTime: ClockTime): EventForm {
   const { startDate, startTime, endDate } = form;
   if (daysBetween(startDate, endDate) > 1) return { ...form, endTime };
-  return { ...form, endTime, endDate: endTime > startTime ? startDate : addDays(startDate, 1) };
+  const isPastMidnight =
+    endTime <= startTime && (endDate > startDate || minutesUntil(startTime, endTime) !== undefined);
+  return { ...form, endTime, endDate: isPastMidnight ? addDays(startDate, 1) : startDate };
+}
+
+/** Whether the times of an event name an end that is not after its start. */
+export function endsTooEarly({ allDay, startDate, startTime, endDate, endTime }: EventForm): boolean {
+  return !allDay && `${endDate}T${endTime}` <= `${startDate}T${startTime}`;
 }
 
 const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
@@ -115,11 +136,47 @@ function propsOf({ stored, pillarIds }: EventDraft): Record<string, string> {
   };
 }
 
+/** The longest time until a rule that can be chosen comes to its first day: February 29, in a leap year. */
+const longestWait = 8 * 366;
+
+/** The form of an event on the first day on which it repeats: nobody else would show it on another one before. */
+function onFirstDay(form: EventForm): EventForm {
+  const lines = form.freq && form.freq !== 'KEEP' ? buildRepeatLines(form) : undefined;
+  if (!lines) return form;
+  const { startDate, endDate } = form;
+  const ahead = daysBetween(startDate, firstOfRule(lines, startDate, startDate));
+  return { ...form, startDate: addDays(startDate, ahead), endDate: addDays(endDate, ahead) };
+}
+
+/** Why an event, which was opened as another draft, can't be saved, in words for the person; none when it can. */
+export function whyNotSaved(
+  { form, stored, hasNewRepeat }: EventDraft,
+  opened: EventDraft,
+): string | undefined {
+  const times = ({ form: { allDay, startDate, startTime, endDate, endTime } }: Pick<EventDraft, 'form'>) =>
+    [allDay, startDate, startTime, endDate, endTime].join();
+  if (endsTooEarly(form) && !(stored && times({ form }) === times(opened))) {
+    return 'It ends before it begins.';
+  }
+  const isOwnRule = form.freq !== '' && form.freq !== 'KEEP' && (hasNewRepeat || !stored?.recurringEventId);
+  const { startDate } = form;
+  if (
+    !isOwnRule ||
+    expandRecurrence(buildRepeatLines(form), startDate, addDays(startDate, longestWait)).length
+  ) {
+    return undefined;
+  }
+  return `It would never take place: the series ends on ${longDateLabel(form.until || startDate)}, before its first day.`;
+}
+
 /** What its calendar has to be told of an event, which was opened as another draft: all of it when it is new. */
 export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEvent {
   const { form, stored, pillarIds } = draft;
   const title = form.title.trim() || '(No title)';
-  const body = formToGoogleEvent({ ...form, title }, stored?.description);
+  // One of a series shows how that repeats, and stays on its day.
+  const bodyOf = (each: EventForm) =>
+    formToGoogleEvent(stored?.recurringEventId ? each : onFirstDay(each), stored?.description);
+  const body = bodyOf({ ...form, title });
   const hasNewPillars = stored ? !sameJson(pillarIds, opened.pillarIds) : pillarIds !== undefined;
   const props = hasNewPillars && { extendedProperties: { private: propsOf(draft) } };
   if (!stored) {
@@ -127,7 +184,7 @@ export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEve
     if (!body.colorId) delete body.colorId;
     return { ...body, ...props };
   }
-  const before = formToGoogleEvent(opened.form, stored.description);
+  const before = bodyOf(opened.form);
   const changes: GoogleEvent = Object.fromEntries(
     Object.entries(body).filter(([name, value]) => !sameJson(value, before[name as keyof GoogleEvent])),
   );

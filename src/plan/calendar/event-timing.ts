@@ -26,6 +26,19 @@ export function minutesBetween(start: ClockTime, end: ClockTime): number {
   return (last === lastMinute ? last + 1 : last) - minutesOf(start);
 }
 
+const longestNight = 12 * 60;
+
+/**
+ * How long something lasts, in minutes, that begins and ends at some times. What ends earlier than it begins lasts past
+ * midnight if that is an evening, and otherwise has no length: an end before the start may be any slip.
+ */
+export function minutesUntil(start: ClockTime, end: ClockTime): number | undefined {
+  const minutes = minutesOf(end) - minutesOf(start);
+  if (minutes > 0) return minutes;
+  const overnight = minutes + 24 * 60;
+  return overnight <= longestNight ? overnight : undefined;
+}
+
 /** How long a task for an event takes, or nothing when the event does not say. */
 export function eventMinutes({ start, end }: CalendarEvent): number | undefined {
   return start && end ? Math.max(leastMinutes, minutesBetween(start, end)) : undefined;
