@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import {
@@ -148,6 +148,7 @@ export interface FreshSite {
 /** Serves a copy of its own: an empty stand-in, a free port, and none of this machine's settings but those given. */
 export async function serveFresh(given: Record<string, string> = {}): Promise<FreshSite> {
   const folder = await mkdtemp(join(tmpdir(), 'orvane-'));
+  const outDir = join(folder, 'site');
   // Made anew for each build, which has its own stamp.
   const settings = (): InlineConfig => {
     const site = siteConfig(join(folder, 'data'), given);
@@ -155,7 +156,7 @@ export async function serveFresh(given: Record<string, string> = {}): Promise<Fr
       ...site,
       configFile: false,
       logLevel: 'warn',
-      build: { ...site.build, outDir: join(folder, 'site'), emptyOutDir: true },
+      build: { ...site.build, outDir, emptyOutDir: true },
       preview: { ...address, port: 0 },
     };
   };
@@ -168,7 +169,15 @@ export async function serveFresh(given: Record<string, string> = {}): Promise<Fr
       await server.close();
       server = await preview({ ...config, preview: { ...address, port: Number(new URL(served).port) } });
     },
-    deploy: () => buildForUse(settings()),
+    async deploy() {
+      const [next, old] = [join(folder, 'next'), join(folder, 'old')];
+      const config = settings();
+      await buildForUse({ ...config, build: { ...config.build, outDir: next } });
+      // All at once, as hosts do it: a browser that looks for a new build meanwhile would take half of one.
+      await rename(outDir, old);
+      await rename(next, outDir);
+      await rm(old, { recursive: true });
+    },
     async close() {
       await server.close();
       await rm(folder, { recursive: true, force: true });

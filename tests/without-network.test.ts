@@ -18,7 +18,7 @@ beforeAll(async () => {
 /** Opens the application on a device that keeps its files, and waits until it has them all. */
 async function visitToStay(path: string, stored: Record<string, string>): Promise<Page> {
   const page = await visit(path, { baseURL: site.address, stored, serviceWorkers: 'allow' });
-  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
   return page;
 }
 
@@ -62,14 +62,17 @@ test(
     const build = () => page.locator('script[type=module]').getAttribute('src');
     const builds = () => page.evaluate(() => caches.keys());
     const deploy = async () => {
-      await site.deploy();
-      await page.evaluate(async () => {
-        const taken = new Promise((done) =>
+      // Browsers also look for a new build by themselves, perhaps before they are told to.
+      const taken = await page.evaluateHandle(() => ({
+        over: new Promise((done) =>
           navigator.serviceWorker.addEventListener('controllerchange', done, { once: true }),
-        );
+        ),
+      }));
+      await site.deploy();
+      await page.evaluate(async ({ over }) => {
         await (await navigator.serviceWorker.ready).update();
-        await taken;
-      });
+        await over;
+      }, taken);
     };
     const old = await build();
     await press(page, 'Create');
