@@ -26,6 +26,7 @@ function openZone(start: ClockTime, end: ClockTime) {
         occurrence.win,
       );
     },
+    skip: (day: DayKey) => store.deleteTimeBlock(zone.id, on(day).from, on(day).win),
     hours: (...days: DayKey[]) =>
       days.flatMap((day) => zonesForDay(store.data, day).map(({ start, end }) => `${start}–${end}`)),
   };
@@ -59,4 +60,15 @@ test('a night moves as a whole, whichever half of it is dragged', () => {
   expect(night.hours(monday, tuesday)).toEqual(night.hours(nextMonday, nextTuesday));
   night.drag(tuesday, 180);
   expect(night.hours(monday, tuesday)).toEqual(['01:00–09:00']);
+});
+
+test('a night that was moved or left out once stays so when those of every week go over to another day', () => {
+  const night = openZone('22:00', '06:00');
+  night.drag(nextMonday, 60, 'one');
+  night.skip('2026-03-16');
+  night.drag(monday, 180);
+  expect(night.hours(monday, tuesday)).toEqual(['01:00–09:00']);
+  expect(night.hours(nextMonday, nextTuesday)).toEqual(['23:00–24:00', '00:00–07:00']);
+  expect(night.hours('2026-03-16', '2026-03-17', '2026-03-18')).toEqual([]);
+  expect(night.hours('2026-03-24')).toEqual(['01:00–09:00']);
 });

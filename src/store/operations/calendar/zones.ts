@@ -1,8 +1,8 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { weekdayOf } from '#foundation/dates.ts';
+import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { occurrenceKey, type ZoneTime } from '#plan/calendar/zones.ts';
-import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -48,6 +48,7 @@ export const zoneOperations = {
       // It was moved by itself before; now it goes with the others.
       delete zone.moved?.[key];
       if (date !== from) {
+        if (window || zone.repeat?.length) takeOccurrencesAlong(zone, daysBetween(from, date), window);
         if (window) window.day = weekdayOf(date);
         else if (zone.repeat?.length) zone.repeat = shiftWeekdays(zone.repeat, from, date);
       }
@@ -69,6 +70,25 @@ export const zoneOperations = {
     this.commit();
   },
 };
+
+/** Lets what was moved or left out by itself count for the days on which a zone, or one of its windows, is held now. */
+function takeOccurrencesAlong(zone: TimeBlock, days: number, window: ZoneWindow | undefined): void {
+  const keyAfter = (key: string) => {
+    const [day = '', windowId] = key.split('#');
+    if (!window) return addDays(day, days);
+    return windowId === window.id ? occurrenceKey(addDays(day, days), windowId) : key;
+  };
+  if (zone.moved) {
+    zone.moved = Object.fromEntries(Object.entries(zone.moved).map(([key, to]) => [keyAfter(key), to]));
+  }
+  // A day on which all windows were left out stays so for the others.
+  const wholeDays = (zone.skip ?? []).flatMap((key) =>
+    window && !key.includes('#') && weekdayOf(key) === window.day
+      ? [occurrenceKey(addDays(key, days), window.id)]
+      : [],
+  );
+  if (zone.skip) zone.skip = [...new Set([...zone.skip.map(keyAfter), ...wholeDays])];
+}
 
 function shiftWeekdays(days: readonly Weekday[], from: DayKey, to: DayKey): Weekday[] {
   const ahead = weekdayOf(to) - weekdayOf(from) + 7;
