@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openDatabase } from './database.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
 import { Visitor } from './test-visitor.ts';
 
@@ -103,6 +105,39 @@ test('what a phone recorded while the application was closed is handed out once,
     { note_id: 'n1', body: 'Milk\nEggs', base: 'Milk' },
   ]);
   expect((await ann.call('claim_note_edits')).body).toEqual([]);
+});
+
+test('what a host does not send at once of recorded presses stays for the next claim', async () => {
+  const database = await openDatabase();
+  const sub = randomUUID();
+  await database.asHost(async (sql) => {
+    await sql('insert into auth.users (id, email) values ($1::uuid, $2)', [sub, sub]);
+    await sql(
+      `insert into public.reminder_presses (user_id, action, kind, object_id, pressed_at)
+       select $1, 'done', 'task', at::text, to_timestamp(2000 - at) from generate_series(1, 1500) at`,
+      [sub],
+    );
+  });
+  const claims = {
+    sub,
+    email: sub,
+    session_id: sub,
+    aal: 'aal1',
+    method: 'password',
+    signedInAt: 0,
+  } as const;
+  const claim = () =>
+    database.asCaller(claims, (sql) =>
+      sql<{ object_id: string }>('select object_id from public.claim_reminder_presses()'),
+    );
+  const [first, rest] = [await claim(), await claim()];
+  expect([first.length, first[0]?.object_id, rest.length, rest.at(-1)?.object_id]).toEqual([
+    1000,
+    '1500',
+    500,
+    '1',
+  ]);
+  await database.close();
 });
 
 test('what a phone can do without signing in ends with the sign-out there, a new password and a second step', async () => {

@@ -1,6 +1,6 @@
 import type { Catalog } from './catalog.ts';
 import { type Call, Refusal, readJson } from './exchange.ts';
-import type { Query } from './table-query.ts';
+import { answerLimit, type Query } from './table-query.ts';
 
 /** A call of a procedure as SQL, its arguments matched by name with what the schema declares. */
 export function procedureQuery(catalog: Catalog, name: string, call: Call): Query {
@@ -15,9 +15,13 @@ export function procedureQuery(catalog: Catalog, name: string, call: Call): Quer
   const sent = known.length > 0 ? `json_to_record($1::json) as sent (${types}), ` : '';
   const results = `from ${sent}public."${name}"(${named}) as result`;
   const answers = procedure.result !== 'nothing';
-  const body = procedure.result === 'rows' ? "coalesce(json_agg(result), '[]')" : 'to_json(result)';
+  const texts = {
+    nothing: `select ${results}`,
+    value: `select to_json(result)::text as body ${results}`,
+    rows: `select coalesce(json_agg(result), '[]')::text as body from (select result ${results} limit ${answerLimit}) sent`,
+  };
   return {
-    text: answers ? `select ${body}::text as body ${results}` : `select ${results}`,
+    text: texts[procedure.result],
     values: known.length > 0 ? [call.body.toString('utf8')] : [],
     status: answers ? 200 : 204,
     answers,

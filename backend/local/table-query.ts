@@ -14,6 +14,9 @@ const comparisons = new Map([
   ['eq', '='],
   ['gt', '>'],
 ]);
+/** The most rows that a host gives in one answer, however many there are. */
+export const answerLimit = 1000;
+
 const instructions = ['select', 'order', 'limit', 'on_conflict'];
 
 /** A request on a table as SQL: each name in it is one that the schema has, and every value travels beside it. */
@@ -110,9 +113,9 @@ function order(table: Table, call: Call): string {
 
 function limit(call: Call, place: Place): string {
   const wanted = call.query.get('limit');
-  if (wanted === null) return '';
+  if (wanted === null) return ` limit ${answerLimit}`;
   if (!/^\d{1,9}$/.test(wanted)) throw notUnderstood(`limit=${wanted}`);
-  return ` limit ${place(wanted)}::text::integer`;
+  return ` limit least(${place(wanted)}::text::integer, ${answerLimit})`;
 }
 
 function columnList(table: Table, names: string[]): string {

@@ -193,7 +193,8 @@ begin
 end;
 $$;
 
--- Claiming takes the rows away: each is handed out once.
+-- Claiming takes the rows away: each is handed out once. Hosts send no more than 1,000 at a time, so that the rest stays
+-- for the next claim.
 create or replace function public.claim_reminder_presses()
 returns table (action text, kind text, object_id text, pressed_at timestamptz)
 language plpgsql security definer set search_path = ''
@@ -201,7 +202,10 @@ as $$
 begin
   perform public.require_two_step();
   return query with claimed as (
-    delete from public.reminder_presses where user_id = auth.uid() returning *
+    delete from public.reminder_presses where id in (
+      select press.id from public.reminder_presses press where press.user_id = auth.uid()
+      order by press.pressed_at, press.id limit 1000
+    ) returning *
   )
   select c.action, c.kind, c.object_id, c.pressed_at from claimed c order by c.pressed_at, c.id;
 end;
@@ -214,7 +218,10 @@ as $$
 begin
   perform public.require_two_step();
   return query with claimed as (
-    delete from public.note_edits where user_id = auth.uid() returning *
+    delete from public.note_edits where id in (
+      select edit.id from public.note_edits edit where edit.user_id = auth.uid()
+      order by edit.edited_at, edit.id limit 1000
+    ) returning *
   )
   select c.note_id, c.title, c.body, c.base, c.edited_at from claimed c order by c.edited_at, c.id;
 end;

@@ -196,16 +196,21 @@ begin
 end;
 $$;
 
--- Gives the notices of tasks and comments whose people want them by e-mail: those of a share's record, or all.
+-- Gives the notices of tasks and comments whose people want them by e-mail: those of a share's record, or all. Hosts send
+-- no more than 1,000 at a time, so that the rest stays for the next look.
 create or replace function public.take_notices_to_email(p_share uuid default null, p_record text default null)
 returns table (address text, notice text)
 language sql security definer set search_path = ''
 as $$
   update public.notifications notice set emailed_at = now()
-  from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
-  where person.id = notice.user_id and notice.emailed_at is null and notice.created_at > now() - interval '1 hour'
-    and case notice.type when 'assigned' then prefs.email_assigned when 'mention' then prefs.email_mention end
-    and (p_share is null or notice.link in (public.share_link(p_share), 'task:' || p_record))
+  from auth.users person
+  where person.id = notice.user_id and notice.emailed_at is null and notice.id in (
+    select due.id from public.notifications due join public.notify_prefs prefs on prefs.user_id = due.user_id
+    where due.emailed_at is null and due.created_at > now() - interval '1 hour'
+      and case due.type when 'assigned' then prefs.email_assigned when 'mention' then prefs.email_mention end
+      and (p_share is null or due.link in (public.share_link(p_share), 'task:' || p_record))
+    limit 1000
+  )
   returning person.email, notice.text;
 $$;
 

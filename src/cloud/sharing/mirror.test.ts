@@ -7,6 +7,7 @@ import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sync/share-state.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+import { readWhole } from './mirror.ts';
 
 let standIn: RunningStandIn;
 /** Ann shares what is on her laptop; Bob joins. */
@@ -423,12 +424,6 @@ test('of the history of a task others read what has happened since it is shared,
 });
 
 test('a long list is shared in a few requests, and all of it read', async () => {
-  const { rest: ask } = bob.account;
-  // Hosted accounts give no more than this in one answer.
-  bob.account.rest = async (...request) => {
-    const answer = await ask(...request);
-    return Array.isArray(answer) ? answer.slice(0, 1000) : answer;
-  };
   const rest = vi.spyOn(ann.account, 'rest');
   ann.store.batch('Added things', () => {
     for (let count = 1; count < 1100; count += 1) ann.store.addTask(`Thing ${count}`, { listId: 'l-trip' });
@@ -440,6 +435,18 @@ test('a long list is shared in a few requests, and all of it read', async () => 
     ([method, path]) => method === 'POST' && /^shared_records/.test(path),
   );
   expect(writes).toHaveLength(6);
+});
+
+test('of very many people on shares everybody is known', async () => {
+  const ask = ann.account.rest;
+  const lists = Array.from({ length: 6 }, (_, at) => ({ object_id: `l-${at}`, name: 'List' }));
+  const shares = (await ask('POST', 'shares', lists, 'return=representation')) as Share[];
+  const invited = shares.flatMap(({ id: share_id }) =>
+    Array.from({ length: 190 }, (_, at) => ({ share_id, email: `guest${at}@example.com`, role: 'viewer' })),
+  );
+  await ask('POST', 'share_members', invited);
+  const known = await readWhole<{ id: string; created_at: string }>(ask, 'share_members');
+  expect(new Set(known.map(({ id }) => id)).size).toBe(invited.length);
 });
 
 test('what the account refuses holds up neither the rest of its share nor another', async () => {

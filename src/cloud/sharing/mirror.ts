@@ -57,6 +57,22 @@ async function fewAtOnce<Item>(items: Iterable<Item>, work: (item: Item) => Prom
   for (const end of ends) if (end.status === 'rejected') throw end.reason;
 }
 
+/** Reads all rows of a table, the oldest first. */
+export async function readWhole<Row extends { id: string; created_at: string }>(
+  ask: Ask,
+  table: string,
+): Promise<Row[]> {
+  const rows: Row[] = [];
+  for (;;) {
+    const last = rows.at(-1);
+    const rest = last ? `&id=gt.${encodeURIComponent(last.id)}` : '';
+    const answer = await ask('GET', `${table}?select=*&order=id&limit=${answerLimit}${rest}`);
+    rows.push(...((answer ?? []) as Row[]));
+    if (!Array.isArray(answer) || answer.length < answerLimit) break;
+  }
+  return rows.sort((one, other) => Date.parse(one.created_at) - Date.parse(other.created_at));
+}
+
 /** Reads what has changed of a share's records since this was last asked, some of it again. */
 export async function readChanged(
   { st }: ShareOperations,

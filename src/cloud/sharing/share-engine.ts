@@ -13,7 +13,7 @@ import {
   shareNameLimit,
 } from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type Ask, moveCursor, readChanged, ShareMirror } from './mirror.ts';
+import { type Ask, moveCursor, readChanged, readWhole, ShareMirror } from './mirror.ts';
 import type { ShareEmail } from './record-operations.ts';
 import type { ShareAccount } from './share-book.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
@@ -142,8 +142,7 @@ export class ShareEngine extends ShareOperations {
   async #readShares(ask: Ask): Promise<void> {
     const offers = await this.#readOffers(ask);
     const read = async (table: string, part: 'share' | 'member') => {
-      const rows = (await ask('GET', `${table}?select=*&order=created_at`)) as unknown[] | null;
-      return [...(rows ?? []), ...offers.flatMap((offer) => offer[part] ?? [])];
+      return [...(await readWhole(ask, table)), ...offers.flatMap((offer) => offer[part] ?? [])];
     };
     const shares = onceEach(soundShares(await read('shares', 'share')));
     const members = onceEach(soundMembers(await read('share_members', 'member')));
