@@ -1,3 +1,4 @@
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './active-goals.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
@@ -45,7 +46,7 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
   const name = makeButton(
     'active-goal-name',
     () => {
-      if (!openScreen('openGoalPopover', store, id, name)) location.hash = routeText('goal', id);
+      if (!openScreen('openGoalPopover', store, id, name)) moveToHash(routeText('goal', id));
     },
     title,
   );

@@ -1,3 +1,4 @@
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './coming-up.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
@@ -90,7 +91,7 @@ function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement): void {
   else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el });
   else {
     const { id } = item.goal;
-    if (!openScreen('openGoalPopover', store, id, el)) location.hash = routeText('goal', id);
+    if (!openScreen('openGoalPopover', store, id, el)) moveToHash(routeText('goal', id));
   }
 }
 

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import type { DayPlanTab } from '#plan/planning/planner-prefs.ts';
 import { isDayPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
@@ -94,5 +95,5 @@ export function openPlanning(store: PlanStore, key: string, day: DayKey = todayK
   resetPlanningSteps(isDayPlanned(store.data, day));
   planningStepsFor.value = isWeek ? 'week' : `day:${day}`;
   setPlannerTab(isWeek ? 'week' : isTomorrow ? 'tomorrow' : 'today');
-  location.hash = 'planner';
+  moveToHash('planner');
 }

@@ -1,6 +1,7 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { showReminderCard } from '#device/reminder-card.ts';
 import { startReminderLoop } from '#device/reminder-loop.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
@@ -8,9 +9,9 @@ import { openScreen } from './openers.ts';
 
 /** Runs once the page has moved to an address, at once when it is there already. */
 function afterMove(url: string, run: () => void): void {
-  const before = location.href;
-  location.hash = url;
-  if (location.href === before) run();
+  const isThere = location.hash === url;
+  moveToHash(url);
+  if (isThere) run();
   // The shell hears of it first; what is open over the page it leaves is closed by then.
   else addEventListener('hashchange', run, { once: true });
 }

@@ -1,3 +1,4 @@
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { registerLayer } from './layers.ts';
 import { openNewItem } from './new-items.ts';
@@ -66,7 +67,7 @@ export function routeTap(shell: ShellCore, tap: string): void {
     return;
   }
   const route = tap.replace(/^#/, '');
-  if (!follow(shell, route)) location.hash = route;
+  if (!follow(shell, route)) moveToHash(route);
 }
 
 // Layers are drawn only where no gate stands; what the tap opens draws the page itself.

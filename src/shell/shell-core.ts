@@ -154,7 +154,7 @@ export class ShellCore implements ShellHooks {
     this.query = query;
     const route = routeText(this.current, query);
     this.drawnRoute = route;
-    if (location.hash !== `#${route}`) location.hash = route;
+    if (location.hash !== `#${route}`) moveToHash(route);
   };
 
   #destination(asked: string, query: string): Route {

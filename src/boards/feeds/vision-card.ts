@@ -1,3 +1,4 @@
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './vision-card.css';
 import { utcDateOfKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -38,7 +39,7 @@ export function renderGoalVisionCard(
   const { id, title, outcome, photo } = goal;
   const category = goalCategory(goal) ?? 'dream';
   const open = () => {
-    if (!openScreen('openGoalPopover', store, id, card)) location.hash = routeText('goal', id);
+    if (!openScreen('openGoalPopover', store, id, card)) moveToHash(routeText('goal', id));
   };
   const meta = metaLine(store, goal, fields);
   const parts = [

@@ -2,6 +2,7 @@ import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { itemLensTest } from '#plan/feeds/feed.ts';
@@ -130,7 +131,7 @@ export function renderGoalColumns(
   const go = (page: string, query = '') => {
     const route = routeText(page, query);
     if (host) host.go(route);
-    else location.hash = route;
+    else moveToHash(route);
   };
   const tests = goalTests(store, goalId);
   const passes = itemLensTest(store.data, lens);

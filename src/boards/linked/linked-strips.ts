@@ -2,6 +2,7 @@ import { linkedLookOf } from '#boards/list-look.ts';
 import { addDays, clockText, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
 import { eachEventOnce, eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
@@ -31,7 +32,7 @@ const mostEvents = 12;
 function openPage(page: string, query?: string): LinkedItem['open'] {
   if (!hasScreen(page)) return undefined;
   return () => {
-    location.hash = routeText(page, query);
+    moveToHash(routeText(page, query));
   };
 }
 

@@ -1,7 +1,6 @@
 import './event-popover.css';
 import { clockRange, dayTitle } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { recordById } from '#foundation/records.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import {
   buildElement,
@@ -13,11 +12,10 @@ import {
 } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { isBusyTimed, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { eventById, isBusyTimed, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -163,7 +161,7 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
   const view: EventView = { store, event, leave, isOpen: () => isOpen };
   const fetched = fetchedDetails(view);
   keepFilled(popover, () => {
-    const now = recordById(store.events, event.id);
+    const now = eventById(store.data, event.id);
     // On a wide screen it belongs to what stands beside it.
     if (!now && popover.isConnected && !isPhoneWidth()) {
       leave();
@@ -185,10 +183,8 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
       if (closeCurrent === closeFloating) closeCurrent = undefined;
       listening.abort();
       if (scrim) scrim.remove();
-      releaseBack();
     },
   });
-  const releaseBack = pushOverlayHistory(closeFloating);
   closeCurrent = closeFloating;
 
   const onScroll = ({ target }: Event) => {

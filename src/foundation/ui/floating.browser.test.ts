@@ -37,6 +37,38 @@ test('a picker opened from another closes first, and by Escape before the sheet 
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test('Back closes a picker before what lies under it, and leads past one that led to another page', async () => {
+  const back = async () => {
+    const isBack = new Promise((done) => window.addEventListener('popstate', done, { once: true }));
+    history.back();
+    await isBack;
+  };
+  const inner = opener('Exact time');
+  const outer = opener('Remind me', inner);
+  openSheet({ kind: 'test-back', head: 'New task', body: outer });
+  const layers = () => [...opens(), document.querySelector('.test-back') && 'sheet'];
+  outer.click();
+  inner.click();
+  await back();
+  expect(layers()).toEqual(['Remind me', 'sheet']);
+  await back();
+  expect(layers()).toEqual(['sheet']);
+  await back();
+  expect(layers()).toEqual([null]);
+
+  location.hash = 'first';
+  const menu = opener('Menu');
+  document.body.append(menu);
+  menu.click();
+  closeFloating();
+  location.hash = 'second';
+  await vi.waitFor(() => expect(history.state).toBeNull());
+  const { length } = history;
+  await back();
+  await vi.waitFor(() => expect([location.hash, history.state]).toEqual(['#first', null]));
+  expect(history.length).toBe(length);
+});
+
 test('a press closes what it is beside of, and another picker takes the place of the open one', async () => {
   const inner = opener('Inner');
   const text = makeDiv('', 'Text');

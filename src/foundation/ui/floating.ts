@@ -1,5 +1,6 @@
 import './floating.css';
 import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
+import { pushOverlayHistory } from './overlay-history.ts';
 import { afterPointerUp, endPressHere } from './pointer-press.ts';
 import { standInFor } from './standing-for.ts';
 
@@ -74,6 +75,7 @@ export function openFloating(options: FloatingOptions): () => void {
     floating.splice(at, 1);
     growth.disconnect();
     covering.abort();
+    releaseBack();
     const hadFocus = element.contains(document.activeElement);
     onClosing?.();
     element.remove();
@@ -83,6 +85,7 @@ export function openFloating(options: FloatingOptions): () => void {
   const anchorNow = () => (opener && standInFor(opener)) ?? anchor;
   const entry = { ...options, close, anchorNow };
   floating.push(entry);
+  const releaseBack = pushOverlayHistory(close);
   element.classList.add('floating');
   document.body.append(element);
   if (place) place();

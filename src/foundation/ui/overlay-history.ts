@@ -2,7 +2,7 @@
 const overlayKey = '__orvaneOverlay';
 /** Marks an entry from which the application has gone back by itself already. */
 const steppedKey = '__orvaneStepped';
-/** Marks the entry of an overlay that has closed, until the application has gone back from it. */
+/** Names, in the entry of an overlay that has closed, that overlay, until the application has gone back from there. */
 const spentKey = '__orvaneSpent';
 
 let count = 0;
@@ -10,7 +10,7 @@ let count = 0;
 let isSteppingBack = false;
 /** Where the person has gone meanwhile. */
 let nextHash: string | undefined;
-/** Overlays that closed while another lay over them: the way back from that one leads past their entries. */
+/** Overlays that closed while another or a later page lay over them: the way back from that leads past their entries. */
 const closedBelow = new Set<string>();
 
 type State = Record<string, unknown>;
@@ -29,13 +29,21 @@ function stepBack(): void {
   history.back();
 }
 
+/** Whether the entry that the browser has come to belongs to an overlay that is no longer there. */
+function isLeftBehind(): boolean {
+  const { [spentKey]: spent } = currentState();
+  return [openOverlays().at(-1), spent].some(
+    (token) => typeof token === 'string' && closedBelow.delete(token),
+  );
+}
+
 if (typeof window !== 'undefined') {
   // Before anybody who may open the next overlay as soon as the browser has gone back.
   window.addEventListener(
     'popstate',
     (event) => {
       isSteppingBack = false;
-      if (closedBelow.delete(openOverlays().at(-1) ?? '')) {
+      if (isLeftBehind()) {
         // The way is not yet free for whoever waits for it.
         event.stopImmediatePropagation();
         stepBack();
@@ -59,7 +67,8 @@ if (typeof window !== 'undefined') {
  * Moves to another page of the application, given by its hash. Where an overlay has led there, the page takes the
  * place of the overlay's entry: Back would otherwise have to be pressed twice.
  */
-export function moveToHash(hash: string): void {
+export function moveToHash(route: string): void {
+  const hash = `#${route.replace(/^#/, '')}`;
   if (isSteppingBack) nextHash = hash;
   else if (currentState()[spentKey]) location.replace(hash);
   else location.hash = hash;
@@ -108,11 +117,12 @@ export function pushOverlayHistory(onBack: () => void): () => void {
       closedBelow.add(token);
       return;
     }
-    history.replaceState({ ...currentState(), [overlayKey]: open.slice(0, -1), [spentKey]: true }, '');
+    history.replaceState({ ...currentState(), [overlayKey]: open.slice(0, -1), [spentKey]: token }, '');
     const address = location.href;
     // Whatever closed the overlay may be on its way to another page, or open the next overlay.
     setTimeout(() => {
       const now = currentState();
+      if (location.href !== address) closedBelow.add(token);
       if (location.href !== address || !now[spentKey] || now[steppedKey] || history.length < 2) return;
       history.replaceState({ ...now, [steppedKey]: true }, '');
       stepBack();

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { openFloating, takeEscape } from '#foundation/ui/floating.ts';
 import { leaveFieldFor } from '#foundation/ui/focus.ts';
-import { moveToHash, pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -101,14 +101,12 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
     onClose() {
       if (opened === mine) opened = undefined;
       if (scrim) scrim.remove();
-      releaseBack();
       justClosed = goalId;
       afterPointerUp(() => {
         justClosed = undefined;
       });
     },
   });
-  const releaseBack = pushOverlayHistory(close);
   const mine: OpenGoal = { goalId, close };
   opened = mine;
   takeEscape(popover, () => {

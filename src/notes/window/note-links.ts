@@ -1,3 +1,4 @@
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './note-links.css';
 import type { ItemLink } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
@@ -54,7 +55,7 @@ export function noteLinks(view: NoteView): HTMLElement {
     idsNow: () => pillarIdsOf(recordById(data.notes, id)),
     open: (pillarId) => {
       close();
-      location.hash = routeText('pillar', pillarId);
+      moveToHash(routeText('pillar', pillarId));
     },
     onChange: (ids) => store.batch('Changed the pillars', () => store.setPillars('note', id, ids)),
   });

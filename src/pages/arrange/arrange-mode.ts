@@ -17,7 +17,7 @@ import { layoutWidth } from '#plan/pages/layout-model.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { arrangeState, setArrangeScreen } from './arrange-state.ts';
+import { arrangeState, pickArrangeBlock, setArrangeScreen } from './arrange-state.ts';
 
 /** Whether a page is being arranged. */
 export function isArrangeOpen(): boolean {
@@ -52,6 +52,7 @@ function restoreLayout({ store, layout }: NonNullable<typeof pageState.arrangeSn
 export function closeArrange(keep: boolean): void {
   if (!keep && pageState.arrangeSnapshot) restoreLayout(pageState.arrangeSnapshot);
   stopArranging();
+  pickArrangeBlock();
   arrangeState.paletteQuery = '';
 }
 

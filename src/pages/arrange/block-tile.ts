@@ -5,7 +5,7 @@ import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout
 import { type BlockSide, type BlockStep, moveBlockBeside } from '#plan/pages/arrange-moves.ts';
 import { filledColumns, widthLabel } from '#plan/pages/column-widths.ts';
 import { showsOn } from '#plan/pages/layout-model.ts';
-import { arrangeState } from './arrange-state.ts';
+import { arrangeState, pickArrangeBlock } from './arrange-state.ts';
 import { type ArrangedPage, arrangedName, stepBlock } from './arranged-page.ts';
 import { acceptBlocks, dragBlock } from './block-drag.ts';
 import { closeEditPanel, renderEditPanel } from './edit-panel.ts';
@@ -77,7 +77,7 @@ export function renderBlockTile(
       const wasPicked = isPicked();
       closeEditPanel();
       if (wasPicked) return;
-      arrangeState.pickedArrangeBlock = id;
+      pickArrangeBlock(id, closeEditPanel);
       edit.ariaExpanded = 'true';
       tile.append(panel());
     },

@@ -5,16 +5,18 @@ import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-
 import { applyColumnWidth, filledColumns, offeredWidths, widthLabel } from '#plan/pages/column-widths.ts';
 import { heightPresets, heightText } from '#plan/pages/layout-choices.ts';
 import { locateBlock, visibleRowBlocks } from '#plan/pages/layout-model.ts';
-import { arrangeState } from './arrange-state.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { arrangeState, pickArrangeBlock } from './arrange-state.ts';
 import { type ArrangedPage, changeFromBlock, changeLayout, stepBlock } from './arranged-page.ts';
 
 /** Closes the open editing panel without drawing the page anew. */
 export function closeEditPanel(): void {
-  arrangeState.pickedArrangeBlock = undefined;
+  pickArrangeBlock();
   for (const panel of document.querySelectorAll('.arr-edit')) panel.remove();
   for (const button of document.querySelectorAll('.arr-edit-btn')) button.ariaExpanded = 'false';
 }
 
+onLeavePage(closeEditPanel);
 document.addEventListener(
   'pointerdown',
   ({ target }) => {

@@ -2,6 +2,7 @@ import type { ItemLink } from '#foundation/basic-types.ts';
 import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { LinkChip, LinkChoices } from '#foundation/ui/link-chips.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { eventsOnDate, isEventHidden } from '#plan/calendar/calendar-events.ts';
 import { eventOfTask, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -82,7 +83,7 @@ export function taskLinksPanel(store: PlanStore, task: Task, leave: () => void):
     idsNow: () => pillarIdsOf(recordById(data.tasks, id)),
     open: (pillarId) => {
       leave();
-      location.hash = routeText('pillar', pillarId);
+      moveToHash(routeText('pillar', pillarId));
     },
     onChange: (ids) => store.batch('Changed the pillars', () => store.setPillars('task', id, ids)),
   });
