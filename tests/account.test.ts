@@ -62,6 +62,12 @@ test('a person changes their password, has an authenticator app guard the accoun
   await page.keyboard.press('Enter');
   await page.getByText('Type your email exactly.').waitFor();
   await field(page, 'Your email').fill(' Hana@Example.org');
+  // Where nothing but files is served, every address may give the page.
+  const deletion = '**/api/account/delete';
+  await page.route(deletion, (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
+  await page.keyboard.press('Enter');
+  await page.getByText('Nothing was deleted').waitFor();
+  await page.unroute(deletion);
   await page.keyboard.press('Enter');
   await page.getByText('Your account and everything in it are deleted.').waitFor();
   await page.keyboard.press('Escape');

@@ -1,6 +1,6 @@
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { Remembered } from '#foundation/reads.ts';
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
 import { AccountSession } from './account-session.ts';
 import type { BackendClient, NewTotpFactor, TotpFactor } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
@@ -238,8 +238,11 @@ export abstract class AccountOperations extends AccountSession {
     }).catch((reason: unknown) => {
       throw new SupabaseError(failureMessage(reason), 0);
     });
-    if (response.ok) return;
-    const { error } = await response.json().catch(() => ({}));
-    throw new SupabaseError(error || 'Couldn’t delete the account. Try again in a minute.', response.status);
+    const answer = await readServerAnswer(response);
+    if (response.ok && answer) return;
+    const fallback = answer
+      ? 'Couldn’t delete the account. Try again in a minute.'
+      : 'Nothing was deleted: accounts can’t be deleted here.';
+    throw new SupabaseError(String(answer?.error || fallback), response.status);
   }
 }

@@ -112,8 +112,9 @@ test('no answer is told from a refusal, and nonsense is not taken for a good one
   await expect(client.peekRev(session)).rejects.toMatchObject({ message: 'Later', status: 503 });
   standIn.faults.add({ fault: 502, times: 1, body: {} });
   await expect(client.peekRev(session)).rejects.toThrow('request failed (502)');
-  standIn.faults.add({ fault: 'not-json', times: 1 });
+  standIn.faults.add({ fault: 'not-json', times: 2 });
   await expect(client.push(session, write(null, 1))).rejects.toThrow();
+  await expect(client.sendCode('eve@example.com')).rejects.toThrow('sign-in failed (200)');
 });
 
 test('the terms that were agreed to last are known', async () => {

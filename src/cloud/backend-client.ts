@@ -98,7 +98,9 @@ export class BackendClient {
         ...(body !== undefined && { body }),
       });
       // Read here, because a connection can also break in the middle of an answer.
-      return { ok: response.ok, status: response.status, text: await response.text() };
+      const text = await response.text();
+      // Some answer every address with a page, as if all had gone well.
+      return { ok: response.ok && !/^\s*</.test(text), status: response.status, text };
     } catch (error) {
       throw new SupabaseError((error instanceof Error && error.message) || 'network unreachable', 0);
     }

@@ -6,6 +6,16 @@ export function apiUrl(path: string): string {
   return isNativeApp() ? buildConfig.appOrigin + path : path;
 }
 
+/**
+ * What the application's own server says to a request. Nothing when it was not that which answered: where there are only
+ * files, a host may give the page at every address, as if all had gone well.
+ */
+export async function readServerAnswer(response: Response): Promise<{ error?: unknown } | undefined> {
+  if (response.status === 204) return {};
+  const answer: unknown = await response.json().catch(() => undefined);
+  return typeof answer === 'object' && answer !== null ? answer : undefined;
+}
+
 /** Where AI apps elsewhere reach the plans of those who have let them. */
 export function mcpAddress(): string {
   const isLive = !isNativeApp() && isOwnDomain(location.hostname);

@@ -1,4 +1,4 @@
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
 
 /** What a message is about; it is sent in this very word. */
 export const feedbackKinds = ['Bug', 'Idea', 'Question', 'Other'] as const;
@@ -10,12 +10,6 @@ export interface Feedback {
   readonly message: string;
   /** Where an answer goes; may be empty. */
   readonly replyTo: string;
-}
-
-async function reasonIn(response: Response): Promise<string> {
-  const body: unknown = await response.json().catch(() => undefined);
-  const reason = typeof body === 'object' && body && 'error' in body ? body.error : undefined;
-  return typeof reason === 'string' && reason ? reason : `Could not send (${response.status})`;
 }
 
 /** Sends a message, with the page that it was written on. It fails with the reason in words for the person. */
@@ -35,5 +29,8 @@ export async function sendFeedback(
       agent: navigator.userAgent,
     }),
   });
-  if (!response.ok) throw new Error(await reasonIn(response));
+  const answer = await readServerAnswer(response);
+  if (response.ok && answer) return;
+  const reason = answer?.error;
+  throw new Error(typeof reason === 'string' && reason ? reason : `Could not send (${response.status})`);
 }
