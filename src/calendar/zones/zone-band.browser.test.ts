@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { closeSheets } from '#foundation/ui/sheet.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -68,6 +69,17 @@ test('a zone is dragged by its name, once or every week, and goes back when that
   // However soon it follows, the next press is one.
   dragName(2);
   expect(buttonsNamed('Skip this day')).toHaveLength(1);
+});
+
+test('its name can be pressed where nothing is to be scheduled, too', () => {
+  const store = openDay();
+  const hours = { start: '09:00', end: '10:00' };
+  const windows = [{ id: 'w', day: 1, ...hours }];
+  store.addTimeBlock({ name: 'Do not schedule', dns: true, date: monday, windows, ...hours });
+  drawNow();
+  const { left, top } = button('Office').getBoundingClientRect();
+  expect(document.querySelector('.is-dns')).not.toBeNull();
+  expect(document.elementFromPoint(left + 8, top + 5)).toBe(button('Office'));
 });
 
 test('a press on its name leads to filling it, leaving it out and changing it', () => {

@@ -136,7 +136,10 @@ function zoneBand(
   return band;
 }
 
-/** The zones of a day, as far as the grid shows their hours. What else the day holds lies over them. */
+/**
+ * The zones of a day, as far as the grid shows their hours. What else the day holds lies over them, and they over the hours
+ * in which nothing is scheduled: these have no name to be found by.
+ */
 export function zoneBands(
   { store, ...grid }: TimeGridContext,
   day: DayKey,
@@ -145,5 +148,6 @@ export function zoneBands(
   const [first, last] = [grid.startHour * 60, grid.endHour * 60];
   return zonesToDraw(store, day)
     .filter(({ start, end }) => windowEndMinutes(start, end) > first && minutesOf(start) < last)
+    .sort((one, other) => Number(other.block.dns ?? false) - Number(one.block.dns ?? false))
     .map((zone) => zoneBand(store, zone, grid, taken));
 }
