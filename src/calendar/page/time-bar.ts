@@ -34,12 +34,14 @@ const steps = { day: 'day', '4day': '4 days', week: 'week', month: 'month' };
 /** Whether a small screen shows the search and the choice of a view under the bar. */
 const isUnfolded = new Remembered(false);
 
-function shownChoice(): ViewChoice {
+/** The choice that is shown; none for a single day of the Schedule, from which both it and the hours can be gone to. */
+function shownChoice(): ViewChoice | undefined {
   const { view, layout } = calendarState();
-  return view !== 'month' && layout === 'agenda' ? 'schedule' : view;
+  if (layout === 'schedule' || view === 'month' || view === '4day') return view;
+  return view === 'week' ? 'schedule' : undefined;
 }
 
-function viewButtons(shown: ViewChoice): HTMLElement {
+function viewButtons(shown: ViewChoice | undefined): HTMLElement {
   const choose = (choice: ViewChoice) => {
     const view = choice === 'schedule' ? 'week' : choice;
     noteViewChosen(view);
@@ -95,7 +97,7 @@ const renderSteps = kept(
 /** What the search looks for, and how many days are shown. */
 const renderChoices = kept(
   () => 'choices',
-  (store: PlanStore, shown: ViewChoice, isOpen: boolean): HTMLElement =>
+  (store: PlanStore, shown: ViewChoice | undefined, isOpen: boolean): HTMLElement =>
     makeDiv(isOpen ? 'cal-choices is-open' : 'cal-choices', renderEventSearch(store), viewButtons(shown)),
 );
 

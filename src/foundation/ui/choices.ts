@@ -31,11 +31,11 @@ export function buildSwitchSelect(options: SwitchOptions): HTMLSelectElement {
   return select;
 }
 
-/** Buttons side by side of which one is chosen; pressing that one again does nothing. */
+/** Buttons side by side of which one is chosen, if any; pressing that one again does nothing. */
 export function buildSegments<Id extends string>(
   label: string,
   choices: readonly { readonly id: Id; readonly label: string; readonly title?: string }[],
-  chosen: Id,
+  chosen: Id | undefined,
   pick: (id: Id) => void,
 ): HTMLDivElement {
   return buildElement(
