@@ -225,6 +225,9 @@ test('a day of the schedule is a list in which things are marked done', () => {
   expect(store.data.tasks[0]?.status).toBe('done');
   expect(store.data.habitEntries).toMatchObject([{ habitId: 'hb-read', date: today, state: 'done' }]);
   expect([buttonsNamed('Mark not done'), buttonsNamed('Unmark for this day')].flat()).toHaveLength(2);
+  press('Schedule');
+  expect(title()).toBe('Mar 2–8');
+  expect(chipsOn(today)).toContain('Trip');
 });
 
 test('the tasks beside the calendar are those that wait for the days shown', () => {
@@ -287,7 +290,7 @@ test('a search finds events of all calendars and leads to their week', async () 
   pressKey('Enter');
   await expect
     .poll(() => textsOf(document, '.cal-hit'))
-    .toEqual(['Friday May 1stDental fairFamily', 'Thursday Jun 10th · 3 PMDentistOrvane only']);
+    .toEqual(['Friday May 1stDental fairFamily', 'Thursday Jun 10th, 2027 · 3 PMDentistOrvane only']);
   document.querySelector<HTMLElement>('.cal-hit:last-child')?.click();
   expect(title()).toBe('Jun 7–13');
   expect(textsOf(document, '.cal-hit')).toEqual([]);

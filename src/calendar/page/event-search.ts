@@ -93,11 +93,18 @@ function openHit({ day }: Hit): void {
   showOnCalendar({ cursor: day, ...(calendarState().view === 'month' && { view: 'week' }) });
 }
 
+/** When an event is. Its year is told where it is not this one. */
+function whenText({ day, time }: Hit): string {
+  const year = day.slice(0, 4);
+  const date = todayKey().startsWith(year) ? dayTitle(day) : `${dayTitle(day)}, ${year}`;
+  return [date, clockText(time)].filter(Boolean).join(' · ');
+}
+
 function hitButton(hit: Hit): HTMLElement {
   return makeButton(
     'cal-hit',
     () => openHit(hit),
-    makeSpan('cal-hit-when', [dayTitle(hit.day), clockText(hit.time)].filter(Boolean).join(' · ')),
+    makeSpan('cal-hit-when', whenText(hit)),
     makeSpan('cal-hit-title', hit.title),
     makeSpan('cal-hit-where', hit.calendar),
   );
