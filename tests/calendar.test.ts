@@ -24,6 +24,8 @@ test('a week that somebody has planned is still there, when the clocks change an
   await page.clock.setFixedTime('2026-03-24T13:00:00Z');
   await page.reload();
 
+  // Selected text is not carried along.
+  await page.keyboard.press('Control+A');
   await page.mouse.move(...(await placeOf(page, thursday, 10)));
   await dragTo(page, thursday, 11.4);
   await type(page, 'Meet Mara');
