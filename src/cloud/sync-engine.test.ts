@@ -87,8 +87,13 @@ test('a tab goes with another that signs out and in as somebody else, and sends 
 
   // An edit is on its way to the device when the other tab signs out.
   add(second, 'Late');
+  const heard: unknown[] = [];
+  second.tab.addEventListener('storage', (event) => heard.push((event as StorageEvent).key));
   first.signOut();
   await vi.waitFor(() => expect(stateOf(second)).toBe('signed-out'));
+  await vi.waitFor(() => expect(heard).toContain(sessionKey));
+  // A field that goes with the session is stored then, and must not bring the account back.
+  expect(heard.indexOf(syncMetaKey)).toBeLessThan(heard.indexOf(sessionKey));
   expect(titles(second)).not.toContain('Ann’s');
   expect(second.do((store) => store.canUndo)).toBe(false);
   expect(detailOf(second)).toBe('Sign in and your plan follows you to your phone.');

@@ -224,11 +224,12 @@ export class SyncEngine extends AccountOperations {
   signOut(reset?: () => void): void {
     const session = storedSession();
     if (session) void this.#leaveBackend(session);
-    removeStoredKey(sessionKey);
     this.#forgetAccount();
     forgetPerson();
     if (reset) this.plan.begin(null, reset);
     else this.plan.release();
+    // Other tabs hear of it in this order: what is still being written there must not bring the account back.
+    removeStoredKey(sessionKey);
     this.#seenUser = undefined;
     this.#set('signed-out');
   }
