@@ -26,6 +26,8 @@ export interface BuildConfig {
   ownerEmails: readonly string[];
   adminAccounts: readonly string[];
   googleClientId: string;
+  /** The parts of the application's own server that there are, in lower case; none named when all are there. */
+  serverParts: readonly string[];
   /** Where services outside answer: an address, or a path of the page's own host. */
   services: Readonly<Record<OutsideService, string>>;
   /** Public half of the key pair for web push; empty where there is no web push. */
@@ -64,6 +66,7 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
     ownerEmails: list('OWNER_EMAILS'),
     adminAccounts: list('ADMIN_ACCOUNTS'),
     googleClientId: text('GOOGLE_CLIENT_ID'),
+    serverParts: list('SERVER_PARTS'),
     services: readServices(env),
     pushPublicKey: text('PUSH_PUBLIC_KEY'),
     analyticsId: text('ANALYTICS_ID'),
@@ -74,7 +77,10 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
 }
 
 /** The settings of this build. */
-export const buildConfig: BuildConfig = readBuildConfig(import.meta.env, globalThis.location?.origin ?? '');
+export const buildConfig: BuildConfig = readBuildConfig(
+  import.meta.env,
+  globalThis.location?.origin ?? '',
+);
 
 /** Whether a host is the product's own. */
 export function isOwnDomain(host: string): boolean {
