@@ -114,6 +114,30 @@ test('who can’t store a picture is told why', async () => {
   expect(toast()).toBe('This device has no room left for that.');
 });
 
+test('a picture that is refused late stays on the device, of which the person is told, and is not sent again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  let answer = (_: Response) => {};
+  const send = vi.fn(() => new Promise<Response>((resolve) => (answer = resolve)));
+  vi.stubGlobal('fetch', send);
+  const saving = saveImage(picture('x'.repeat(2048)));
+  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce());
+  vi.advanceTimersByTime(3_000);
+  const id = (await saving) ?? '';
+  expect(toast()).toBeUndefined();
+  answer(new Response(null, { status: 413 }));
+  const says = 'Your account didn’t take a file (2 KB). It stays on this device only.';
+  await vi.waitFor(() => expect(toast()).toBe(says));
+  expect(await retryPendingPhotos([id], loadImageBlob)).toEqual([]);
+  expect(send).toHaveBeenCalledOnce();
+  expect(await textOf(id)).toHaveLength(2048);
+});
+
+test('a file that is too large for the account is refused without being sent', async () => {
+  expect(await saveImage(picture('x'.repeat(10 * 1024 * 1024 + 1)))).toBeNull();
+  expect(toast()).toBe('That file couldn’t be saved (10 MB). Try a smaller one.');
+  expect(account.size).toBe(0);
+});
+
 test('a released picture goes a day later, unless something shows it again', async () => {
   const gone = (await saveImage(picture())) ?? '';
   const kept = (await saveImage(picture())) ?? '';

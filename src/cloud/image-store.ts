@@ -7,6 +7,7 @@ import {
   deletePhoto,
   doubtPhotos,
   downloadPhoto,
+  leavePhotoHere,
   type PhotoAuth,
   retryPendingPhotos,
   sentPhotos,
@@ -107,10 +108,28 @@ const newImageId = (): string => {
   return `im-${Date.now().toString(36)}-${letters.join('')}`;
 };
 
-/** Waits for an upload, but not for ever: a slow one goes on by itself. */
+/** Tells of pictures that are shown here, and nowhere else. */
+function tellLeftHere(pictures: readonly Blob[]): void {
+  const [picture, ...others] = pictures;
+  if (!picture) return;
+  const what = others.length > 0 ? `${pictures.length} files` : `a file (${formatBytes(picture.size)})`;
+  const rest = others.length > 0 ? 'They stay' : 'It stays';
+  showPlainToast(`Your account didn’t take ${what}. ${rest} on this device only.`, refusedMs);
+}
+
+/** Waits for an upload, but not for ever: a slow one goes on by itself, and the person hears of it when it is refused. */
 async function isRefused(id: string, picture: Blob): Promise<boolean> {
-  const patience = new Promise<'later'>((resolve) => setTimeout(resolve, uploadPatienceMs, 'later'));
-  return (await Promise.race([uploadPhoto(id, picture), patience])) === 'refused';
+  const upload = uploadPhoto(id, picture);
+  const patience = new Promise<'slow'>((resolve) => setTimeout(resolve, uploadPatienceMs, 'slow'));
+  const end = await Promise.race([upload, patience]);
+  if (end === 'slow') {
+    void upload.then((late) => {
+      if (late !== 'refused') return;
+      leavePhotoHere(id);
+      tellLeftHere([picture]);
+    });
+  }
+  return end === 'refused';
 }
 
 /** Stores a picture or file and gives its id. When that can't be, the person is told why, and it gives null. */
@@ -143,7 +162,7 @@ export async function restoreImages(pictures: ReadonlyMap<string, Blob>): Promis
     });
   }
   // The account gets them while the person goes on.
-  void retryPendingPhotos([...pictures.keys()], readHere);
+  void retryPendingPhotos([...pictures.keys()], readHere).then(tellLeftHere);
   return lost;
 }
 
@@ -190,7 +209,7 @@ async function deleteReleased(inUse: ReadonlySet<string>): Promise<void> {
 export function startImageStore(auth: PhotoAuth, inUse: () => readonly string[]): void {
   setPhotoAuth(auth);
   const settle = async () => {
-    await retryPendingPhotos(inUse(), readHere);
+    tellLeftHere(await retryPendingPhotos(inUse(), readHere));
     await deleteReleased(new Set(inUse()));
   };
   setTimeout(settle, settledAfterMs);

@@ -10,6 +10,12 @@ const photosPendingKey = 'orvane.photos.pending.v1';
 /** The pictures that the account is known to have. */
 const photosSentKey = 'orvane.photos.sent.v1';
 
+/** The pictures that the account does not take: they stay on this device and are not sent again. */
+const photosRefusedKey = 'orvane.photos.refused.v1';
+
+/** What the bucket takes. Larger files are refused here, before they have been on their way for long. */
+const largestPhoto = 10 * 1024 * 1024;
+
 /** Who is signed in, asked for each request. */
 export interface PhotoAuth {
   userId(): string | undefined;
@@ -73,8 +79,17 @@ async function photoTarget(id: string): Promise<PhotoTarget | undefined> {
 /** Whether the same request may succeed at another time. */
 const isPassing = (status: number): boolean => status === 401 || status === 429 || status >= 500;
 
+/** Notes that a picture which the plan shows stays on this device. */
+export function leavePhotoHere(id: string): void {
+  mark(photosRefusedKey, id, true);
+}
+
 /** Sends a picture to the account. What can't be sent now is noted for `retryPendingPhotos`. */
 export async function uploadPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
+  if (picture.size > largestPhoto) {
+    mark(photosPendingKey, id, false);
+    return 'refused';
+  }
   if (!photoAuth) return 'later';
   const target = await photoTarget(id);
   const answer =
@@ -119,20 +134,28 @@ export async function downloadPhoto(id: string): Promise<Blob | undefined> {
 export async function deletePhoto(id: string): Promise<void> {
   mark(photosPendingKey, id, false);
   mark(photosSentKey, id, false);
+  mark(photosRefusedKey, id, false);
   const target = await photoTarget(id);
   if (target) await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => {});
 }
 
-/** Sends the pictures that the account lacks, one after the other. Those that lie on another device are its to send. */
+/**
+ * Sends the pictures that the account lacks, one after the other, and gives those that it does not take. Those that lie on
+ * another device are its to send.
+ */
 export async function retryPendingPhotos(
   idsInUse: readonly string[],
   readPicture: (id: string) => Promise<Blob | null | undefined>,
-): Promise<void> {
-  if (!photoAuth?.userId()) return;
-  const sent = sentPhotos();
-  const missing = idsInUse.filter((id) => !sent.has(id));
+): Promise<Blob[]> {
+  const refused: Blob[] = [];
+  if (!photoAuth?.userId()) return refused;
+  const done = new Set([...sentPhotos(), ...readIds(photosRefusedKey)]);
+  const missing = idsInUse.filter((id) => !done.has(id));
   for (const id of new Set([...readIds(photosPendingKey), ...missing])) {
     const picture = await readPicture(id).catch(() => undefined);
-    if (picture) await uploadPhoto(id, picture);
+    if (!picture || (await uploadPhoto(id, picture)) !== 'refused') continue;
+    leavePhotoHere(id);
+    refused.push(picture);
   }
+  return refused;
 }

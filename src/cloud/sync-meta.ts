@@ -44,6 +44,7 @@ const personalKeys: readonly string[] = [
   'orvane.notes.begun',
   'orvane.notices.v1',
   'orvane.photos.pending.v1',
+  'orvane.photos.refused.v1',
   'orvane.photos.released.v1',
   'orvane.photos.sent.v1',
   'orvane.quickadd.draft',
