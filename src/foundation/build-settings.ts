@@ -76,11 +76,11 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
   };
 }
 
+// The build itself reads rules that lead here, and has no settings of a page.
+const pageSettings = import.meta.env ?? {};
+
 /** The settings of this build. */
-export const buildConfig: BuildConfig = readBuildConfig(
-  import.meta.env,
-  globalThis.location?.origin ?? '',
-);
+export const buildConfig: BuildConfig = readBuildConfig(pageSettings, globalThis.location?.origin ?? '');
 
 /** Whether a host is the product's own. */
 export function isOwnDomain(host: string): boolean {
