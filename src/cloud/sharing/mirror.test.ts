@@ -8,6 +8,7 @@ import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sync/share-state.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { readWhole } from './mirror.ts';
+import { applyToPlan } from './take-in.ts';
 
 let standIn: RunningStandIn;
 /** Ann shares what is on her laptop; Bob joins. */
@@ -230,6 +231,35 @@ test('a device that hears of a member’s change with the plan does not take it 
   await passes(phone, phone, bob);
   expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
   expect(seenBy(bob, { id } as Share)['t-tickets']?.title).toBe('Night train');
+});
+
+test('what the owner and a member write at once stays, also where the device has yet to look at the share', async () => {
+  const made = await share('coowner');
+  const [record] = bob.engine.recordsOf(made.id) as SharedTask[];
+  if (!record) throw new Error('Nothing is shared.');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  const hear = (note: string) => {
+    const row = { ...record, data: { ...record.data, note }, updated_by: bob.visitor.id };
+    applyToPlan(phone.engine, made, row, undefined, (field) => field === 'note');
+    return taskOf(phone, 't-tickets')?.note;
+  };
+  expect(hear('Window seats')).toBe('Window seats');
+  // It is Bob who wrote there last.
+  expect(hear('Aisle seats')).toBe('Aisle seats');
+  phone.store.updateTask('t-tickets', { note: 'For two' });
+  expect(hear('Aisle seats')).toBe('Aisle seats\nFor two');
+});
+
+test('what a member wrote before one device of the owner deleted it is there when another has it back', async () => {
+  const made = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  await bob.engine.editTask(made.id, 't-tickets', { title: 'Night train' });
+  ann.store.deleteTask('t-tickets');
+  await passes(ann, phone, phone);
+  expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
 });
 
 test('what the owner has renamed keeps its name on a device that missed the one before', async () => {

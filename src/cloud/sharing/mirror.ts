@@ -208,12 +208,14 @@ export class ShareMirror {
         const mine = local.get(id);
         if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
         if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) next.waiting = true;
+        // Somebody may have written there just before another device of the owner deleted it.
+        if (deleted_at) next.missed ??= '';
       } else if (by && this.#takeRecord(share, row, local.has(id))) {
         hasTaken = true;
         delete next.missed;
       } else if (by && !local.has(id) && !deleted_at) next.missed = by;
       this.#pushed[id] = next;
-      if (!next.missed) this.#base[id] = data;
+      if (next.missed === undefined) this.#base[id] = data;
     }
     moveCursor(engine, this.#id, rows);
     return hasTaken;
@@ -223,7 +225,7 @@ export class ShareMirror {
   async #takeMissed(share: Share, local: LocalRecords): Promise<boolean> {
     let hasTaken = false;
     for (const [id, { missed, ...known }] of Object.entries(this.#pushed)) {
-      if (!missed || !local.has(id)) continue;
+      if (missed === undefined || !local.has(id)) continue;
       const [row] = ((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[];
       if (!row) continue;
       // It was the owner who deleted it, and who has it back.
@@ -352,7 +354,7 @@ export class ShareMirror {
       const answer = await this.#ask('PATCH', path, { deleted_at: new Date().toISOString() }, wantsRows);
       const [row] = (answer ?? []) as SharedRecord[];
       // What somebody has just written there is looked at first: the owner may want the thing back.
-      if (row) this.#pushed[id] = { fp: deletedMark, rev: row.rev, ...(missed && { missed }) };
+      if (row) this.#pushed[id] = { fp: deletedMark, rev: row.rev, ...(missed !== undefined && { missed }) };
       else this.hasLeft = true;
     });
   }

@@ -1,5 +1,6 @@
 import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { samePerson } from '#plan/changes/history.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
@@ -15,6 +16,23 @@ import type { PlanStore } from '#store/plan-store.ts';
 import type { ShareBook } from './share-book.ts';
 
 type Base = SharedRecord['data'] | undefined;
+
+/**
+ * What both sides went on from, where this device has never seen it. What the person has written themselves may have got
+ * to nobody yet: of such a text both versions stay.
+ */
+function unseenBase<Data extends object>(
+  { me }: PlanStore,
+  { history }: Pick<Task, 'history'>,
+  mine: Data,
+  fields: readonly (keyof Data & string)[],
+): Data {
+  const last = history?.findLast(
+    ({ field = '', how }) => how === 'created' || fields.some((each) => each === field),
+  );
+  const isOwn = !last || samePerson(last.by, me);
+  return isOwn ? { ...mine, ...Object.fromEntries(fields.map((field) => [field, ''])) } : mine;
+}
 
 /** The board on which a task belongs that somebody has added to a share; on a view, only to boards that it shows. */
 function boardForNew(
@@ -72,7 +90,9 @@ function changesTo(task: Task, merged: SharedTaskData): Changes<Task> {
 }
 
 function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Base, isNews?: IsNews): void {
-  const merged = mergeSharedFields(base, sharedTaskData(task), data, isNews);
+  const mine = sharedTaskData(task);
+  const known = base ?? (isNews && unseenBase(store, task, mine, ['note']));
+  const merged = mergeSharedFields(known, mine, data, isNews);
   if ((merged.status === 'done') !== (task.status === 'done')) {
     store.toggleTaskDone(task.id, { keepLane: true });
   }
@@ -130,8 +150,10 @@ export function noteToPlan(
     store.adoptSharedNote(id, share.object_id, written.laneId, { title, body, html });
     return;
   }
-  const before = base && cleanPage(base as SharedNoteData);
-  const { title, body, html = '' } = mergeSharedFields(before, sharedPageData(page), written, isNews);
+  const mine = sharedPageData(page);
+  const unseen = isNews && unseenBase(store, page, mine, ['body', 'html']);
+  const before = base ? cleanPage(base as SharedNoteData) : unseen;
+  const { title, body, html = '' } = mergeSharedFields(before, mine, written, isNews);
   if (title === page.title && body === page.body && html === (page.html ?? '')) return;
   // Without markup the plain words show, also where there are none any more.
   store.updateNote(id, { title, body, html: html || undefined });

@@ -145,7 +145,10 @@ export interface PushedRecord {
   rev: number;
   /** Another device of the owner has made it, and the plan here has yet to hear of it. */
   waiting?: true;
-  /** Who changed it while the plan did not have it. Should it come back, it comes with what they did. */
+  /**
+   * Who changed it while the plan did not have it, or an empty text where nobody can tell. Should it come back, it comes
+   * with what they did.
+   */
   missed?: string;
 }
 
