@@ -51,6 +51,10 @@ function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
   if (isRepeated) title.classList.add('is-dup-title');
 }
 
+function isScrolled(scroller: HTMLElement): boolean {
+  return scroller.scrollTop > 0;
+}
+
 /** The element of the page that holds the application. */
 export function appElement(): HTMLElement {
   const app = document.getElementById('app');
@@ -71,6 +75,10 @@ export class AppShell extends ShellCore {
   #isTidyDue = true;
   readonly #frame = new Screen(this.root);
   #page = this.#newPage();
+  /** What scrolls the page: all of it on a phone, and on a wide screen what stands beside the sidebar. */
+  readonly #scrollers: readonly HTMLElement[] = [this.main, document.documentElement];
+  /** Those that are scrolled, as they have told: after a change, asking them would cost a layout. */
+  readonly #scrolled = new Set<HTMLElement>();
 
   /** Puts the application on the page and keeps it up to date from then on. */
   start(): void {
@@ -80,6 +88,7 @@ export class AppShell extends ShellCore {
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
+    this.#noteScrolling();
     this.#saveOnLeaving();
     redrawOnReturn({
       drawnOn: () => this.#renderedDay,
@@ -123,6 +132,17 @@ export class AppShell extends ShellCore {
       'Skip to the page',
     );
     setChildren(this.root, skip, this.railEl, this.sidebar, this.main);
+  }
+
+  #noteScrolling(): void {
+    const note = ({ target }: Event) => {
+      const from = target === document ? document.documentElement : target;
+      const scroller = this.#scrollers.find((each) => each === from);
+      if (!scroller) return;
+      if (isScrolled(scroller)) this.#scrolled.add(scroller);
+      else this.#scrolled.delete(scroller);
+    };
+    document.addEventListener('scroll', note, { capture: true, passive: true });
   }
 
   #saveOnLeaving(): void {
@@ -192,9 +212,7 @@ export class AppShell extends ShellCore {
   /** Draws the screen: all of it anew, or only what the plan has changed. */
   #drawScreen(isAnew: boolean): void {
     const { documentElement: page } = document;
-    // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does. Asked now, because
-    // after the first change the answer costs a layout.
-    const scrolled = [this.main, page].filter((scroller) => scroller.scrollTop > 0);
+    const scrolled = isAnew ? this.#scrollers.filter(isScrolled) : [...this.#scrolled];
     this.#renderedDay = todayKey();
     applyPreferences(this.store.data.settings);
     restoreCurrentSpace(this.store);
