@@ -1,5 +1,6 @@
 import type { GooglePush } from '#plan/calendar/google-tasks-fields.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
+import { seriesCopyId } from '#plan/document/ids.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -298,6 +299,7 @@ export const storeOperations: Calls = {
   keepBlockConfig: (pick) => [...aBlock(pick), { body: pick.text() }],
   keepTrackingHabit: aHabit,
   linkCalendar: (pick) => [aSource(pick), { kind: 'list', id: pick.id('lists') }, pick.flag()],
+  keepLocalCopy: (pick) => [seriesCopyId(pick.id('localSeries'), '2027-07-05')],
   linkTaskToEvent: (pick) => [pick.id('tasks'), pick.id('events')],
   logTime: (pick) => [{ title: pick.text(), day: pick.day(), minutes: 20 }],
   makeLocalSeries: (pick) => [pick.id('events'), ['RRULE:FREQ=DAILY;COUNT=2']],

@@ -1,10 +1,10 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { choicesToast, showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
-import { calendarEventId, hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, eventById, hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -94,10 +94,12 @@ function tellFailure(error: unknown): void {
 async function deleteOwn(deletion: Deletion): Promise<void> {
   const { store, event, withTasks } = deletion;
   await store.batchInTurn('Deleted the event', async () => {
-    const before = store.events;
+    // A task may be tied to one that only its series tells of.
+    const tied = store.data.tasks.flatMap((task) => eventOfTask(store.data, task) ?? []);
+    const before = new Set([...store.events, ...tied]);
     await deleteInCalendar(deletion);
     // An event of a series that was moved by itself goes by the day on which it was planned.
-    const gone = before.filter(({ id }) => !recordById(store.events, id));
+    const gone = [...before].filter(({ id }) => !eventById(store.data, id));
     if (withTasks) store.deleteTasksOfEvent(event.id);
     noteDeletion(deletion, gone);
   });

@@ -2,7 +2,6 @@ import './event-editor.css';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { localDateKey } from '#foundation/dates.ts';
 import { Remembered, remembered } from '#foundation/reads.ts';
-import { recordById } from '#foundation/records.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
@@ -10,7 +9,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { actionToast, choicesToast } from '#foundation/ui/toasts.ts';
-import { calendarEventId, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, eventById, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId, localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import {
   draftOfEvent,
@@ -252,7 +251,7 @@ class EventEditor {
   #foot(): HTMLElement {
     const event = this.#event;
     const remove = async () => {
-      const now = event && (recordById(this.#store.events, event.id) ?? event);
+      const now = event && (eventById(this.#store.data, event.id) ?? event);
       if (now && (await deleteEventWithUndo(this.#store, now))) this.close();
     };
     const save = makeButton(

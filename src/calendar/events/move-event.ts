@@ -46,6 +46,7 @@ export async function moveEvent(store: PlanStore, event: CalendarEvent, time: Ev
   const write = () => writeTime(store, event, scope, time);
   // Only of the own calendar can the plan alone take a move back.
   const isOwn = isLocalCalendarId(sourceId);
+  if (isOwn && scope === 'this') store.keepLocalCopy(event.id);
   const writing = isOwn ? store.batchInTurn('Moved the event', write) : write();
   let problem: string | undefined;
   const moved = await writing.catch((error: unknown) => {

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
+import { eventById } from '#plan/calendar/calendar-events.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { moveEvent } from './move-event.ts';
@@ -17,7 +18,7 @@ export async function moveCalendarItemToDay(
     planTask(store, id, day, task.scheduledStart);
     return;
   }
-  const event = recordById(store.events, id);
+  const event = eventById(store.data, id);
   if (!event || event.date === day) return;
   const { allDay, start, end } = event;
   const time = allDay ? { date: day, start: null, end: null } : { date: day, start, end };

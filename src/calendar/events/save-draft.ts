@@ -141,6 +141,7 @@ export async function saveDraft(
     return { moved };
   };
   const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(opened.calendarId);
+  if (isOwn && isOccurrence && scope === 'this') store.keepLocalCopy(stored.id);
   const saved = await (isOwn
     ? store.batchInTurn(stored ? 'Changed the event' : 'Added an event', write)
     : write());

@@ -1,4 +1,4 @@
-import { recordById } from '#foundation/records.ts';
+import { eventById } from '#plan/calendar/calendar-events.ts';
 import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -12,7 +12,7 @@ export function openAgendaItem(
   if (kind === 'task') openScreen('openTaskWindow', store, id);
   else if (kind === 'habit') openScreen('openHabitWindow', store, id);
   else {
-    const event = recordById(store.events, id);
+    const event = eventById(store.data, id);
     if (event) openScreen('openEventPopover', store, event, { el });
   }
 }

@@ -1,7 +1,13 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, deviceTimeZone } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { calendarEventId, eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
+import {
+  calendarEventId,
+  daysOfOwnEvent,
+  eachEventOnce,
+  eventById,
+  eventSays,
+} from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
@@ -12,7 +18,7 @@ import {
   seriesToGoogleEvent,
   toGoogleEvent,
 } from '#plan/calendar/own-event-form.ts';
-import { daysOfOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
+import type { OwnEventFields } from '#plan/calendar/own-events.ts';
 import { hasRRule } from '#plan/calendar/recurrence-lines.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
@@ -34,7 +40,8 @@ const mostDays = 366;
 export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   /** An event, which may last several days, on its first one. */
   const eventOf = (id: string): CalendarEvent | undefined => {
-    const event = recordById(store.events, id) ?? daysOfOwnEvent(store.events, id)[0];
+    const event =
+      recordById(store.events, id) ?? daysOfOwnEvent(store.events, id)[0] ?? eventById(store.data, id);
     return isLocalCalendarId(event?.sourceId) ? event : undefined;
   };
   const lastDayOf = (event: CalendarEvent): DayKey => {

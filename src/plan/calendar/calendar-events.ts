@@ -1,12 +1,15 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { daysBetween } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
+import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import { defaultEventType, takesTime } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
 import { isLocalCalendarId, sourceById, sourceShownIn, sourceShownInView } from './calendar-sources.ts';
+import { eventsAhead } from './series-ahead.ts';
 
 /** The plan's events. */
 export function planEvents(plan: PlanDocument): CalendarEvent[] {
@@ -33,7 +36,9 @@ const enabledEventsByDay = derived((plan): ReadonlyMap<DayKey, CalendarEvent[]> 
 
 /** The events of a day from calendars that are on: all-day ones first, then by their start. */
 export function eventsOnDate(plan: PlanDocument, day: DayKey): CalendarEvent[] {
-  return [...(enabledEventsByDay(plan).get(day) ?? [])];
+  const events = enabledEventsByDay(plan).get(day) ?? [];
+  const ahead = eventsAhead(plan, day);
+  return ahead.length ? [...events, ...ahead].sort(byTimeOfDay) : [...events];
 }
 
 /**
@@ -108,9 +113,17 @@ export function eventById(plan: PlanDocument, id: string | null | undefined): Ca
   if (event || !id) return event;
   const [key = id, day = ''] = id.split('::', 2);
   const distance = ({ date }: CalendarEvent) => (day ? Math.abs(daysBetween(day, date)) : 0);
-  return daysByEvent(plan)
+  const nearest = daysByEvent(plan)
     .get(key)
-    ?.reduce((nearest, other) => (distance(other) < distance(nearest) ? other : nearest));
+    ?.reduce((best, other) => (distance(other) < distance(best) ? other : best));
+  return nearest ?? eventsAhead(plan, parseSeriesCopyId(id)?.day ?? '').find((ahead) => ahead.id === id);
+}
+
+/** The days of an own event, by the id that they share. Only one that lasts several days has more than one. */
+export function daysOfOwnEvent(events: readonly CalendarEvent[], id: string): CalendarEvent[] {
+  return events
+    .filter((event) => isLocalCalendarId(event.sourceId) && calendarEventId(event) === id)
+    .sort((one, other) => compareKeys(one.date, other.date));
 }
 
 /** Events with each that lasts several days only once, on the first of its days that is among them. */

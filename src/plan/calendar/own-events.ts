@@ -1,9 +1,7 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import { compareKeys } from '#foundation/ordering.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
-import { calendarEventId } from './calendar-events.ts';
-import { isLocalCalendarId, localCalendarId } from './calendar-sources.ts';
+import { localCalendarId } from './calendar-sources.ts';
 
 const newEventTitle = 'New event';
 
@@ -76,11 +74,4 @@ export function makeSeriesCopy(
   syncedAt: IsoTime,
 ): CalendarEvent {
   return { ...makeOwnEvent(id, date, series, syncedAt), seriesId: series.id };
-}
-
-/** The days of an own event, by the id that they share. Only one that lasts several days has more than one. */
-export function daysOfOwnEvent(events: readonly CalendarEvent[], id: string): CalendarEvent[] {
-  return events
-    .filter((event) => isLocalCalendarId(event.sourceId) && calendarEventId(event) === id)
-    .sort((one, other) => compareKeys(one.date, other.date));
 }

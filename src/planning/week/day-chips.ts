@@ -1,9 +1,9 @@
 import './day-chips.css';
 import { moveKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { eventById } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import { type DayItem, dayMarks, eventDayItem } from '#plan/planning/day-items.ts';
@@ -14,7 +14,7 @@ function open(store: PlanStore, { kind, id }: DayItem, el: HTMLElement): void {
   if (kind === 'goal' || kind === 'milestone') openScreen('openGoalPopover', store, id, el);
   else if (kind === 'habit') openScreen('openHabitWindow', store, id);
   else if (kind === 'event') {
-    const event = recordById(store.events, id);
+    const event = eventById(store.data, id);
     if (event) openScreen('openEventPopover', store, event, { el });
   } else openScreen('openTaskWindow', store, id);
 }

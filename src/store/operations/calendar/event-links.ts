@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { eventOfTask, eventTasks, followsEventTime, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import { eventMinutes, eventTiming, isAtTimeOf } from '#plan/calendar/event-timing.ts';
 import { derived } from '#plan/document/derived.ts';
@@ -39,7 +39,7 @@ export const eventLinkOperations = {
   /** Ties a task to an event; from now on it follows the event's day and start. */
   linkTaskToEvent(this: PlanStore, taskId: string, eventId: string): void {
     const task = recordById(this.data.tasks, taskId);
-    const event = recordById(this.data.events, eventId);
+    const event = eventById(this.data, eventId);
     if (!task || !event) return;
     const minutes = task.estimateMin ? undefined : eventMinutes(event);
     this.updateTask(taskId, {
@@ -60,7 +60,7 @@ export const eventLinkOperations = {
     eventId: string,
     { title, listId }: { title?: string; listId?: string } = {},
   ): Task | undefined {
-    const event = recordById(this.data.events, eventId);
+    const event = eventById(this.data, eventId);
     if (!event) return undefined;
     const source = recordById(this.data.calendar.sources, event.sourceId);
     const pillars = pillarFields(eventPillars(event, new Map([[event.sourceId, source?.pillarId]])));
@@ -83,7 +83,7 @@ export const eventLinkOperations = {
 
   /** Marks the tasks that follow an event done, or the event itself when it has none; returns the tasks. */
   completeEvent(this: PlanStore, eventId: string): Task[] {
-    if (!recordById(this.data.events, eventId)) return [];
+    if (!eventById(this.data, eventId)) return [];
     const followers = this.tasksOfEvent(eventId).filter(followsEventTime);
     if (!followers.length) this.setEventDone(eventId, true);
     const open = followers.filter((task) => task.status === 'open');

@@ -3,6 +3,8 @@ import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
+import { seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // A Monday.
@@ -46,6 +48,36 @@ test('a repeating event has copies from 30 days back to 180 days ahead, and a ne
   store.fillLocalSeries('2025-03-09');
   expect(datesOf(store)).toHaveLength(32);
   expect(store.data.tombs ?? {}).toEqual({});
+});
+
+test('a series is seen beyond its copies, of which one is kept once something is changed of it', () => {
+  const store = makeStore({ tasks: [makeTask('Pack')] });
+  const { id } = store.addLocalSeries({
+    title: 'Swim',
+    date: '2026-01-05',
+    start: '08:00',
+    recurrence: weekly,
+  });
+  const stored = store.events.length;
+  const seenOn = (day: string) => eventsOnDate(store.data, day).map(({ title }) => title);
+  const far = (day: string) => seriesCopyId(id, day);
+  expect(['2027-07-05', '2027-07-06', '2027-07-12'].map(seenOn)).toEqual([['Swim'], [], ['Swim']]);
+  store.linkTaskToEvent('t-pack', far('2027-07-05'));
+  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2027-07-05', scheduledStart: '08:00' });
+  store.skipLocalCopy(far('2027-07-12'));
+  expect(store.events).toHaveLength(stored);
+
+  store.updateLocalCopy(far('2027-07-19'), { title: 'Race', date: '2027-07-20' });
+  expect(store.events).toHaveLength(stored + 1);
+  expect(['2027-07-12', '2027-07-19', '2027-07-20'].map(seenOn)).toEqual([[], [], ['Race']]);
+  store.keepLocalCopy(far('2027-07-26'));
+  store.batch('Moved the event', () => store.updateLocalCopy(far('2027-07-26'), { date: '2027-07-27' }));
+  store.undo();
+  expect(['2027-07-26', '2027-07-27'].map(seenOn)).toEqual([['Swim'], []]);
+  // What is tied to such an event goes along with its series.
+  store.updateLocalSeries(id, { date: '2026-01-06' });
+  store.succeedSeries({ from: id, to: id, days: 1 });
+  expect(store.data.tasks[0]).toMatchObject({ eventId: far('2027-07-06'), scheduledFor: '2027-07-06' });
 });
 
 test('what repeats seldom always shows its next day, and stays on the day on which it was made', () => {

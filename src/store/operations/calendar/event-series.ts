@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { earlierDay } from '#plan/calendar/event-form.ts';
 import {
@@ -116,8 +117,21 @@ export const eventSeriesOperations = {
     return series;
   },
 
+  /**
+   * Stores a copy that only its series tells of so far. Whoever is about to change one calls this before the step that can
+   * be taken back: the copy is then there again without the change.
+   */
+  keepLocalCopy(this: PlanStore, id: string): void {
+    const ahead = recordById(this.events, id) ? undefined : eventById(this.data, id);
+    if (ahead?.id !== id) return;
+    this.events.push({ ...ahead });
+    delete this.data.tombs?.[id];
+    this.commit();
+  },
+
   /** Changes one copy of a repeating event, which from then on keeps its own fields. */
   updateLocalCopy(this: PlanStore, id: string, changes: OwnEventFields): CalendarEvent | undefined {
+    this.keepLocalCopy(id);
     const copy = this.edit('events', id);
     if (copy?.seriesId && isLocalCalendarId(copy.sourceId)) copy.seriesOwn = true;
     return this.updateLocalEvent(id, changes);

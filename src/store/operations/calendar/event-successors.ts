@@ -119,7 +119,7 @@ export const eventSuccessorOperations = {
       }
       if (since && planned < since) continue;
       const day = nextDayOf(planned, moved);
-      const sameDay = recordById(this.events, seriesCopyId(to, day)) ?? (single?.date === day && single);
+      const sameDay = eventById(this.data, seriesCopyId(to, day)) ?? (single?.date === day && single);
       const next = sameDay || eventElsewhere(this, to, day) || copyNear(this, to, day);
       if (next) this.succeedEvent(id, next.id);
     }

@@ -1,9 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, daysOfOwnEvent } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { daysOfOwnEvent, makeOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
+import { makeOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
 import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
