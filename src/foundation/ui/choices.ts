@@ -5,7 +5,7 @@ import { buildElement, makeButton, makeDiv } from './element.ts';
 export interface SwitchOptions {
   label: string;
   on: boolean;
-  /** Called when the other side is chosen; the caller changes what it stands for and redraws. */
+  /** Called when the other side is chosen, to change what it stands for. */
   flip: () => void;
   onWord?: string;
   offWord?: string;

@@ -18,7 +18,7 @@ export interface LinkChoices {
   options: readonly { key: string; label: string }[];
 }
 
-/** Chips that show links, take them off and add more. The caller redraws after a change. */
+/** Chips that show links, take them off and add more. */
 export interface LinkChipsEditor {
   /** Stands before the chips. */
   lead?: Child;
