@@ -1,16 +1,22 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AccountSync } from './engines.ts';
 
 // Private addresses at which calendars elsewhere read the person's tasks. The backend knows one secret for each scope.
 
 /** What the backend's project is called in a link, if that can be told from the backend's address. */
-export function backendProjectRef(): string | undefined {
+function backendProjectRef(): string | undefined {
   const { backendUrl } = buildConfig;
   const hosted = /^https:\/\/([a-z0-9]+)\.supabase\.co$/i.exec(backendUrl);
   // A backend that answers at the page's own address is the only one there.
   return hosted?.[1] ?? (backendUrl === location.origin ? 'local' : undefined);
+}
+
+/** Whether calendars elsewhere find anything at such links. */
+export function hasFeedLinks(): boolean {
+  return hasServerPart('cal') && backendProjectRef() !== undefined;
 }
 
 /** What was asked last about each scope. The next waits for it: a link may not be ended by what was asked before it was made. */

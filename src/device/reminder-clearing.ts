@@ -1,5 +1,5 @@
 import { isNativeApp } from '#foundation/phone-shell.ts';
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import {
   changedReminders,
   type FiredReminders,
@@ -50,6 +50,7 @@ export class ReminderClearing {
       const { clearShownNotifications } = await import('./phone/shown-notifications.ts');
       for (const [kind, ids] of settled) void clearShownNotifications(kind, ids);
     }
+    if (!hasServerPart('push')) return;
     const token = await this.#token().catch(() => undefined);
     if (token) for (const [kind, ids] of settled) await clearOnPhones(kind, ids, token);
   }

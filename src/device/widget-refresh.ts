@@ -1,5 +1,5 @@
 import { isNativeApp } from '#foundation/phone-shell.ts';
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 
 /** What the refresh asks of the engine that syncs the plan. */
 interface PushingAccount {
@@ -23,7 +23,7 @@ let hasStarted = false;
 
 /** Has the person's other devices draw their widgets anew after the plan has changed in the account. */
 export function startWidgetRefresh(account: PushingAccount): void {
-  if (hasStarted) return;
+  if (hasStarted || !hasServerPart('push')) return;
   hasStarted = true;
   let isWaiting = false;
   let askedAt = Number.NEGATIVE_INFINITY;

@@ -1,6 +1,16 @@
 import { buildConfig, isOwnDomain } from './build-settings.ts';
 import { isNativeApp } from './phone-shell.ts';
 
+/** Parts of the application's own server, as its addresses name them: `/api/<part>…`. */
+export type ServerPart =
+  'account' | 'cal' | 'feed' | 'feedback' | 'google' | 'ics' | 'oauth' | 'push' | 'share';
+
+/** Whether a part of the application's own server is there. What needs another is not offered. */
+export function hasServerPart(part: ServerPart): boolean {
+  const { serverParts } = buildConfig;
+  return serverParts.length === 0 || serverParts.includes(part);
+}
+
 /** Where a path of the application's own server answers; the phone app's pages come from the phone itself. */
 export function apiUrl(path: string): string {
   return isNativeApp() ? buildConfig.appOrigin + path : path;

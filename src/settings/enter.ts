@@ -1,4 +1,5 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import { drawnLate } from '#foundation/ui/late.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -19,9 +20,11 @@ registerPages({
 });
 registerFramePieces({ loadSettings: () => import('./settings-page.ts') });
 
-const feedback = aheadOfUse(() => import('./help/feedback-sheet.ts'));
+if (hasServerPart('feedback')) {
+  const feedback = aheadOfUse(() => import('./help/feedback-sheet.ts'));
+  registerOpeners({ openFeedbackSheet: async (options) => (await feedback()).openFeedbackSheet(options) });
+}
 registerOpeners({
-  openFeedbackSheet: async (options) => (await feedback()).openFeedbackSheet(options),
   setOpenWidget(widget) {
     openWidget.value = widget;
   },

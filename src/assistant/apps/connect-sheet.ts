@@ -1,7 +1,7 @@
 import './connect-sheet.css';
 import type { AccountSync } from '#cloud/engines.ts';
 import { safeLink } from '#foundation/safe-link.ts';
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
@@ -110,7 +110,7 @@ function levelChoice({ name }: AskingApp, pick: (level: AiAppLevel) => void): HT
 /** Asks the person about the AI app that wants to be connected, if one does and is not asked about already. */
 export function openConnectSheet(sync: AccountSync | undefined): void {
   const ask = pendingConnectAsk();
-  if (!ask || !sync?.configured || document.querySelector(`.${sheetKind}`)) return;
+  if (!ask || !sync?.configured || !hasServerPart('oauth') || document.querySelector(`.${sheetKind}`)) return;
   const app = readConnectAsk(ask);
   if (!app) {
     clearPendingConnect();

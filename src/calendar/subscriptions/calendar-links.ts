@@ -1,7 +1,9 @@
 import './calendar-links.css';
 import type { AccountSync } from '#cloud/engines.ts';
+import { hasFeedLinks } from '#cloud/feed-links.ts';
 import { refreshIcsSources, testIcsAddress } from '#cloud/ics-sources.ts';
 import { Remembered } from '#foundation/reads.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -15,6 +17,7 @@ import {
   isCalendarAddress,
 } from '#plan/calendar/subscribed-calendars.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderFeedLinkRow } from './feed-link-row.ts';
 
@@ -104,16 +107,34 @@ function addForm(store: PlanStore): HTMLElement {
   return makeDiv('cal-links-add', fields.name, fields.url, button);
 }
 
+/** What there is of both: what the person has from before can be taken away where nothing new can be had. */
+function offered(plan: PlanDocument) {
+  return {
+    subscriptions: hasServerPart('ics') || icsSources(plan).length > 0,
+    links: hasFeedLinks() || Object.keys(plan.settings.calendarFeeds ?? {}).length > 0,
+  };
+}
+
+/** Whether there is anything in this section. */
+export function hasCalendarLinks(plan: PlanDocument): boolean {
+  return Object.values(offered(plan)).some(Boolean);
+}
+
 /** The calendars that the person has subscribed to, and the private links at which others can read their tasks. */
 export function renderCalendarLinksSection(store: PlanStore, sync: AccountSync | undefined): HTMLElement {
+  const { subscriptions, links } = offered(store.data);
   return makeDiv(
     'cal-links',
-    heading('Subscribe to a calendar'),
-    icsSources(store.data).map((source) => subscriptionRow(store, source)),
-    addForm(store),
-    heading('Your Orvane calendar links'),
-    sync?.configured
-      ? feedScopes(store.data).map((scope) => renderFeedLinkRow(store, sync, scope))
-      : connectionRow({ name: 'Sign in to get a link', state: 'off', actions: null }),
+    subscriptions && [
+      heading('Subscribe to a calendar'),
+      icsSources(store.data).map((source) => subscriptionRow(store, source)),
+      hasServerPart('ics') && addForm(store),
+    ],
+    links && [
+      heading('Your Orvane calendar links'),
+      sync?.configured
+        ? feedScopes(store.data).map((scope) => renderFeedLinkRow(store, sync, scope))
+        : connectionRow({ name: 'Sign in to get a link', state: 'off', actions: null }),
+    ],
   );
 }

@@ -1,7 +1,7 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { safeLink } from '#foundation/safe-link.ts';
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import {
   googleScopes,
   missingGoogleScopes,
@@ -83,7 +83,7 @@ export function askOnTheWeb(): NeedsConsentError {
 export class GoogleServerSignIn {
   readonly #link: GoogleServerLink;
   /** The server has no part for Google; it is not asked again before the page is loaded anew. */
-  #isMissing = false;
+  #isMissing = !hasServerPart('google');
 
   constructor(link: GoogleServerLink) {
     this.#link = link;

@@ -1,7 +1,7 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
 import { KnownShares, sharesMarkKey } from '#cloud/share-storage.ts';
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import { cutText } from '#foundation/text.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { soundMembers, soundShares } from '#plan/intake/share-fields.ts';
@@ -208,6 +208,7 @@ export class ShareEngine extends ShareOperations {
   }
 
   async email(request: ShareEmail): Promise<boolean> {
+    if (!hasServerPart('share')) return false;
     try {
       const token = await this.sync.accessToken();
       if (!token) return false;

@@ -1,6 +1,6 @@
 import { readReferences } from '#foundation/character-references.ts';
 import { safeLink } from '#foundation/safe-link.ts';
-import { apiUrl } from '#foundation/server-address.ts';
+import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import { cutText, foldSpaces } from '#foundation/text.ts';
 import type { NewsItem } from '#plan/media/news.ts';
 import { askOutside } from './ask-outside.ts';
@@ -15,6 +15,7 @@ export function setFeedHeaders(give: typeof feedHeaders): void {
 }
 
 const unreadable = 'That feed could not be read.';
+const notHere = 'News needs the live site — it is not available here.';
 const longestSummary = 400;
 
 const textOf = (element: Element | null | undefined) => element?.textContent?.trim() ?? '';
@@ -49,6 +50,7 @@ export function parseFeed(text: string): NewsItem[] {
 
 /** Reads a feed through the application's own server: browsers don't let pages read those of others. */
 export async function fetchFeed(address: string): Promise<NewsItem[]> {
+  if (!hasServerPart('feed')) throw new Error(notHere);
   let answer: { status: number; text: string };
   try {
     const asked = apiUrl(`/api/feed?url=${encodeURIComponent(address)}`);
@@ -57,7 +59,7 @@ export async function fetchFeed(address: string): Promise<NewsItem[]> {
   } catch {
     throw new Error(unreadable);
   }
-  if (answer.status === 404) throw new Error('News needs the live site — it is not available here.');
+  if (answer.status === 404) throw new Error(notHere);
   if (answer.status < 200 || answer.status > 299) throw new Error(unreadable);
   return parseFeed(answer.text);
 }

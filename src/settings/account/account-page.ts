@@ -1,4 +1,5 @@
 import './account-page.css';
+import { hasServerPart } from '#foundation/server-address.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -46,7 +47,7 @@ function head(context: PageContext): HTMLElement {
 }
 
 function deletionCard({ store, sync, query }: PageContext): HTMLElement | undefined {
-  if (!sync?.email) return undefined;
+  if (!sync?.email || !hasServerPart('account')) return undefined;
   const card = settingsCard(
     explainedRow(
       'Delete account',

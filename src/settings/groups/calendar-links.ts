@@ -1,4 +1,4 @@
-import { renderCalendarLinksSection } from '#calendar/subscriptions/calendar-links.ts';
+import { hasCalendarLinks, renderCalendarLinksSection } from '#calendar/subscriptions/calendar-links.ts';
 import { calendarFeedsSummary } from '#plan/calendar/subscribed-calendars.ts';
 import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
@@ -8,6 +8,7 @@ export const calendarLinksGroup: SettingsGroup = {
   id: 'callinks',
   section: 'connections',
   label: 'Calendar links',
+  isOffered: hasCalendarLinks,
   rows: {
     'Subscribe to a calendar': 'ics ical webcal feed outlook icloud apple holidays',
     'Your Orvane calendar links': 'ics feed private address share export',

@@ -1,4 +1,4 @@
-import { mcpAddress } from '#foundation/server-address.ts';
+import { hasServerPart, mcpAddress } from '#foundation/server-address.ts';
 import { aiAppLevelNames } from '#plan/assistant/ai-app-access.ts';
 import type { HelpArticle } from './help-text.ts';
 
@@ -96,6 +96,7 @@ const levelNames = (['read', 'create', 'write'] as const).map((level) => `**${ai
 export const connectAiArticle: HelpArticle = {
   id: 'connect-ai',
   title: 'Connect an AI app',
+  isOffered: () => hasServerPart('oauth'),
   text: `
     Ask the AI app that you use anyway about your plan: what is on today, what you have put off, how a goal comes along.
     If you let it, it also adds tasks, moves them and marks them done.

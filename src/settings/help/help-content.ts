@@ -1,5 +1,6 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import { boxKinds } from '#plan/boards/display-options.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import { aiAppGuides, connectAiArticle } from './ai-app-guides.ts';
@@ -228,7 +229,7 @@ const questions: readonly HelpArticle[] = [
   {
     id: 'faq-delete',
     title: 'How do I delete my account?',
-    isOffered: () => hasScreen('profile'),
+    isOffered: () => hasScreen('profile') && hasServerPart('account'),
     text: `
       Open [your account](#profile) and press **Delete account** at the end of the page.
       ${supportEmail && `If you can’t sign in, write to ${mailLink}.`}
@@ -250,6 +251,7 @@ const questions: readonly HelpArticle[] = [
   {
     id: 'faq-feedback',
     title: 'How do I report a problem?',
+    isOffered: () => hasServerPart('feedback') || supportEmail !== '',
     text: `
       Write to us under **Contact** on the [Help](#start) page${supportEmail && `, or to ${mailLink}`}. Tell us what you did,
       what you saw, and what you had expected.`,
@@ -259,7 +261,7 @@ const questions: readonly HelpArticle[] = [
 /** The whole help, as its first page lists it. */
 export const helpShelves: readonly HelpShelf[] = [
   { label: 'Getting started', articles: gettingStarted },
-  { label: 'Connect an AI app', articles: aiAppGuides },
+  ...(hasServerPart('oauth') ? [{ label: 'Connect an AI app', articles: aiAppGuides }] : []),
   { label: 'Questions', articles: questions },
 ];
 

@@ -1,6 +1,7 @@
 import './help-page.css';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { Reads, Remembered } from '#foundation/reads.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import {
   buildElement,
   type Child,
@@ -70,8 +71,12 @@ function mailLine(): Child {
   const { supportEmail } = buildConfig;
   if (!supportEmail) return null;
   const link = buildElement('a', { href: `mailto:${supportEmail}` }, supportEmail);
-  return buildElement('p', { class: 'help-mail' }, 'Or email ', link);
+  return buildElement('p', { class: 'help-mail' }, hasServerPart('feedback') ? 'Or email ' : 'Email ', link);
 }
+
+/** The columns that have anything in them here. */
+const columnsHere: readonly Column[] =
+  hasServerPart('feedback') || buildConfig.supportEmail ? ['start', 'contact'] : ['start'];
 
 function renderColumn(column: Column, context: PageContext): HTMLElement {
   if (column === 'start') return makeDiv('help-column', articleLinks(context));
@@ -79,13 +84,14 @@ function renderColumn(column: Column, context: PageContext): HTMLElement {
   return makeDiv(
     'help-column',
     columnHead(columnLabels.contact),
-    contactForm({ email: sync?.email ?? '', token: async () => sync?.accessToken() }),
+    hasServerPart('feedback') &&
+      contactForm({ email: sync?.email ?? '', token: async () => sync?.accessToken() }),
     mailLine(),
   );
 }
 
 function columnTabs(): HTMLElement {
-  const tabs = (Object.keys(columnLabels) as Column[]).map((column) => {
+  const tabs = columnsHere.map((column) => {
     const show = () => {
       shownColumn.value = column;
     };
@@ -102,11 +108,11 @@ function columnTabs(): HTMLElement {
 
 function renderIndex(context: PageContext): HTMLElement {
   const isPhone = isPhoneWidth();
-  const columns: readonly Column[] = isPhone ? [shownColumn.value] : ['start', 'contact'];
+  const columns = isPhone ? [shownColumn.value] : columnsHere;
   return makeDiv(
     'view help-page',
     buildElement('h1', { class: 'page-title' }, 'Help'),
-    isPhone && columnTabs(),
+    isPhone && columnsHere.length > 1 && columnTabs(),
     makeDiv(
       'help-columns',
       columns.map((column) => renderColumn(column, context)),

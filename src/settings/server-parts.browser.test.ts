@@ -1,0 +1,22 @@
+import { afterEach, expect, test } from 'vitest';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { makePlan } from '#kit/plans.ts';
+import { groupsOf } from './group-table.ts';
+
+const all = buildConfig.serverParts;
+afterEach(() => {
+  buildConfig.serverParts = all;
+});
+
+test('what needs a part of the server is offered only where that is, and what is left from before can be ended', () => {
+  const links = { all: 'https://plans.example/api/cal/local/0123.ics' };
+  const offered = (parts: string[], plan = makePlan()) => {
+    buildConfig.serverParts = parts;
+    const groups = groupsOf(plan, 'connections').map(({ label }) => label);
+    return groups.filter((label) => label === 'Calendar links' || label === 'AI apps');
+  };
+  expect(offered([])).toEqual(['Calendar links', 'AI apps']);
+  expect(offered(['ics'])).toEqual(['Calendar links']);
+  expect(offered(['none'])).toEqual([]);
+  expect(offered(['none'], makePlan({ settings: { calendarFeeds: links } }))).toEqual(['Calendar links']);
+});
