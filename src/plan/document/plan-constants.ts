@@ -73,6 +73,9 @@ export const checkInDefaults: Readonly<CheckInPrefs> = {
 /** Colours of new spaces, in turn. */
 export const spaceHues = [210, 150, 28, 280, 340, 190, 95, 0] as const;
 
+/** The task of a new plan that leads to Google. */
+export const googleTaskId = 't-start-google';
+
 /** The tasks that a new plan starts with. */
 export const onboardingTasks: readonly { id: string; title: string; starred: boolean; note: string }[] = [
   {
@@ -82,7 +85,7 @@ export const onboardingTasks: readonly { id: string; title: string; starred: boo
     note: 'Press + Create (+ at the bottom on a phone), type a title and press Enter. Try: Call mom tomorrow 6pm',
   },
   {
-    id: 't-start-google',
+    id: googleTaskId,
     title: 'Connect Google Calendar',
     starred: true,
     note: 'Global Settings › Connections › Google Calendar.',

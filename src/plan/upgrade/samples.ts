@@ -1,5 +1,6 @@
+import { buildConfig } from '#foundation/build-settings.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
+import { googleTaskId, onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
 
@@ -13,7 +14,9 @@ export function addSamples(plan: PlanDocument): void {
   if (!isUntouched(plan)) return;
   const inbox = ensureInbox(plan);
   const today = todayKey();
-  onboardingTasks.forEach(({ starred, ...sample }, order) => {
+  // Nobody is asked to connect what can't be connected here.
+  const possible = onboardingTasks.filter(({ id }) => id !== googleTaskId || buildConfig.googleClientId);
+  possible.forEach(({ starred, ...sample }, order) => {
     plan.tasks.push({
       ...sample,
       kind: 'action',

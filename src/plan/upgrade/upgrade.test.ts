@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test } from 'vitest';
+import { buildConfig } from '#foundation/build-settings.ts';
 import { setClock } from '#kit/clock.ts';
 import { type OlderPlan, olderShapes } from '#kit/older-plans.ts';
 import { makeGoal, makeList, makeNote, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
@@ -15,7 +16,15 @@ const upgraded = (plan?: OlderPlan) =>
   plan ? upgradePlan(structuredClone(plan) as PlanDocument) : newPlan();
 
 test('a new plan starts with an Inbox, samples to try, a notebook, reviews and quiet nights', () => {
+  const withoutGoogle = upgraded().tasks.map(({ title }) => title);
+  expect(withoutGoogle).toEqual([
+    'Add your first task',
+    'Get the Android app',
+    'Learn about and create pillars',
+  ]);
+  buildConfig.googleClientId = 'here';
   const plan = upgraded();
+  buildConfig.googleClientId = '';
   const [inbox] = plan.lists ?? [];
   expect(inbox).toMatchObject({ name: 'Inbox', isInbox: true, isDefault: true });
   expect(plan.tasks.map(({ id, order }) => [id, order])).toEqual(onboardingTasks.map(({ id }, i) => [id, i]));
