@@ -6,6 +6,16 @@ import { fileURLToPath } from 'node:url';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 
+const oldest = { major: 20, minor: 19 };
+const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+if (major < oldest.major || (major === oldest.major && minor < oldest.minor)) {
+  console.error(
+    `Orvane needs Node.js ${oldest.major}.${oldest.minor} or newer, and this is ${process.version}.\n` +
+      'Get it from https://nodejs.org',
+  );
+  process.exit(1);
+}
+
 if (!packagesInstalled()) {
   console.log('Installing packages…');
   const npm = spawnSync('npm', ['ci'], { stdio: 'inherit', shell: process.platform === 'win32' });

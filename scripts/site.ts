@@ -1,21 +1,13 @@
-import { readFileSync } from 'node:fs';
 import { mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
-import {
-  build,
-  type InlineConfig,
-  type Plugin,
-  type PreviewServer,
-  preview,
-  type Rolldown,
-  type UserConfig,
-} from 'vite';
+import { join } from 'node:path';
+import { build, type InlineConfig, type PreviewServer, preview, type Rolldown, type UserConfig } from 'vite';
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
 import { publicServices, serviceSetting } from '../src/foundation/outside-services.ts';
 import { buildStamp } from './build-stamp.ts';
+import { hostHeaders } from './host-headers.ts';
 import { keptFiles } from './kept-files.ts';
 import { pointerStyles } from './pointer-styles.ts';
 
@@ -62,7 +54,12 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
       };
   const administrators = (settings.ORVANE_ADMIN_ACCOUNTS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [];
   return {
-    plugins: [standIn({ folder: dataFolder, administrators }), hostHeaders(), buildStamp(), keptFiles()],
+    plugins: [
+      standIn({ folder: dataFolder, administrators }),
+      hostHeaders(settings),
+      buildStamp(),
+      keptFiles(),
+    ],
     define: Object.fromEntries(
       Object.entries({ ...keys, ...settings }).map(([name, value]) => [
         `import.meta.env.${name}`,
@@ -93,29 +90,6 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
     server: address,
     preview: address,
   };
-}
-
-/** Sends what the web host will send with every page, so that what it forbids is seen here first. */
-function hostHeaders(): Plugin {
-  return {
-    name: 'host-headers',
-    configurePreviewServer(server) {
-      const { root, build } = server.config;
-      const rules = readHeaders(readFileSync(resolve(root, build.outDir, '_headers'), 'utf8'));
-      server.middlewares.use(({ url = '' }, response, next) => {
-        for (const { start, headers } of rules) if (url.startsWith(start)) response.setHeaders(headers);
-        next();
-      });
-    },
-  };
-}
-
-/** The rules of the host's file: the headers of all addresses that begin with something. */
-function readHeaders(text: string): { start: string; headers: Headers }[] {
-  return [...text.matchAll(/^(\/.*)\*\n((?: +.+\n?)+)/gm)].map(([, start = '', lines = '']) => {
-    const headers = [...lines.matchAll(/^ +([\w-]+): (.+)$/gm)];
-    return { start, headers: new Headers(headers.map(([, name = '', value = '']) => [name, value])) };
-  });
 }
 
 /** Builds the application and serves what was built. */
