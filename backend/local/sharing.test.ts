@@ -443,6 +443,7 @@ test('nobody fills what belongs to others', async () => {
     [paul, 'POST', `${rest}/shared_records`, tasks(12, { later: 'x'.repeat(900_000) })],
     [cora, 'POST', `${rest}/share_members`, guests],
     [cora, 'PATCH', shareAt, { meta: { lanes } }],
+    [cora, 'PATCH', shareAt, { meta: { lanes: [...lanes.slice(0, 1), ...lanes.slice(0, 1)] } }],
     [cora, 'PATCH', shareAt, { meta: { assignees: faces } }],
     // What the tables check by would keep the database busy with whatever it is handed.
     [cora, 'POST', `${rest}/rpc/comments_are_own`, { was: [], now: [], writer: {}, manages: true }],

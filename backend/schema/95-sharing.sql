@@ -191,6 +191,8 @@ begin
       select from jsonb_path_query(arranged, 'strict $.lanes[*].*') said where length(said::text) > 1000
       union all
       select from jsonb_path_query(arranged, 'strict $.look.*') said where length(said::text) > 200
+      union all
+      select from jsonb_array_elements(arranged -> 'lanes') lane group by lane -> 'id' having count(*) > 1
     )
   then
     raise exception 'This is too much to arrange.' using errcode = '22023';

@@ -114,6 +114,26 @@ test('a task that a member deleted is set aside, and stays when the owner takes 
   expect(seenBy(bob, made)).toHaveProperty('t-tickets');
 });
 
+test('whoever is on one share reaches nothing of another by its ids', async () => {
+  const trip = await share('coowner');
+  await bob.engine.addTask(trip.id, 'Visa', 'ln-do');
+  await passes(ann, bob);
+  const { id = '' } = ann.store.data.tasks.find(({ title }) => title === 'Visa') ?? {};
+  const { id: listId } = ann.store.addList('Garden');
+  const garden = await share('coowner', 'list', listId);
+  for (const member of ann.engine.membersOf(trip.id)) await ann.engine.removeMember(member);
+  ann.store.releaseSharedTask(id);
+
+  const data = { title: 'Mine', status: 'open', laneId: null, order: 1 };
+  const record = { share_id: garden.id, record_id: id, kind: 'task', data };
+  const path = `/rest/v1/shared_records?share_id=eq.${garden.id}&record_id=eq.${id}`;
+  await bob.visitor.ask('POST', '/rest/v1/shared_records', record);
+  for (const deleted_at of [new Date().toISOString(), null])
+    await bob.visitor.ask('PATCH', path, { deleted_at });
+  await passes(ann, ann);
+  expect(taskOf(ann, id)).toMatchObject({ title: 'Visa', status: 'released', listId: 'l-trip' });
+});
+
 test('a member takes back what they did, also after the owner has taken it over', async () => {
   const made = await share('coowner');
   const { engine } = bob;

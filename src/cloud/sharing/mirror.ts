@@ -262,8 +262,8 @@ export class ShareMirror {
     if (seen >= rev || (row.kind === 'note') !== isPage) return false;
     const asAuthor = <Result>(work: () => Result) =>
       store.asActor(engine.authorOf(share, row.updated_by), work, writtenAt(row));
-    // Whoever deleted a task may have taken that back.
-    const wasDeleted = isNews ? isNews('deleted_at') : this.#wasDeleted(row);
+    // Whoever deleted a task may have taken that back; here, and not where it is shared with others.
+    const wasDeleted = isNews ? seen > 0 && isNews('deleted_at') : this.#wasDeleted(row);
     const isBack = !isShared && !deletedAt && wasDeleted && asAuthor(() => store.returnSharedTask(id));
     if (!isShared && !isNew && !isBack) return false;
     if (row.kind === 'note') {
