@@ -1,4 +1,4 @@
-import { scrollAtEdge } from '#foundation/ui/edge-scroll.ts';
+import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
 import { touchHoldMs } from './grid-geometry.ts';
 
 /** How far a finger may tremble while it rests, in pixels. */
@@ -38,6 +38,7 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
     // What a redraw has taken away stands nowhere any more, and so cannot be let go anywhere.
     onEnd(isBegun, isDone && !(held instanceof Node && !held.isConnected));
   };
+  const scrollAtEdge = edgeScroller({ x: clientX, y: clientY });
   // Near an edge the page goes on under the pointer, which then is over something else.
   const follow = () => {
     if (scrollAtEdge({ x: at.clientX, y: at.clientY })) onMove(at);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { scrollAtEdge } from './edge-scroll.ts';
+import { edgeScroller, scrollAtEdge } from './edge-scroll.ts';
 import { makeDiv } from './element.ts';
 
 test('the page moves fast at the very edge only, so that what lies near it can be aimed at', () => {
@@ -44,4 +44,23 @@ test('over a bar that stays at the top, the page scrolls as it does at its edge'
   bar.remove();
   rest.remove();
   expect(steps).toEqual([0, 6, 18]);
+});
+
+test('what is taken up near an edge stays in sight until it is carried on towards that edge', () => {
+  const box = makeDiv('', makeDiv(''));
+  Object.assign(box.style, { position: 'fixed', inset: '0 auto auto 0', width: '300px', height: '400px' });
+  box.style.overflowX = 'auto';
+  if (box.firstElementChild instanceof HTMLElement) {
+    Object.assign(box.firstElementChild.style, { width: '3000px', height: '100%' });
+  }
+  document.body.append(box);
+  box.scrollLeft = 1000;
+  const scroll = edgeScroller({ x: 30, y: 200 });
+  const went = [30, 25, 10, 200, 30].map((x) => {
+    const before = box.scrollLeft;
+    scroll({ x, y: 200 });
+    return Math.sign(box.scrollLeft - before);
+  });
+  box.remove();
+  expect(went).toEqual([0, 0, -1, 0, -1]);
 });

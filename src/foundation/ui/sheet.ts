@@ -41,6 +41,13 @@ export function closeSheets(): void {
   for (const close of [...closers]) close();
 }
 
+/** Whether something happens in a window that was opened from a sheet, and lies over it. */
+function isInWindowOver(backdrop: HTMLElement, { target }: Event): boolean {
+  const window = target instanceof Element ? target.closest('[role="dialog"]') : null;
+  if (!window || backdrop.contains(window)) return false;
+  return (backdrop.compareDocumentPosition(window) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+}
+
 /** Opens a small window over the page, which waits until it is closed, by the browser's Back as well. Gives what closes it. */
 export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOptions): () => void {
   const replaced = document.querySelector(`.${kind}`);
@@ -63,6 +70,7 @@ export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOpt
   const onKey = (event: KeyboardEvent) => {
     if (!backdrop.isConnected) return stopListening();
     if ([...document.querySelectorAll(`.${backdropClass}`)].at(-1) !== backdrop) return;
+    if (isInWindowOver(backdrop, event)) return;
     holdTab(sheet, event);
     if (event.key !== 'Escape' || event.isComposing) return;
     // The sheet alone takes it: behind it, the same key clears a selection or leaves a mode.

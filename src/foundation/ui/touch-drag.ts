@@ -1,4 +1,4 @@
-import { type Point, scrollAtEdge } from './edge-scroll.ts';
+import { edgeScroller, type Point } from './edge-scroll.ts';
 import { liftedCopy } from './lifted-copy.ts';
 import { swipeLockPx } from './swipe.ts';
 
@@ -23,6 +23,7 @@ export function onTouchDrop(settle: () => void): void {
 class FingerDrag {
   readonly #copy: HTMLElement;
   readonly #offset: Point;
+  readonly #scrollAtEdge: (at: Point) => boolean;
   #at: Point;
   #over: Element | null = null;
   #isTaken = false;
@@ -31,6 +32,7 @@ class FingerDrag {
   constructor(source: HTMLElement, { left, top, width }: DOMRect, start: Point) {
     this.#copy = liftedCopy(source, width);
     this.#offset = { x: start.x - left, y: start.y - top };
+    this.#scrollAtEdge = edgeScroller(start);
     this.#at = start;
     document.body.classList.add('is-carrying');
     this.#follow();
@@ -43,7 +45,7 @@ class FingerDrag {
   }
 
   #follow = (): void => {
-    scrollAtEdge(this.#at);
+    this.#scrollAtEdge(this.#at);
     this.move(this.#at);
     this.#frame = requestAnimationFrame(this.#follow);
   };

@@ -1,5 +1,4 @@
 import { dateKeyOf, monthDayOrYear, todayKey } from '#foundation/dates.ts';
-import { hueColor } from '#foundation/hue-colours.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -10,18 +9,12 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { hasNumberMeasure, measureSummary } from '#plan/goals/goal-measures.ts';
 import { goalPace, paceLabels } from '#plan/goals/goal-pace.ts';
 import { horizonLabel } from '#plan/goals/horizons.ts';
-import { pillarHue } from '#plan/goals/pillar-colours.ts';
-import { pillarById } from '#plan/goals/pillars.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
+import { goalColour, showGoalDetails } from './goal-side.ts';
 import { goalMoveKeys, placeGoal } from './move-goal.ts';
-import { clearSelection, selectedGoalId, selectGoal } from './page-state.ts';
-
-/** The colour of a goal on this page: that of its pillar. */
-export function goalColour({ data }: PlanStore, { pillarId }: Pick<Goal, 'pillarId'>): string {
-  return hueColor(pillarHue(data, pillarById(data, pillarId)));
-}
+import { clearSelection, selectedGoalId } from './page-state.ts';
 
 function impactControl(store: PlanStore, goal: Goal): HTMLElement | false {
   return (
@@ -46,7 +39,7 @@ function goalLine(
   const isSelected = answer(() => selectedGoalId.value === id);
   const open = () => {
     if (isSelected && kind === 'active') clearSelection();
-    else selectGoal(id);
+    else showGoalDetails(store, id);
   };
   const name = makeButton('goal-line-name', open, title);
   name.ariaPressed = String(isSelected);

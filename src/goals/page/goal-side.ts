@@ -1,7 +1,18 @@
 import './goal-side.css';
 import { addDays, daysBetween, monthDayOrYear, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { recordById } from '#foundation/records.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
 import { renderGoalMeasure } from '#goals/controls/goal-measure.ts';
 import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -10,36 +21,36 @@ import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts
 import { hasNumberMeasure } from '#plan/goals/goal-measures.ts';
 import { goalPace, paceLabels, timeLeftText } from '#plan/goals/goal-pace.ts';
 import { goalOpenTasks, goalTrackingHabits } from '#plan/goals/goal-queries.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
 import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
-import type { ShellHooks } from '#shell/hooks.ts';
+import { routeText, type ShellHooks } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { goalColour } from './goal-lines.ts';
-import { clearSelection } from './page-state.ts';
+import { clearSelection, selectedGoalId } from './page-state.ts';
 
 const mostTasks = 8;
 
-function head(store: PlanStore, goal: Goal): HTMLElement {
-  const { data } = store;
-  const { id, title, pillarId } = goal;
-  const pillar = pillarById(data, userPillarId(data, pillarId));
+/** What kind of goal it is, and where it belongs. */
+function kindText({ data }: PlanStore, goal: Goal): string {
+  const pillar = pillarById(data, userPillarId(data, goal.pillarId));
+  return `${pillar?.name ?? 'No pillar'} · ${goalCategoryLabels[goalCategory(goal) ?? 'goal']}`;
+}
+
+function editButton(store: PlanStore, id: string): HTMLButtonElement {
   const edit = makeButton('mini-btn', () => openScreen('openGoalPopover', store, id, edit), 'Edit');
+  return edit;
+}
+
+function head(store: PlanStore, goal: Goal): HTMLElement {
   const cross = makeButton('icon-btn', () => clearSelection(), '×');
   cross.ariaLabel = 'Close';
   return makeDiv(
     'goal-side-head',
-    makeDiv(
-      '',
-      makeSpan(
-        'goal-side-eyebrow',
-        `${pillar?.name ?? 'No pillar'} · ${goalCategoryLabels[goalCategory(goal) ?? 'goal']}`,
-      ),
-      buildElement('h2', null, title),
-    ),
-    edit,
+    makeDiv('', makeSpan('goal-side-eyebrow', kindText(store, goal)), buildElement('h2', null, goal.title)),
+    editButton(store, goal.id),
     cross,
   );
 }
@@ -94,14 +105,10 @@ function section(name: string, ...content: Child[]): HTMLElement {
   return buildElement('section', null, buildElement('h3', null, name), content);
 }
 
-/** The details of a goal: how far it has come, and what works towards it. */
-export function renderGoalSideColumn(
-  store: PlanStore,
-  goal: Goal,
-  { go }: Pick<ShellHooks, 'go'>,
-): HTMLElement {
+/** How far a goal has come, and what works towards it. */
+function details(store: PlanStore, goal: Goal, { go }: Pick<ShellHooks, 'go'>): Child[] {
   const { data } = store;
-  const { id, title, why, pillarId } = goal;
+  const { id, why, pillarId } = goal;
   const list = defaultListOfGoal(data, id);
   const habits = goalTrackingHabits(data, goal);
   const add = (label: string, options: Omit<NewItemOptions, 'toast'>) =>
@@ -110,10 +117,7 @@ export function renderGoalSideColumn(
       () => openScreen('openNew', store, { ...options, toast: shellToast(store) }),
       label,
     );
-  return buildElement(
-    'aside',
-    { class: 'goal-side', 'aria-label': title, style: { '--dot': goalColour(store, goal) } },
-    head(store, goal),
+  return [
     why && buildElement('p', { class: 'goal-side-why' }, `Why: ${why}`),
     renderGoalMeasure(goal, { store }),
     pace(goal),
@@ -131,5 +135,54 @@ export function renderGoalSideColumn(
       add('+ Habit', { kind: 'habit', order: ['habit'], goalId: id, ...(pillarId && { pillarId }) }),
     ),
     makeButton('goal-side-open', () => go('goal', id), 'Open full goal page →'),
+  ];
+}
+
+/** The colour of a goal on this page: that of its pillar. */
+export function goalColour({ data }: PlanStore, { pillarId }: Pick<Goal, 'pillarId'>): string {
+  return pillarColor(data, pillarById(data, pillarId));
+}
+
+/** The details of a goal, beside the others. */
+export function renderGoalSideColumn(
+  store: PlanStore,
+  goal: Goal,
+  hooks: Pick<ShellHooks, 'go'>,
+): HTMLElement {
+  return buildElement(
+    'aside',
+    { class: 'goal-side', 'aria-label': goal.title, style: { '--dot': goalColour(store, goal) } },
+    head(store, goal),
+    details(store, goal, hooks),
   );
+}
+
+/** Shows the details of a goal over the page, where there is no room beside the others. */
+function openGoalSheet(store: PlanStore, id: string): void {
+  const kind = makeSpan('goal-side-eyebrow');
+  const name = buildElement('h2', null);
+  const body = makeDiv('goal-side');
+  const go = (page: string, query?: string) => moveToHash(routeText(page, query));
+  let close = () => {};
+  keepFilled(body, () => {
+    const goal = recordById(store.data.goals, id);
+    if (!goal) {
+      close();
+      return;
+    }
+    kind.textContent = kindText(store, goal);
+    name.textContent = goal.title;
+    body.style.setProperty('--dot', goalColour(store, goal));
+    setChildren(body, details(store, goal, { go }));
+  });
+  const head = makeDiv('goal-side-head', makeDiv('', kind, name), editButton(store, id));
+  close = openSheet({ kind: 'goal-sheet-back', head, body });
+}
+
+const narrowQuery = '(width <= 68.75em)';
+
+/** Shows the details of a goal where the person looks: beside the others, or over them on a narrower screen. */
+export function showGoalDetails(store: PlanStore, id: string): void {
+  if (window.matchMedia(narrowQuery).matches) openGoalSheet(store, id);
+  else selectedGoalId.value = id;
 }

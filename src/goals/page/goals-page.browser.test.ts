@@ -1,6 +1,8 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -129,7 +131,8 @@ test('a column is renamed, and deleted after its goals have found another place'
   expect(goal('Draw')?.somedayCol).toBe('sc-b');
 });
 
-test('the details of a goal tell what works towards it, until it is pressed again', () => {
+test('the details of a goal tell what works towards it, until it is pressed again', async () => {
+  await screen.viewport(1400, 900);
   const { store, line } = openGoals();
   line('Sail').click();
   const side = () => document.querySelector('.goal-side');
@@ -142,4 +145,20 @@ test('the details of a goal tell what works towards it, until it is pressed agai
   line('Sing').click();
   line('Sing').click();
   expect(side()).toBeNull();
+});
+
+test('on a phone the details of a goal lie over the page, and Back closes them', async () => {
+  await screen.viewport(390, 800);
+  const { store, line } = openGoals();
+  line('Sail').click();
+  const sheet = () => document.querySelector('.key-sheet');
+  expect([sheet()?.querySelector('h2')?.textContent, sheet()?.textContent]).toEqual([
+    'Sail',
+    expect.stringContaining('↻ Row'),
+  ]);
+  store.updateGoal('g-sail', { title: 'Sail far' });
+  drawNow();
+  expect(sheet()?.querySelector('h2')?.textContent).toBe('Sail far');
+  history.back();
+  await vi.waitFor(() => expect(sheet()).toBeNull());
 });

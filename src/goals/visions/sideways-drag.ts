@@ -1,5 +1,5 @@
 import './sideways-drag.css';
-import { scrollAtEdge } from '#foundation/ui/edge-scroll.ts';
+import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
 import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
 
 /** A row whose elements can be put into another order. */
@@ -39,6 +39,7 @@ class SidewaysDrag {
   readonly #row: SidewaysRow;
   /** Where the pointer holds it. */
   readonly #hold: number;
+  readonly #scrollAtEdge: ReturnType<typeof edgeScroller>;
   #at: { x: number; y: number };
   #moved = 0;
   #frame = 0;
@@ -50,12 +51,13 @@ class SidewaysDrag {
     this.#row = row;
     this.#hold = x - element.getBoundingClientRect().left;
     this.#at = { x, y };
+    this.#scrollAtEdge = edgeScroller(this.#at);
     element.classList.add('is-moving');
     this.#follow();
   }
 
   #follow = (): void => {
-    if (scrollAtEdge(this.#at)) this.move(this.#at);
+    if (this.#scrollAtEdge(this.#at)) this.move(this.#at);
     this.#frame = requestAnimationFrame(this.#follow);
   };
 
