@@ -1,6 +1,6 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { phonePlugin } from '#foundation/phone-shell.ts';
-import { choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
+import { afterNextToast, choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
 
 /** What the installed phone app says of itself. */
 export interface InstalledApp {
@@ -98,6 +98,10 @@ export async function installAppUpdate(
 function offerAppUpdate(commit?: string): void {
   if (wasOffered) return;
   wasOffered = true;
+  showOffer(commit);
+}
+
+function showOffer(commit: string | undefined): void {
   const later = () => {
     if (commit) skipCommit(commit);
   };
@@ -108,6 +112,9 @@ function offerAppUpdate(commit?: string): void {
       { label: 'Later', run: later },
     ],
     commit ? Number.POSITIVE_INFINITY : offerMs,
+    () => {
+      if (commit) afterNextToast(() => showOffer(commit));
+    },
   );
 }
 

@@ -4,7 +4,7 @@ import { isReminderOpen, missedReminders } from '#plan/reminders/missed-reminder
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
-import { closeCard } from './reminder-card.ts';
+import { closeCard, openCards } from './reminder-card.ts';
 
 const idStart = 'reminder-';
 
@@ -51,7 +51,7 @@ export async function takeBackSettled({ data }: PlanStore): Promise<void> {
   for (const { id } of localNotices.list()) {
     if (id.startsWith(idStart) && isSettled(id.slice(idStart.length))) localNotices.dismiss(id);
   }
-  for (const card of document.querySelectorAll<HTMLElement>('.rc-card')) {
+  for (const card of openCards()) {
     if (isSettled(card.dataset.key)) closeCard(card);
   }
   const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);

@@ -51,7 +51,7 @@ test('where the page may not notify either, it shows a toast', async () => {
   });
   const { toast, open } = handlers();
   await showSystemNotification(occurrence, { toast, open });
-  expect(toast).toHaveBeenCalledWith('Milk — Now, 9 AM', 'Open', expect.any(Function));
+  expect(toast).toHaveBeenCalledWith('Milk — Now, 9 AM', 'Open', expect.any(Function), expect.any(Function));
 });
 
 test('the person is asked only while they have not answered', async () => {

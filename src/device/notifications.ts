@@ -1,5 +1,6 @@
 import { Changes, noteRead } from '#foundation/reads.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { keepForBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
 /** Whether the browser lets the page notify; "unsupported" where it has no notifications. */
@@ -14,7 +15,8 @@ interface ReminderAccount {
 
 /** What the page does with a reminder that it shows itself. */
 export interface ReminderHandlers {
-  toast: (text: string, label: string, action: () => void) => void;
+  /** Shows a toast; `onUnanswered` is called when it goes without a press. */
+  toast: (text: string, label: string, action: () => void, onUnanswered: () => void) => void;
   /** Shows the card of a task's reminder. */
   remind?: (occurrence: ReminderOccurrence) => void;
   /** Leads to what a reminder is about. */
@@ -63,9 +65,14 @@ export function permissionNote(permission: NotifyPermission, remindersOn: boolea
   return remindersOn ? permissionNotes[permission] : '';
 }
 
-/** Shows a reminder as a toast that leads to what it is about. */
+/** Shows a reminder as a toast that leads to what it is about. Unless that is pressed, the reminder waits under the bell. */
 export function showReminderToast(occurrence: ReminderOccurrence, { toast, open }: ReminderHandlers): void {
-  toast(`${occurrence.title} — ${occurrence.body}`, 'Open', () => open(occurrence));
+  toast(
+    `${occurrence.title} — ${occurrence.body}`,
+    'Open',
+    () => open(occurrence),
+    () => keepForBell(occurrence),
+  );
 }
 
 async function notifyByWorker({ key, title, body, url }: ReminderOccurrence): Promise<boolean> {

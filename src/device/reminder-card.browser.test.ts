@@ -60,6 +60,17 @@ test('each reminder has one card, the newest last, until it is answered', () => 
   expect(document.querySelector('.rc-stack')).toBeNull();
 });
 
+test('whoever was writing goes on there after answering a card', () => {
+  const field = document.createElement('input');
+  document.body.append(field);
+  field.focus();
+  show();
+  const [answer] = document.querySelectorAll<HTMLElement>('.rc-acts button');
+  answer?.focus();
+  answer?.click();
+  expect(document.activeElement).toBe(field);
+});
+
 test('a card says how long it is until then, and later when that was', () => {
   let keepUp = () => {};
   vi.spyOn(globalThis, 'setInterval').mockImplementation((callback) => {

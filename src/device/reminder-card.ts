@@ -3,6 +3,8 @@ import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, clockText, nowStamp, shiftStamp, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
+import type { ControlIdentity } from '#foundation/ui/standing-for.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderTextByNow } from '#plan/reminders/reminder-texts.ts';
@@ -20,6 +22,11 @@ function cardStack(): HTMLElement {
   return stack;
 }
 
+/** The cards that nobody has answered. */
+export function openCards(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('.rc-card')];
+}
+
 /** Takes a card away, and with the last one the place where they stand. */
 export function closeCard(card: HTMLElement): void {
   const stack = card.parentElement;
@@ -35,9 +42,12 @@ export function showReminderCard(
 ): void {
   const stack = cardStack();
   const close = () => closeCard(card);
+  // Where the person was before they came here: they go on there.
+  let left: ControlIdentity | undefined;
   const answer = (run: () => void) => () => {
     run();
     close();
+    giveFocusBack(left);
   };
   const snooze = (until: () => MinuteStamp) =>
     answer(() => store.batch('Snoozed the reminder', () => store.snoozeReminder(objectId, until())));
@@ -45,7 +55,11 @@ export function showReminderCard(
     if (recordById(store.data.tasks, objectId)?.status === 'open') store.toggleTaskDone(objectId);
   });
   const morning = dayTimeOf('morning');
-  const dismiss = makeButton('icon-btn rc-x', close, '×');
+  const dismiss = makeButton(
+    'icon-btn rc-x',
+    answer(() => {}),
+    '×',
+  );
   dismiss.title = dismiss.ariaLabel = 'Dismiss';
 
   const time = makeDiv('rc-body', reminderTextByNow(date, atMinutes));
@@ -88,6 +102,9 @@ export function showReminderCard(
       ),
     ),
   );
+  card.addEventListener('focusin', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Element && !card.contains(relatedTarget)) left = noteOpener(relatedTarget);
+  });
   // Only the newest card of a reminder stays.
   for (const other of stack.querySelectorAll<HTMLElement>('.rc-card')) {
     if (other.dataset.key === key) other.remove();

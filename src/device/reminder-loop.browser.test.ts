@@ -10,6 +10,7 @@ import { showReminderCard } from './reminder-card.ts';
 import { startReminderLoop } from './reminder-loop.ts';
 
 const nineKey = 'task:t-milk:2026-04-16';
+const nineMark = 'task:t-milk~540:2026-04-16';
 const handlers = { toast: vi.fn(), remind: vi.fn(), open: vi.fn() };
 beforeEach(() => {
   vi.clearAllMocks();
@@ -57,15 +58,15 @@ test('a reminder shows once, when it becomes due or when the person comes back',
   window.dispatchEvent(new Event('focus'));
   document.dispatchEvent(new Event('visibilitychange'));
   expect(shown()).toEqual(['Milk']);
-  expect(store.data.notified[nineKey]).toBeDefined();
+  expect(store.data.notified[nineMark]).toBeDefined();
 });
 
 test('what another tab has shown meanwhile is not shown again', async () => {
   const store = openAt('08:58');
-  store.catchUp = async () => store.markNotified(nineKey);
+  store.catchUp = async () => store.markNotified(nineMark);
   setClock('2026-04-16T09:01:00Z');
   window.dispatchEvent(new Event('focus'));
-  await expect.poll(() => store.data.notified[nineKey]).toBeDefined();
+  await expect.poll(() => store.data.notified[nineMark]).toBeDefined();
   expect(shown()).toEqual([]);
 });
 
@@ -84,14 +85,14 @@ describe('marked for every device, but not shown', () => {
     const entry = { habitId: habit.id, date: '2026-04-16', state: 'done' as const };
     const store = openAt('09:01', { tasks: [], habits: [habit], habitEntries: [entry] });
     expect(handlers.toast).not.toHaveBeenCalled();
-    expect(Object.keys(store.data.notified)).toEqual(['habit:hb-run:2026-04-16']);
+    expect(Object.keys(store.data.notified)).toEqual(['habit:hb-run~540:2026-04-16']);
   });
 
   test('what the person wants on other devices only', () => {
     const reminders = { where: { tasks: { computer: false } } };
     const store = openAt('09:01', { settings: { reminders: reminders as never } });
     expect(shown()).toEqual([]);
-    expect(store.data.notified[nineKey]).toBeDefined();
+    expect(store.data.notified[nineMark]).toBeDefined();
   });
 });
 
@@ -101,6 +102,20 @@ test('a habit is told by a toast that leads to it', () => {
   expect([text, label]).toEqual(['Run — Your habit for today.', 'Open']);
   open();
   expect(handlers.open).toHaveBeenCalledWith(expect.objectContaining({ objectId: 'hb-run' }));
+});
+
+test('what nobody has answered waits under the bell, also when the page goes', () => {
+  const milk = makeTask('Milk', { remindAt: '2026-04-16T09:00' });
+  const store = openAt('09:00', { tasks: [milk], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
+  for (const [occurrence] of handlers.remind.mock.calls) showReminderCard(store, occurrence, () => {});
+  expect(localNotices.items).toEqual([]);
+  // Another toast takes its place.
+  handlers.toast.mock.calls[0]?.[3]();
+  window.dispatchEvent(new Event('pagehide'));
+  expect(localNotices.items.map(({ text }) => text).sort()).toEqual([
+    'Missed reminder: Milk (9 AM)',
+    'Missed reminder: Run (9 AM)',
+  ]);
 });
 
 test('a hidden page notifies where it may, and else keeps the card for later', async () => {
@@ -125,7 +140,7 @@ test('what came due while the device slept is kept for the bell, unless another 
   window.dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(localStorage.length).toBeGreaterThan(0));
   setClock('2026-04-16T11:00:00Z');
-  Object.assign(handlers, { account: { run: async () => store.markNotified(nineKey) } });
+  Object.assign(handlers, { account: { run: async () => store.markNotified(nineMark) } });
   window.dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
   expect(localNotices.items).toMatchObject([

@@ -1,6 +1,11 @@
 import { minutesNow, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
-import { dueReminders, isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import {
+  dueReminders,
+  isReminderStillDue,
+  type ReminderOccurrence,
+  toldMark,
+} from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepForBell, keepMissed, takeBackSettled } from './missed-reminders.ts';
@@ -10,6 +15,7 @@ import {
   showSystemNotification,
   webNotificationPermission,
 } from './notifications.ts';
+import { openCards } from './reminder-card.ts';
 import { ReminderClearing } from './reminder-clearing.ts';
 
 const checkEveryMs = 30_000;
@@ -28,8 +34,10 @@ async function askWhatHasRung(): Promise<ReminderTest> {
 function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
   if (document.hidden && webNotificationPermission() === 'granted') {
     void showSystemNotification(occurrence, handlers);
-  } else if (occurrence.kind === 'task' && handlers.remind) handlers.remind(occurrence);
-  else {
+  } else if (occurrence.kind === 'task' && handlers.remind) {
+    onCards.set(occurrence.key, occurrence);
+    handlers.remind(occurrence);
+  } else {
     showReminderToast(occurrence, handlers);
     // It is gone before anybody is back.
     if (document.hidden) keepForBell(occurrence);
@@ -46,10 +54,21 @@ function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: R
   const now = new Date();
   for (const occurrence of dueReminders(store.data, minutesNow(now), todayKey())) {
     const isWanted = isReminderStillDue(store.data, occurrence, now);
-    store.markNotified(occurrence.key);
+    store.markNotified(toldMark(occurrence));
     if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
       deliver(occurrence, handlers);
     }
+  }
+}
+
+/** The reminders that this page has shown on cards, by key. */
+const onCards = new Map<string, ReminderOccurrence>();
+
+/** Keeps what nobody has answered when the page goes, also for a new build. */
+function keepCards(): void {
+  for (const { dataset } of openCards()) {
+    const reminder = onCards.get(dataset.key ?? '');
+    if (reminder) keepForBell(reminder);
   }
 }
 
@@ -101,12 +120,14 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
   // A hidden page is let sleep for longer.
   document.addEventListener('visibilitychange', lookAgain);
   window.addEventListener('focus', look);
+  window.addEventListener('pagehide', keepCards);
   const stop = () => {
     clearInterval(timer);
     clearTimeout(settling);
     stopFollowing();
     document.removeEventListener('visibilitychange', lookAgain);
     window.removeEventListener('focus', look);
+    window.removeEventListener('pagehide', keepCards);
   };
   stopRunning = stop;
   void look();

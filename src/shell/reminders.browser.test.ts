@@ -20,7 +20,7 @@ test('a reminder opens its task once the page before it is left, which closes wh
   store.setReminders({ enabled: true });
   location.hash = 'tasks';
   await vi.waitFor(() => expect(happened.splice(0)).toEqual(['left for #tasks']));
-  showReminders(store, { toast: () => {} });
+  showReminders(store, {});
   press('Milk');
   await vi.waitFor(() => expect(happened).toEqual(['left for #today', 'opened t-milk']));
   press('Bread');

@@ -1,10 +1,12 @@
 import type { AccountSync } from '#cloud/engines.ts';
+import type { ReminderHandlers } from '#device/notifications.ts';
 import { showReminderCard } from '#device/reminder-card.ts';
 import { startReminderLoop } from '#device/reminder-loop.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
+import { toastLifetime } from '#foundation/ui/timings.ts';
+import { choicesToast } from '#foundation/ui/toasts.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { ShellHooks } from './hooks.ts';
 import { openScreen } from './openers.ts';
 
 /** Runs once the page has moved to an address, at once when it is there already. */
@@ -19,10 +21,7 @@ function afterMove(url: string, run: () => void): void {
 /** Shows reminders as they become due, for as long as the application runs. */
 export function showReminders(
   store: PlanStore,
-  {
-    toast,
-    sync,
-  }: Pick<ShellHooks, 'toast'> & { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
+  { sync }: { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
 ): void {
   const open = ({ kind, objectId, url }: ReminderOccurrence) =>
     afterMove(url, () => {
@@ -30,5 +29,7 @@ export function showReminders(
     });
   const remind = (occurrence: ReminderOccurrence) =>
     showReminderCard(store, occurrence, () => open(occurrence));
+  const toast: ReminderHandlers['toast'] = (text, label, run, onUnanswered) =>
+    void choicesToast(text, [{ label, run }], toastLifetime, onUnanswered);
   startReminderLoop(store, { toast, remind, open, account: sync });
 }

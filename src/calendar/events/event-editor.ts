@@ -8,7 +8,7 @@ import { drawNow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
-import { actionToast, choicesToast } from '#foundation/ui/toasts.ts';
+import { actionToast, afterNextToast, choicesToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId, eventById, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId, localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import {
@@ -305,6 +305,7 @@ export function offerUnsavedEvent(store: PlanStore): void {
       { label: 'Discard', run: forgetUnsavedEvent },
     ],
     Number.POSITIVE_INFINITY,
+    () => afterNextToast(() => offerUnsavedEvent(store)),
   );
 }
 

@@ -1,7 +1,7 @@
 import { installedAppInfo } from '#device/app-update.ts';
 import { permissionAnswers } from '#device/notifications.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
-import { choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
+import { afterNextToast, choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { syncNativeAlarms } from './alarms.ts';
 import {
@@ -53,6 +53,7 @@ export function showNotificationsOffToast(store: PlanStore, build: string): void
   }));
   removeOffToast = choicesToast('Notifications are off', choices, Number.POSITIVE_INFINITY, () => {
     removeOffToast = undefined;
+    afterNextToast(() => void askForNotifications(store));
   });
 }
 

@@ -75,6 +75,11 @@ export function afterToasts(show: () => void): void {
   else show();
 }
 
+/** Shows something anew once the toast is gone that is about to take its place. */
+export function afterNextToast(show: () => void): void {
+  setTimeout(() => afterToasts(show));
+}
+
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
   const toast = makeDiv(`toast ${className}`.trim());

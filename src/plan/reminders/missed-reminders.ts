@@ -15,6 +15,7 @@ import {
   type ReminderKind,
   type ReminderOccurrence,
   remindersForDay,
+  wasTold,
 } from './reminder-rules.ts';
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
 
@@ -36,9 +37,9 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
   const days = daysOfMissed(today).filter((day) => day >= from.slice(0, 10));
   return days.flatMap((day) =>
     remindersForDay(plan, day).filter((reminder) => {
-      const { key, kind, exact, fireAt } = reminder;
+      const { kind, exact, fireAt } = reminder;
       const firedAt = stampOf(day, fireAt);
-      if (firedAt <= from || firedAt >= until || plan.notified[key]) return false;
+      if (firedAt <= from || firedAt >= until || wasTold(plan, reminder)) return false;
       if (!exact && isQuietMinute(fireAt, prefs)) return false;
       return daysBetween(day, today) <= (lastingDays[kind] ?? 0) && isReminderStillDue(plan, reminder, now);
     }),

@@ -8,7 +8,13 @@ import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderPrefs } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { dueReminders, isReminderStillDue, notifiedOfDay, remindersForDay } from './reminder-rules.ts';
+import {
+  dueReminders,
+  isReminderStillDue,
+  notifiedOfDay,
+  remindersForDay,
+  toldMark,
+} from './reminder-rules.ts';
 import { nativeAlarmRoute, reminderAllowedOn, withReminderRoute } from './reminder-settings.ts';
 
 const day = '2024-05-06';
@@ -62,6 +68,27 @@ test('a reminder shows once, within ten minutes, and only while reminders are on
   expect(due(600)).toBe(0);
   expect(Object.keys(notifiedOfDay(plan.notified, day))).toEqual([`task:t-10-10:${day}`]);
   expect(dueReminders(planWith({ tasks: [startingAt('10:10')] }, { enabled: false }), 600, day)).toEqual([]);
+});
+
+test('a reminder that is put off or changed after it was told is told again, whatever other devices have noted', () => {
+  const task = makeTask('Call', { remindAt: `${day}T10:00` });
+  const plan = planWith({ tasks: [task] });
+  const isDue = (minute: number) => dueReminders(plan, minute, day).length > 0;
+  const [first] = dueReminders(plan, 600, day);
+  const marks = {
+    [`task:${task.id}:${day}`]: `${day}T10:01:00Z`,
+    [first ? toldMark(first) : '']: `${day}T10:00:00Z`,
+  };
+  plan.notified = { ...marks };
+  expect(isDue(601)).toBe(false);
+  plan.tasks = [{ ...task, remindAt: `${day}T10:10` }];
+  plan.notified = { ...marks };
+  expect([isDue(609), isDue(610)]).toEqual([false, true]);
+});
+
+test('the quiet night begins after its hour', () => {
+  const plan = planWith({ tasks: [startingAt('21:00'), startingAt('21:01')] }, { leadMinutes: 0 });
+  expect([1260, 1261].map((minute) => dueReminders(plan, minute, day).length)).toEqual([1, 0]);
 });
 
 test('what fired just before midnight can still be shown after it', () => {

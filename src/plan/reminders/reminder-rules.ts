@@ -1,5 +1,5 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import { addDays, dateKeyOf, minuteOnClock, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, minuteOnClock, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -216,6 +216,21 @@ export function remindersForDay(plan: PlanDocument, day: DayKey): ReminderOccurr
   ].sort((a, b) => a.atMinutes - b.atMinutes);
 }
 
+type Told = Pick<ReminderOccurrence, 'key' | 'date' | 'fireAt'>;
+
+/** What notes in the plan that a reminder was told. It names the minute: one that is moved to another is told again. */
+export function toldMark({ key, date, fireAt }: Told): string {
+  return `${key.slice(0, -date.length - 1)}~${fireAt}:${date}`;
+}
+
+/** Whether a reminder was told on some device. */
+export function wasTold({ notified }: PlanDocument, reminder: Told): boolean {
+  if (notified[toldMark(reminder)]) return true;
+  // Earlier builds noted only the day, which says nothing of what came due later.
+  const at = notified[reminder.key];
+  return at ? stampOf(reminder.date, reminder.fireAt) <= nowStamp(new Date(at)) : false;
+}
+
 /** A reminder that was missed for longer than this is not shown late. */
 export const dueWindowMinutes = 10;
 
@@ -228,10 +243,11 @@ export function dueReminders(
   const prefs = reminderSettings(plan);
   if (!prefs.enabled) return [];
   const quiet = isQuietMinute(minute, prefs);
-  const due = remindersForDay(plan, day).filter(
-    ({ key, exact, fireAt }) =>
-      !plan.notified[key] && (exact || !quiet) && fireAt <= minute && minute <= fireAt + dueWindowMinutes,
-  );
+  const due = remindersForDay(plan, day).filter((reminder) => {
+    const { exact, fireAt } = reminder;
+    const isNow = fireAt <= minute && minute <= fireAt + dueWindowMinutes;
+    return isNow && (exact || !quiet) && !wasTold(plan, reminder);
+  });
   // Midnight takes nothing from the time in which a reminder can be shown.
   return minute < dueWindowMinutes ? [...dueReminders(plan, minute + 1440, addDays(day, -1)), ...due] : due;
 }

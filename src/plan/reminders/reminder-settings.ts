@@ -28,13 +28,12 @@ export function reminderSettings(plan: PlanDocument): ReminderPrefs {
   return { ...reminderDefaults, ...plan.settings.reminders };
 }
 
-/** Whether a minute of the day lies in the quiet night. */
+/** Whether a minute of the day lies in the quiet night, which begins after its hour: what is set for then still rings. */
 export function isQuietMinute(
   minute: number,
   prefs: Pick<ReminderPrefs, 'quietBefore' | 'quietAfter'>,
 ): boolean {
-  const hour = Math.floor(minute / 60);
-  return hour < prefs.quietBefore || hour >= prefs.quietAfter;
+  return minute < prefs.quietBefore * 60 || minute > prefs.quietAfter * 60;
 }
 
 /** The minute at which something is announced; announcing it early does not wake anybody who would sleep until it. */

@@ -2,7 +2,7 @@ import { refusedWordsKey } from '#cloud/share-storage.ts';
 import type { UnsentChange } from '#cloud/sharing/unsent-changes.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { cutText } from '#foundation/text.ts';
-import { afterToasts, choicesToast } from '#foundation/ui/toasts.ts';
+import { afterNextToast, afterToasts, choicesToast } from '#foundation/ui/toasts.ts';
 
 const shownLength = 60;
 
@@ -38,8 +38,7 @@ export function showRefusedWords(): void {
   isShown = true;
   const goOn = () => {
     isShown = false;
-    // Another toast may be about to take the place.
-    setTimeout(() => afterToasts(showRefusedWords));
+    afterNextToast(showRefusedWords);
   };
   const more = others.length > 0 ? ` and ${others.length} more` : '';
   choicesToast(

@@ -90,11 +90,9 @@ test('putting a reminder off moves only a task that would be over by then', () =
   const snoozed = (fields: Partial<Task>) => {
     const store = makeStore({
       tasks: [makeTask('Call', { remindOffset: 0, ...fields })],
-      notified: { 'task:t-call:2026-03-06': '2026-03-06T09:00:00.000Z' },
     });
     store.snoozeReminder('t-call', until);
     expect(store.data.tasks[0]).toMatchObject({ remindAt: until, remindOffset: null });
-    expect(store.data.notified).toEqual({});
     return [store.data.tasks[0]?.scheduledFor, store.data.tasks[0]?.scheduledStart];
   };
   expect(snoozed({ scheduledFor: '2026-03-05' })).toEqual(['2026-03-06', null]);

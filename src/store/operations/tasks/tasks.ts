@@ -179,7 +179,6 @@ export const taskOperations = {
     this.pushTaskWith(id, day, until.slice(11, 16));
     task.remindAt = until;
     task.remindOffset = null;
-    delete this.data.notified[`task:${id}:${day}`];
     this.commit();
   },
 
