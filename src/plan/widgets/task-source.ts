@@ -25,6 +25,13 @@ export function tasksWidgetTitle(plan: PlanDocument, source: string): string {
   return (list && listLabel(plan, list)) || 'List';
 }
 
+/** Whether the list or view that tasks are taken from was deleted. */
+export function isTaskSourceGone({ lists, dashboards }: PlanDocument, source: string): boolean {
+  const { kind, id } = readTaskSource(source);
+  if (kind === 'list') return !recordById(lists, id);
+  return kind === 'view' && !recordById(dashboards, id);
+}
+
 /** The page that shows what a list of tasks is taken from. */
 export function tasksWidgetLink(source: string): string {
   const { kind, id } = readTaskSource(source);

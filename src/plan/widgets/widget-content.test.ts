@@ -147,6 +147,9 @@ test('each day of a widget is seen from that day, and its presses open what they
   const house = contentOf(chores, 'tasks', { source: 'list:l-house', titleOpens: 'open', taskOpens: 'list' });
   expect(house).toMatchObject({ title: 'House', titleUrl: 'list?q=l-house', addUrl: 'new:task:l-house' });
   expect(house.days[day]?.rows[1]).toMatchObject({ title: 'Milk', url: 'list?q=l-house' });
+  const gone = contentOf(chores, 'tasks', { source: 'list:l-gone', titleOpens: 'open' });
+  expect(gone.days[day]?.rows).toMatchObject([{ label: 'This list was deleted' }]);
+  expect(gone).toMatchObject({ titleUrl: 'widget:7', addUrl: 'new:task' });
 });
 
 const box = (id: string, kind: string, config: Block['config'], title = ''): Block => ({
@@ -197,7 +200,7 @@ test('a view gives the tasks of one of its boxes, as it shows them', () => {
   const keptOut = { placeLists: { 'view:db-1': { mode: 'out', ids: ['l-house'] } } };
   expect(shown('b-feed', withView(blocks, {}, keptOut))).toBe('');
   expect(shown('b-feed', withView(blocks, { lens: { lists: ['l-inbox'] } }))).toBe('');
-  expect(rowsOf(plan, 'tasks', { source: 'view:db-gone' })).toEqual([]);
+  expect(rowsOf(plan, 'tasks', { source: 'view:db-gone' })).toEqual(['This view was deleted:']);
   expect(contentOf(plan, 'tasks', { source: 'view:db-gone' }).title).toBe('View');
 });
 

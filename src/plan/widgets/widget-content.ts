@@ -16,7 +16,7 @@ import { monthCells, weekCells, widgetWeek } from './day-cells.ts';
 import { widgetGrid } from './day-grid.ts';
 import { agendaRows, dayTaskRows } from './day-rows.ts';
 import { dayLabel, groupRow, tasksWidgetRows } from './task-rows.ts';
-import { readTaskSource, tasksWidgetLink, tasksWidgetTitle } from './task-source.ts';
+import { isTaskSourceGone, readTaskSource, tasksWidgetLink, tasksWidgetTitle } from './task-source.ts';
 import { resolveWidgetAction } from './widget-actions.ts';
 import type { DaysWidgetFields, WidgetConfig, WidgetConfigOf } from './widget-config.ts';
 import { noteLines, noteOnWidget, widgetNote } from './widget-notes.ts';
@@ -76,6 +76,7 @@ function tasksContent(
   const { source, header, checkDone, titleOpens } = config;
   const title = tasksWidgetTitle(plan, source);
   const { kind, id } = readTaskSource(source);
+  const isGone = isTaskSourceGone(plan, source);
   return {
     ...lookOf(plan, config),
     header,
@@ -83,11 +84,11 @@ function tasksContent(
     days: eachDay(today, (day) => ({
       head: title,
       headShort: title,
-      rows: tasksWidgetRows(plan, config, day),
+      rows: isGone ? [groupRow(`This ${kind} was deleted`)] : tasksWidgetRows(plan, config, day),
     })),
     title,
-    titleUrl: titleOpens === 'switch' ? settingsUrl : tasksWidgetLink(source),
-    addUrl: kind === 'list' ? `new:task:${id}` : 'new:task',
+    titleUrl: titleOpens === 'switch' || isGone ? settingsUrl : tasksWidgetLink(source),
+    addUrl: kind === 'list' && !isGone ? `new:task:${id}` : 'new:task',
   };
 }
 
