@@ -22,11 +22,12 @@ export function focusDrawnField(field: TextField): void {
   for (const wait of [0, 30, 120, 300]) setTimeout(take, wait);
 }
 
-/** Runs an action when the focus has left an element for good, not when a redraw has taken the element away. */
-export function onFocusGone(element: HTMLElement, action: () => void): void {
-  element.addEventListener('focusout', () =>
+/** Runs an action when the focus has left a field for good, not when a redraw has taken the field away. */
+export function onFocusGone(field: HTMLElement, action: () => void): void {
+  // Heard before a redraw that has waited for whoever writes here goes on: that would take the field away first.
+  field.addEventListener('blur', () =>
     afterFocusMoved(() => {
-      if (element.isConnected && !element.contains(document.activeElement)) action();
+      if (field.isConnected && field !== document.activeElement) action();
     }),
   );
 }
