@@ -85,6 +85,12 @@ export const searchableViews: readonly string[] = [
   'notes',
   'notepads',
   'recaps',
+  'reviewnow',
+  'habitreview',
+  'belt',
+  'balance',
+  'vision',
+  'matrix',
   'settings',
 ];
 

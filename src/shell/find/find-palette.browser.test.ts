@@ -75,6 +75,21 @@ test('a typed word finds, and Enter opens the first or the chosen one', async ()
   expect([titles(), hint()]).toEqual([[], 'nothing matchesEsc to cancel']);
 });
 
+test('every page that an empty palette offers is found by its name', async () => {
+  const pages = ['planner', 'reviewnow', 'habitreview', 'belt', 'balance', 'vision', 'matrix', 'today'];
+  const { reopen, went } = open(makeStore(), pages);
+  const offered = titles();
+  expect(offered.length).toBeGreaterThan(pages.length);
+  for (const title of offered) {
+    await userEvent.fill(field() as HTMLElement, title ?? '');
+    expect(titles()[0]).toBe(title);
+  }
+  await userEvent.fill(field() as HTMLElement, 'plan the w');
+  await userEvent.keyboard('{Enter}');
+  expect(went).toEqual(['planner week']);
+  reopen();
+});
+
 test('a setting is found as soon as settings are there, also when it was typed before', async () => {
   const loading = Promise.withResolvers<void>();
   registerFramePieces({ loadSettings: () => loading.promise });

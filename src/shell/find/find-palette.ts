@@ -31,6 +31,7 @@ import {
   type PaletteShell,
   paletteKindLabels,
   paletteStartItems,
+  plannerShortcuts,
 } from './palette-items.ts';
 
 const mostResults = 12;
@@ -183,8 +184,8 @@ class FindPalette {
     const only = (task: Task) => matchSearchFilters(data, task, filters, day);
     const found = findAnything(data, text, mostResults, isFiltered ? { only } : {});
     const settings = isFiltered ? [] : (framePieces.findSettings?.(this.#shell.store, text) ?? []);
-    return [...found, ...settings]
-      .filter((result) => canShowResult(this.#shell, result))
+    const inPlan = [...found, ...settings].filter((result) => canShowResult(this.#shell, result));
+    return [...inPlan, ...(isFiltered ? [] : plannerShortcuts(this.#shell, text))]
       .sort((one, other) => other.score - one.score)
       .slice(0, mostResults);
   }

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { matchScore } from '#foundation/text-match.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
@@ -42,26 +43,41 @@ const startPages: readonly (readonly [mode: ModeId, pages: readonly string[]])[]
 const mostLists = 8;
 const mostViews = 6;
 
+const item = (
+  kind: SearchResultKind,
+  id: string,
+  title: string,
+  detail: string,
+  score = 0,
+): SearchResult => ({
+  kind,
+  id,
+  title,
+  detail,
+  score,
+  muted: false,
+});
+
+/** The tabs of the planner that answer to what is typed; all of them when nothing is. */
+export function plannerShortcuts(shell: Pick<PaletteShell, 'allowed'>, typed = ''): SearchResult[] {
+  if (!shell.allowed('planner')) return [];
+  return plannerTabEntries
+    .map(({ tab, label }) =>
+      item('view', planShortcutPrefix + tab, label, 'Orvane', matchScore(label, typed)),
+    )
+    .filter(({ score }) => score > 0 || !typed);
+}
+
 /** The places where people go most, for a palette in which nothing is typed. */
 export function paletteStartItems(shell: Pick<PaletteShell, 'store' | 'allowed'>): SearchResult[] {
   const { store } = shell;
   const { data: plan } = store;
   const allowed = (page: string) => shell.allowed(page);
-  const item = (kind: SearchResultKind, id: string, title: string, detail: string): SearchResult => ({
-    kind,
-    id,
-    title,
-    detail,
-    score: 0,
-    muted: false,
-  });
   const modeLabel = (mode: ModeId) => modeTable.find(({ id }) => id === mode)?.label ?? '';
   const isOffered = (page: string) =>
     allowed(page) && !store.isViewHidden(page) && !experimentalViewBlocked(plan, page);
   return [
-    ...(allowed('planner') ? plannerTabEntries : []).map(({ tab, label }) =>
-      item('view', planShortcutPrefix + tab, label, 'Orvane'),
-    ),
+    ...plannerShortcuts(shell),
     ...startPages.flatMap(([mode, pages]) =>
       pages.filter(isOffered).map((page) => item('view', page, pageLabel(page), modeLabel(mode))),
     ),
