@@ -111,6 +111,20 @@ test('what is written while calendars are read is read once more', async () => {
   const { engine } = connected(store, (request) => requests.push(request));
   await Promise.all([engine.syncCalendar(false), engine.syncCalendar(), engine.syncCalendar()]);
   expect(requests.filter((request) => request === 'calendars')).toHaveLength(2);
+  await Promise.all([engine.syncCalendar(false), engine.readAfterWrite(), engine.readAfterWrite()]);
+  expect(requests.filter((request) => request === 'calendars')).toHaveLength(4);
+});
+
+test('nobody is asked for access once more because it was missing for a change', async () => {
+  const { engine, access, told } = connected(syncedBefore(), () => {
+    throw new NeedsConsentError('Google sign-in was closed.');
+  });
+  await engine.readAfterWrite();
+  const listCalendars = vi.spyOn(access, 'listCalendars');
+  access.isConnected = () => false;
+  await engine.readAfterWrite();
+  expect(listCalendars).not.toHaveBeenCalled();
+  expect(told).toEqual([]);
 });
 
 test('days far off are read as soon as somebody looks at them, and for as long', async () => {

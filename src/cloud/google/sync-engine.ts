@@ -126,7 +126,8 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   async readAfterWrite(): Promise<void> {
     // What is being read may be older than what was written.
     await this.#reading;
-    await this.syncCalendar(false);
+    // Without access, this would wait for as long as the person is being asked for it.
+    if (this.access.isConnected()) await this.syncCalendar(false);
   }
 
   async #syncCalendar(interactive: boolean): Promise<boolean> {
