@@ -50,12 +50,13 @@ function takeAttachable(files: readonly File[]): File[] {
   return light;
 }
 
-/** Stores pictures and PDF files with a task or note; `done` follows when any was added. */
+/** Stores pictures and PDF files with a task or note, and tells whether any was added. */
 export async function attachFiles(
   store: PlanStore,
   target: AttachmentTarget,
   files: readonly File[],
-): Promise<void> {
+): Promise<boolean> {
+  let hasAdded = false;
   for (const file of takeAttachable(files)) {
     const imageId = await saveImage(file);
     if (!imageId) break;
@@ -69,7 +70,9 @@ export async function attachFiles(
     store.batch('Added an attachment', () =>
       setAttachments(store, target, [...attachmentsOf(store, target), attachment]),
     );
+    hasAdded = true;
   }
+  return hasAdded;
 }
 
 /** Takes a file off a task or note, and lets the person take that back. */

@@ -9,8 +9,10 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type AttachmentTarget, registerTaskParts } from '#tasks/task-parts.ts';
 import { openAttachmentViewer } from './attachment-viewer.ts';
@@ -75,18 +77,19 @@ export function attachmentsSection(store: PlanStore, target: AttachmentTarget): 
   );
 }
 
-/** Takes files that are dropped on elements or pasted into them. */
+/** Takes files that are dropped on elements or pasted into them; `done` follows when any was added. */
 export function bindAttachmentDrop(
   elements: readonly HTMLElement[],
   store: PlanStore,
   target: AttachmentTarget,
+  done = () => {},
 ): void {
   const take = (event: Event, transfer: DataTransfer | null) => {
     const files = [...(transfer?.files ?? [])];
     if (!files.some(isAttachable)) return;
     event.preventDefault();
     event.stopPropagation();
-    void attachFiles(store, target, files);
+    void attachFiles(store, target, files).then((hasAdded) => hasAdded && done());
   };
   for (const element of elements) {
     // Ahead of the editors inside, which take the words of what is pasted.
@@ -98,6 +101,13 @@ export function bindAttachmentDrop(
       event.stopPropagation();
     });
   }
+}
+
+/** Does the same for a note that is written on where its files are not seen: a message leads to them. */
+export function bindNoteFileDrop(element: HTMLElement, store: PlanStore, noteId: string): void {
+  bindAttachmentDrop([element], store, { kind: 'note', id: noteId }, () =>
+    actionToast('Attached to this page', 'Open it', () => openScreen('openNote', store, noteId)),
+  );
 }
 
 registerTaskParts({ attachments: attachmentsSection, acceptFiles: bindAttachmentDrop });

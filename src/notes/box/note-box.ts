@@ -2,6 +2,7 @@ import './note-box.css';
 import { RememberedMap } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { bindNoteFileDrop } from '#notes/attachments/item-attachments.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import type { PaperLook } from '#notes/editor/editor-options.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
@@ -96,6 +97,7 @@ function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): 
   });
   const box = makeDiv('np-box is-page', note && popOpenButton(() => popOpen(place, block)), editor);
   watchNoteBoxClip(box);
+  if (note) bindNoteFileDrop(box, place.store, note.id);
   return box;
 }
 

@@ -1,9 +1,10 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { makeNote } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderNewNotebookPage, renderNotebookCards, renderNotebookPage } from './notebook-pages.ts';
 
@@ -53,6 +54,23 @@ const pageButton = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('.np-page')].find((each) =>
     each.textContent?.startsWith(name),
   ) as HTMLElement;
+
+test('a screenshot is attached to the open page, wherever the focus is, and a message leads there', async () => {
+  const openNote = vi.fn();
+  registerOpeners({ openNote });
+  const store = notebook();
+  openRoomPage(store, 'notepad', 'np');
+  const text = document.querySelector('.rich-body');
+  for (const [index, place] of [document.body, text].entries()) {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/gif' }));
+    place?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+    await vi.waitFor(() => expect(store.data.notes[0]?.attachments).toHaveLength(index + 1));
+  }
+  expect(toastText()).toBe('Attached to this page');
+  press('Open it');
+  expect(openNote).toHaveBeenCalledWith(store, store.data.notes[0]?.id);
+});
 
 test('a notebook opens where it was left, and a new section waits for its name, then for that of its page', async () => {
   const store = notebook();

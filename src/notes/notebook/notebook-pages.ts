@@ -9,7 +9,9 @@ import { renderNoteWall } from '#notes/cards/note-wall.ts';
 import type { Note, NotebookSection } from '#plan/document/note-types.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
+import { overlayOpen } from '#shell/keyboard.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { isField } from '#shell/typing.ts';
 import { type NotebookPlace, notebookColour, notebookHeader } from './notebook-header.ts';
 import { openNotebookSettings } from './notebook-settings.ts';
 import { renderNotebookWorkspace } from './notebook-workspace.ts';
@@ -84,6 +86,13 @@ export function renderNotebookPage({ store, query, go }: PageContext): HTMLEleme
   page.style.setProperty('--np-colour', notebookColour(notebook));
   return page;
 }
+
+// Whoever has only opened a page, and writes nowhere, pastes a screenshot on that page as well.
+document.addEventListener('paste', ({ target, clipboardData }) => {
+  const sheet = document.querySelector('.nb-page .np-sheet');
+  if (!sheet || sheet.contains(target as Node) || isField(target) || overlayOpen()) return;
+  sheet.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+});
 
 /** The page on which a notebook is made. */
 export function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {

@@ -4,6 +4,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/e
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { bindNoteFileDrop } from '#notes/attachments/item-attachments.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
@@ -104,7 +105,7 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
   };
   const pickColour = (picked: string | undefined) =>
     store.batch('Changed the color', () => store.updatePage(id, { colour: picked }));
-  return makeDiv(
+  const sheet = makeDiv(
     colour ? `np-sheet nc-${colour}` : 'np-sheet',
     makeDiv(
       'np-sheet-head',
@@ -128,4 +129,6 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
       save: noteTextKeeper(store, page),
     }),
   );
+  bindNoteFileDrop(sheet, store, id);
+  return sheet;
 }

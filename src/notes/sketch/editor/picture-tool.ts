@@ -1,6 +1,7 @@
-import { saveImage } from '#cloud/image-store.ts';
+import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchPicture } from '#plan/document/sketch-types.ts';
 import { boxHolds } from '#plan/notes/sketch/bounds.ts';
@@ -13,6 +14,8 @@ import type { SketchGesture } from './sketch-gesture.ts';
 
 const usualRatio = 0.75;
 const leastWidth = 30;
+/** How far several pictures that are dropped at once lie from each other. */
+const besideOthers = 60;
 
 const corners: readonly Corner[] = [
   { isLeft: true, isTop: true },
@@ -105,25 +108,30 @@ async function ratioOf(file: Blob): Promise<number> {
   }
 }
 
-/** Puts a picture from a file on the sketch, in the middle of what is in sight. */
-function addPictureFile(desk: SketchDesk, file: File): void {
-  const coming = Promise.all([desk.coming, storeAndAdd(desk, file)]).then(() => {
+/** Puts a picture from a file on the sketch, in the middle of what is in sight or about a place. */
+function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
+  const coming = Promise.all([desk.coming, storeAndAdd(desk, file, about)]).then(() => {
     if (desk.coming === coming) desk.coming = undefined;
   });
   desk.coming = coming;
 }
 
-async function storeAndAdd(desk: SketchDesk, file: File): Promise<void> {
+async function storeAndAdd(desk: SketchDesk, file: File, about?: Place): Promise<void> {
   const imageId = await saveImage(file);
   if (!imageId) return;
   const ratio = await ratioOf(file);
+  // Others may have come meanwhile.
+  if (!hasRoom(desk)) {
+    releaseImage(imageId);
+    return;
+  }
   const { sketch, view } = desk;
   const { pw, ph } = sketchPageSize(sketch);
   const tallest = 0.6 * ph;
   const isTall = (pw / 2) * ratio > tallest;
   const w = within(pictureSides, Math.round(isTall ? tallest / ratio : pw / 2));
   const h = within(pictureSides, Math.round(isTall ? tallest : (pw / 2) * ratio));
-  const { x, y } = view.centre;
+  const { x, y } = about ?? view.centre;
   const inside = (length: number, side: number, centre: number) =>
     Math.round(Math.max(0, Math.min(length - side, centre - side / 2)));
   const picture = {
@@ -164,4 +172,25 @@ export function pastePicture(desk: SketchDesk, pasted: DataTransfer | null): boo
   const file = [...(pasted?.files ?? [])].find(({ type }) => type.startsWith('image/'));
   if (file && hasRoom(desk)) addPictureFile(desk, file);
   return file !== undefined;
+}
+
+/** Lets pictures from other programs be dropped on the sketch, where they then lie. */
+export function bindPictureDrop(desk: SketchDesk): void {
+  const { back, stage } = desk.sheet;
+  back.addEventListener('dragover', (event) => {
+    if (isFileDrag(event)) event.preventDefault();
+  });
+  back.addEventListener('drop', (event) => {
+    if (!isFileDrag(event)) return;
+    // Otherwise the browser would open the file.
+    event.preventDefault();
+    const files = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    if (files.length === 0) showPlainToast('Only pictures can be put on a sketch');
+    const { left, top } = stage.getBoundingClientRect();
+    const { x, y } = desk.view.onSketch(event.clientX - left, event.clientY - top);
+    files.forEach((file, index) => {
+      const aside = index * besideOthers;
+      if (hasRoom(desk)) addPictureFile(desk, file, { x: x + aside, y: y + aside });
+    });
+  });
 }

@@ -342,6 +342,29 @@ test('A picture from another program is pasted as large as half a page, also whe
   await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]));
 });
 
+test('Pictures that are dropped on the editor lie where they were dropped', async () => {
+  openStored({});
+  const placeOn = await placesOfSketch();
+  const { left, top } = stage().getBoundingClientRect();
+  const [x, y] = placeOn(700, 800);
+  const dataTransfer = new DataTransfer();
+  const { canvas } = new OffscreenCanvas(20, 10).getContext('2d') ?? {};
+  const image = await canvas?.convertToBlob();
+  for (const name of ['roof.png', 'door.png']) {
+    if (image) dataTransfer.items.add(new File([image], name, { type: image.type }));
+  }
+  const place = { clientX: left + x, clientY: top + y };
+  const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, ...place });
+  stage().dispatchEvent(drop);
+  expect(drop.defaultPrevented).toBe(true);
+  press('Save');
+  await vi.waitFor(() => expect(sketches()[0]?.imgs).toHaveLength(2));
+  const middles = sketches()[0]
+    ?.imgs?.map((each) => Math.round((each.x + each.w / 2) / 10) * 10)
+    .sort();
+  expect(middles).toEqual([700, 760]);
+});
+
 test('Pages are added, turned only when the drawing fits, and remembered for the next sketch', () => {
   openStored({ strokes: [makeStroke([[100, 1700]])], h: 3200 });
   press('Page: portrait, landscape or fill screen; which way pages go; lines; paper');

@@ -15,7 +15,7 @@ import { pasteCopied } from './lasso-tool.ts';
 import { LiveLayer } from './live-layer.ts';
 import { measureFillPage } from './page-menu.ts';
 import { showPageStrip } from './page-strip.ts';
-import { pastePicture } from './picture-tool.ts';
+import { bindPictureDrop, pastePicture } from './picture-tool.ts';
 import { PointerInput } from './pointer-input.ts';
 import { finishedSketch, SketchInNote } from './saving.ts';
 import { SketchDesk } from './sketch-desk.ts';
@@ -170,6 +170,7 @@ export function openSketchEditor(
   const canvases = new SketchCanvases(desk);
   const input = new PointerInput(desk, live);
   showFrames(desk);
+  bindPictureDrop(desk);
   buildToolbar(desk, { save, cancel, isExisting: starting !== undefined });
   desk.onDraw.add(() => {
     if (desk.isChanged) storeSoon();
