@@ -5,6 +5,23 @@ import { measureCurrent, measureNumberText, measureStart, withoutDust } from './
 export const logLimit = 200;
 
 /**
+ * Has a goal begin at a start that is set later: until something was measured it stands there, and where the first value
+ * was noted before, it came from there.
+ */
+export function moveStart(goal: Goal, before: GoalMeasure): void {
+  const { measure, measureLog = [] } = goal;
+  const [was, start] = [measureStart(before), measureStart(measure)];
+  if (before.kind !== measure.kind || was === undefined || start === undefined || was === start) return;
+  const other = measureLog.findLastIndex(({ kind }) => (kind ?? measure.kind) !== measure.kind);
+  const first = measureLog[other + 1];
+  if (first?.value === was) {
+    goal.measureLog = measureLog.with(other + 1, { ...first, value: start });
+  } else if (!first && measureCurrent(measure) === was && measureCurrent(before) === was) {
+    goal.measure = { ...measure, current: start } as GoalMeasure;
+  }
+}
+
+/**
  * Notes the value of a goal when it differs from the one before. A change of the measure itself, its kind or its
  * start, is no progress and is not noted.
  */

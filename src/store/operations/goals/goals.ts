@@ -7,7 +7,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
-import { logMeasure } from '#plan/goals/measure-log.ts';
+import { logMeasure, moveStart } from '#plan/goals/measure-log.ts';
 import { linkIdsOf, pillarFields, pillarIdsOf, updatedLinks } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import { deleteOwnedLists, hiddenListOf } from '#store/operations/lists/owned-lists.ts';
@@ -61,7 +61,11 @@ export const goalOperations = {
     if (!goal) return;
     const { title, ...others } = changes;
     const measure = { ...goal.measure };
+    const wasAchieved = goalCategory(goal) === 'achieved';
     assignChanges(goal, others);
+    // Achieved again, it has another day.
+    if (wasAchieved && goal.achievedAt && goalCategory(goal) !== 'achieved') goal.achievedAt = null;
+    moveStart(goal, measure);
     if (title !== undefined && !this.nameRefused('vision', title, id, goal.title)) goal.title = title;
     logMeasure(goal, measure);
     this.commit();

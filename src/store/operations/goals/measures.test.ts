@@ -45,6 +45,34 @@ test('a goal that is put at its start has not moved yet', () => {
   expect(logged()).toEqual([3200, 6200]);
 });
 
+test.each([
+  ['before the first value', [{ start: 100 }, { current: 150 }]],
+  ['after it', [{ current: 150 }, { start: 100 }]],
+])('a start that is set %s is where the goal began', (_, changes) => {
+  const { store, logged } = runner({ measure: quantity(0, 200) });
+  for (const change of changes) {
+    store.updateGoal('g-run', {
+      measure: { ...(store.data.goals[0]?.measure as QuantityMeasure), ...change },
+    });
+  }
+  expect(logged()).toEqual([100, 150]);
+});
+
+test('a slip that achieved a goal is mended by the right value, and the day is that of the last time', () => {
+  const { store, status } = runner();
+  store.setGoalCurrent('g-run', 50);
+  store.updateGoal('g-run', { achievedAt: '2026-03-04' });
+  store.setGoalCurrent('g-run', 5);
+  expect([status(), store.data.goals[0]?.achievedAt]).toEqual(['active', null]);
+  store.moveGoal('g-run', 'achieved');
+  store.setGoalCurrent('g-run', 6);
+  expect([status(), store.data.goals[0]?.achievedAt]).toEqual(['achieved', '2026-03-04']);
+  setClock('2026-04-01T10:00:00.000Z');
+  store.moveGoal('g-run', 'dream');
+  store.moveGoal('g-run', 'achieved');
+  expect(store.data.goals[0]?.achievedAt).toBe('2026-04-01');
+});
+
 test.each<[string, Partial<Goal>, value: number | boolean, Goal['status']]>([
   ['a number that goes up', {}, 10, 'achieved'],
   ['a number that goes down', { measure: quantity(100, 80) }, 79, 'achieved'],

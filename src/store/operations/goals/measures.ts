@@ -18,10 +18,17 @@ function newMeasure(kind: GoalMeasure['kind'], question: string): GoalMeasure {
   }
 }
 
-/** Makes an active goal an achieved one when its measure has come to its end; true when it did. */
-function achieveWhenReached(goal: Goal): boolean {
-  if (goal.status !== 'active' || !measureReached(goal.measure)) return false;
-  goal.status = 'achieved';
+/**
+ * Makes an active goal an achieved one when its measure has come to its end, and an active one again when that was only a
+ * slip: it was achieved by its measure as it was `before`. Tells whether it did either.
+ */
+function followMeasure(goal: Goal, before?: GoalMeasure): boolean {
+  const isReached = measureReached(goal.measure);
+  if (goal.status === 'active' && isReached) goal.status = 'achieved';
+  else if (goal.status === 'achieved' && !isReached && before && measureReached(before)) {
+    goal.status = 'active';
+    goal.achievedAt = null;
+  } else return false;
   return true;
 }
 
@@ -35,7 +42,7 @@ export const measureOperations = {
     const before = { ...measure };
     if (measure.kind === 'binary') measure.done = Boolean(value);
     else measure.current = Number(value);
-    achieveWhenReached(goal);
+    followMeasure(goal, before);
     logMeasure(goal, before);
     this.commit();
   },
@@ -46,7 +53,10 @@ export const measureOperations = {
     if (!goal || goal.measure.kind === kind) return;
     this.checkpoint('Changed how a goal is measured');
     goal.measure = known?.kind === kind ? structuredClone(known) : newMeasure(kind, goal.title);
-    if (goal.status === 'achieved' && !measureReached(goal.measure)) goal.status = 'active';
+    if (goal.status === 'achieved' && !measureReached(goal.measure)) {
+      goal.status = 'active';
+      goal.achievedAt = null;
+    }
     this.commit();
   },
 
@@ -54,8 +64,9 @@ export const measureOperations = {
   addToMeasure(this: PlanStore, id: string, amount: number): void {
     const goal = this.edit('goals', id);
     if (goal?.measure.kind !== 'quantity' || !Number.isFinite(amount) || amount === 0) return;
-    this.updateGoal(id, { measure: { ...goal.measure, current: goal.measure.current + amount } });
-    if (achieveWhenReached(goal)) this.commit();
+    const before = goal.measure;
+    this.updateGoal(id, { measure: { ...before, current: before.current + amount } });
+    if (followMeasure(goal, before)) this.commit();
   },
 
   /** Ticks one of the things that must be true, or takes the tick off. */
@@ -72,7 +83,7 @@ export const measureOperations = {
     const goal = this.edit('goals', id);
     if (goal?.measure.kind !== 'criteria') return;
     Object.assign(goal.measure, { feltMet, lastAskedAt: todayKey() });
-    achieveWhenReached(goal);
+    followMeasure(goal);
     this.commit();
   },
 };
