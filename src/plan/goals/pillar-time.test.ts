@@ -57,7 +57,10 @@ test('done work builds an active goal or keeps things up, on the day it was done
       makeTask('day before', { ...done, doneAt: '2024-05-05T11:00:00.000Z', pillarId: 'p-a' }),
       makeTask('open', { pillarId: 'p-a' }),
     ],
-    events: [makeEvent('Walk', day, { pillarIds: ['p-a', 'p-b'] })],
+    events: [
+      makeEvent('Walk', day, { pillarIds: ['p-a', 'p-b'] }),
+      makeEvent('Dentist', day, { start: '09:00', end: '09:45' }),
+    ],
     calendar: calendarOf(home),
     activity: [
       {
@@ -85,7 +88,7 @@ test('done work builds an active goal or keeps things up, on the day it was done
   expect(Object.fromEntries(doneMinutesByPillar(plan, day, day, { split: true }))).toEqual({
     'p-a': { maintainMin: 10 + 20 + 30, buildMin: 30 },
     'p-b': { maintainMin: 20 + 30 + 7, buildMin: 0 },
-    '': { maintainMin: 5, buildMin: 0 },
+    '': { maintainMin: 5 + 45, buildMin: 0 },
   });
   expect(multiPillarItems(plan, day, day).map(({ title, min }) => [title, min])).toEqual([
     ['Walk', 60],

@@ -58,7 +58,7 @@ interface TimedEvent {
   past: boolean;
 }
 
-/** The busy events between two days that count for some pillar. */
+/** The busy events between two days, also those that count for no pillar. */
 function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinute): TimedEvent[] {
   const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));
   return planEvents(plan).flatMap((event): TimedEvent[] => {
@@ -66,7 +66,7 @@ function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinut
     const end = minutesOf(event.end);
     const minutes = end - minutesOf(event.start);
     const pillarIds = eventPillars(event, sourcePillars);
-    if (minutes <= 0 || !pillarIds.length || isSourceOffBalance(plan, event.sourceId)) return [];
+    if (minutes <= 0 || isSourceOffBalance(plan, event.sourceId)) return [];
     if (!isBusyTimed(plan, event)) return [];
     const past = event.date < now.day || (event.date === now.day && end <= now.minute);
     return [{ event, minutes, pillarIds, past }];
@@ -151,8 +151,10 @@ export function doneMinutesByPillar(
     const field = advancesGoal(plan, task) ? 'buildMin' : 'maintainMin';
     for (const key of keys) add(key, field, minutes);
   }
-  for (const [id, { pastMin }] of eventMinutesByPillar(plan, from, to, presentMoment(), options)) {
-    if (pastMin) add(keyOf(id), 'maintainMin', pastMin);
+  for (const { minutes, pillarIds, past } of timedEvents(plan, from, to, presentMoment())) {
+    if (!past) continue;
+    const ids = pillarIds.length > 0 ? pillarIds : [''];
+    for (const id of ids) add(keyOf(id), 'maintainMin', options.split ? minutes / ids.length : minutes);
   }
   for (const [id, minutes] of loggedMinutesByPillar(plan, from, to)) add(keyOf(id), 'maintainMin', minutes);
   return totals;

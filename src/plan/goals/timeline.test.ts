@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { dateKeyOf, setClockPrefs } from '#foundation/dates.ts';
 import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import { boardTimeline } from './timeline.ts';
 
@@ -73,6 +74,13 @@ test('a goal tells its story from the newest on: tasks, habits, projects and wha
     '2025-01-02 | Set this goal',
   ]);
   expect(told('goal', 'g-sing')).toEqual(['2025-01-02 | Set this goal']);
+});
+
+test.each(['Pacific/Auckland', 'America/Los_Angeles'])('days are told as they were in %s', (zone) => {
+  setClockPrefs(zone);
+  onTestFinished(() => setClockPrefs());
+  const days = boardTimeline(plan, 'goal', 'g-sail').map(({ at }) => dateKeyOf(at));
+  expect([days[0], days.at(-1)]).toEqual(['2025-03-04', '2025-01-02']);
 });
 
 test('a project tells of its lists and of every habit that it had', () => {

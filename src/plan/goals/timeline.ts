@@ -1,5 +1,5 @@
-import type { DayKey } from '#foundation/basic-types.ts';
-import { dateKeyOf } from '#foundation/dates.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { dateKeyOf, stampToLocalDate } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
@@ -37,6 +37,9 @@ function taskEntries(tasks: readonly Task[]): TimelineEntry[] {
   });
 }
 
+/** An hour of a day on the plan's own clock: elsewhere the same moment lies on another day. */
+const momentOf = (day: DayKey, clock: ClockTime): string => stampToLocalDate(`${day}T${clock}`).toISOString();
+
 /** The days on which habits were kept. */
 function habitEntries(plan: PlanDocument, habits: readonly Habit[]): TimelineEntry[] {
   const counts = new Map<DayKey, number>();
@@ -44,7 +47,7 @@ function habitEntries(plan: PlanDocument, habits: readonly Habit[]): TimelineEnt
     for (const day of doneDaysOf(plan, id)) counts.set(day, (counts.get(day) ?? 0) + 1);
   }
   return [...counts].map(([day, count]) => ({
-    at: `${day}T12:00:00.000Z`,
+    at: momentOf(day, '12:00'),
     kind: 'habit',
     text: count === 1 ? 'Kept a habit' : `Kept ${count} habits`,
   }));
@@ -59,7 +62,7 @@ function newestFirst(entries: readonly TimelineEntry[]): TimelineEntry[] {
 }
 
 const began = (createdAt: DayKey, text: string): TimelineEntry => ({
-  at: `${dateKeyOf(createdAt)}T00:00:00.000Z`,
+  at: momentOf(dateKeyOf(createdAt), '00:00'),
   kind: 'set',
   text,
 });
