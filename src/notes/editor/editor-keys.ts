@@ -1,6 +1,7 @@
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { leaveFieldFor } from '#foundation/ui/focus.ts';
 import { yellowHighlight } from './colour-row.ts';
+import type { RichEditorOptions } from './editor-options.ts';
 import { formLines } from './lines.ts';
 import { currentItem, indentListItem, listOf, outdentListItem } from './lists.ts';
 import type { WrittenText } from './written-text.ts';
@@ -36,9 +37,13 @@ function nameOf({ key, code }: KeyboardEvent): string {
 }
 
 /** Handles the keys that do more in a text than write; no key pressed there reaches the page's own shortcuts. */
-export function richEditorKeys(text: WrittenText): void {
-  // In a list the Tab key indents: only so does it come to what follows the text in a window.
+export function richEditorKeys(text: WrittenText, { onEscape }: Pick<RichEditorOptions, 'onEscape'>): void {
   takeEscape(text.body, () => {
+    if (onEscape) {
+      onEscape();
+      return true;
+    }
+    // In a list the Tab key indents: only so does it come to what follows the text in a window.
     const dialog = text.body.closest<HTMLElement>('[role="dialog"]');
     if (dialog) leaveFieldFor(dialog);
     return dialog !== null;

@@ -58,7 +58,7 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
     editor.classList.add('is-small');
     watchRoom(editor);
   }
-  richEditorKeys(text);
+  richEditorKeys(text, options);
   toggleChecklistTick(text);
   return editor;
 }

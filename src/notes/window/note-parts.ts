@@ -93,7 +93,7 @@ export function notePicture(view: NoteView): HTMLElement | null {
 }
 
 /** The text of a note. */
-export function noteEditor({ store, note }: NoteView, look?: PaperLook): HTMLElement {
+export function noteEditor({ store, note, close }: NoteView, look?: PaperLook): HTMLElement {
   return createRichEditor({
     key: noteEditorKey(note.id),
     html: noteHtml(note),
@@ -101,6 +101,8 @@ export function noteEditor({ store, note }: NoteView, look?: PaperLook): HTMLEle
     look,
     alwaysTools: look !== undefined,
     save: noteTextKeeper(store, note),
+    // A large note is there to be written on, and is done when the writing is.
+    onEscape: look && close,
   });
 }
 

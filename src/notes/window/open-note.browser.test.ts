@@ -89,7 +89,11 @@ test('the window changes what there is to a note, each in one step', () => {
   expect(note(store)).toBeDefined();
 });
 
-test('Escape leaves the field first, then the note', () => {
+test('Escape leaves the field first, then the note; a large one is done when the writing is', async () => {
+  const store = open({ body: '' }, true);
+  text()?.focus();
+  await userEvent.keyboard('Go south{Escape}');
+  expect([windows(), note(store)?.body]).toEqual([[], 'Go south']);
   open();
   button('Plan').click();
   pressKey('Escape');

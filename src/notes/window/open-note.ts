@@ -1,6 +1,5 @@
 import './note-window.css';
 import { recordById } from '#foundation/records.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { bindAttachmentDrop } from '#notes/attachments/item-attachments.ts';
 import { flushAllRichSaves, flushRichSave } from '#notes/editor/drafts.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
@@ -71,15 +70,7 @@ export function openNote(
     onGone: close,
     home: () => document.querySelector(`[data-record="${CSS.escape(`note:${noteId}`)}"]`),
   });
-  const { element } = window;
-  // The text lets no key out. A large note is there to be written on, and is done when the writing is.
-  takeEscape(element, () => {
-    if (!document.activeElement?.matches('.rich-body')) return false;
-    if (large) close();
-    else element.focus({ preventScroll: true });
-    return true;
-  });
-  bindAttachmentDrop([element], store, { kind: 'note', id: noteId });
+  bindAttachmentDrop([window.element], store, { kind: 'note', id: noteId });
 }
 
 onLeavePage(closeNote);
