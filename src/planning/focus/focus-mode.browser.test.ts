@@ -119,6 +119,12 @@ test('a session that runs into something can be cut short, or may', () => {
   expect(said()).not.toContain('runs into');
 });
 
+test('nobody is warned of what has begun already', () => {
+  const meeting = { scheduledStart: '09:50', estimateMin: 60 };
+  openFocusForTask(open(onDay('Write', { estimateMin: 30 }), onDay('Meet', meeting)), 't-write');
+  expect(said()).not.toContain('runs into');
+});
+
 test('tasks that are passed over come again once all others were offered', () => {
   const shell = open(...['One', 'Two', 'Three', 'Four'].map((title, order) => onDay(title, { order })));
   openFocusMode(shell);

@@ -136,12 +136,14 @@ function overlapWarning(
   session: SavedFocusSession,
   overlaps: readonly BusyItem[],
 ): HTMLElement | undefined {
-  const first = overlaps.find(({ title }) => !session.kept.includes(title));
+  const now = minutesNow();
+  // What has begun already is no news to anybody.
+  const first = overlaps.find(({ title, start }) => start > now && !session.kept.includes(title));
   if (!first) return undefined;
   const { endMinute, spentMs } = clockNow(session);
-  const left = first.start - minutesNow();
-  const shortened = Math.max(1, Math.round(spentMs / minuteMs) + left);
-  const shorten = () => setFocusLength(context, session, spentMs + Math.max(1, left) * minuteMs);
+  const left = first.start - now;
+  const shortened = Math.round(spentMs / minuteMs) + left;
+  const shorten = () => setFocusLength(context, session, spentMs + left * minuteMs);
   return makeDiv(
     'fm-warning',
     buildElement(
