@@ -66,7 +66,8 @@ const usualNotice = { minutes: 10, method: 'popup' } as const;
 /** A new event, as far as something is known of it. */
 export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey): EventDraft {
   const { newId, pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
-  const form = seedToForm(seed, today);
+  const seeded = seedToForm(seed, today);
+  const form = endsTooEarly(seeded) ? endingAt(seeded, seeded.endTime) : seeded;
   if (isLocalCalendarId(calendarId) && form.remindDefault) form.reminders = [{ ...usualNotice }];
   return {
     form: withOwnLimits(form, calendarId),

@@ -17,6 +17,14 @@ test.each<[string, EventFields, object]>([
     },
   ],
   [
+    'the next day of what ends after midnight',
+    { date: '2026-03-05', start: '21:00', end: '01:00', timeZone: 'Asia/Tokyo' },
+    {
+      start: { dateTime: '2026-03-05T21:00:00', timeZone: 'Asia/Tokyo' },
+      end: { dateTime: '2026-03-06T01:00:00', timeZone: 'Asia/Tokyo' },
+    },
+  ],
+  [
     'no place, no pillar and no list as such',
     { location: null, pillarId: null, boardId: null, tags: ['a', 'b'] },
     {
