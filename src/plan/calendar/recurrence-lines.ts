@@ -116,6 +116,11 @@ const frequencies: Readonly<Record<string, Frequency>> = {
   },
 };
 
+/** Whether the days of a series' rule can be told here. */
+export function isKnownRule(lines: readonly string[] | undefined): boolean {
+  return (readRRule(lines)?.get('FREQ') ?? '') in frequencies;
+}
+
 /** The turns of a rule that falls on a day, from the one in which another day lies, or from one shortly before. */
 function* turnsFrom(rule: RuleParts, anchor: DayKey, first: DayKey): Generator<Turn> {
   const frequency = frequencies[rule.get('FREQ') ?? ''];
@@ -146,7 +151,7 @@ export function expandRecurrence(
   from: DayKey = start,
 ): DayKey[] {
   const rule = readRRule(lines);
-  if (!rule || !frequencies[rule.get('FREQ') ?? '']) return start <= end && start >= from ? [start] : [];
+  if (!rule || !isKnownRule(lines)) return start <= end && start >= from ? [start] : [];
 
   const limit = Number(rule.get('COUNT')) || Number.POSITIVE_INFINITY;
   const last = lastDayOf(rule, end);

@@ -1,7 +1,7 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, addMonths, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { earlierDay } from './event-form.ts';
-import { daysOfRule, expandRecurrence, hasRRule, weekStartOf } from './recurrence-lines.ts';
+import { daysOfRule, expandRecurrence, hasRRule, isKnownRule, weekStartOf } from './recurrence-lines.ts';
 import {
   endRuleBefore,
   isInLastWeek,
@@ -175,9 +175,7 @@ export function restOfSeries(
   to: DayKey,
   move: SeriesMove,
 ): string[] {
-  const rest = withoutCount(move.lines);
-  if (rest.join() === move.lines.join()) return rest;
-  const last = lastAfter(before, start, to, move);
-  // What is not understood here is taken for a single event.
-  return last === start ? rest : endRuleBefore(rest, addDays(last, 1), true);
+  const { lines } = move;
+  if (!ruleOf(lines).has('COUNT') || !isKnownRule(before)) return lines;
+  return endRuleBefore(lines, addDays(lastAfter(before, start, to, move), 1), true);
 }
