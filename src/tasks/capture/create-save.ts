@@ -1,4 +1,5 @@
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
@@ -20,7 +21,7 @@ const latestZoneEnd = 23 * 60 + 45;
 
 function goTo({ options }: NewItem, [page, query = '']: readonly [page: string, query?: string]): void {
   if (options.go) options.go(page, query);
-  else location.hash = routeText(page, query);
+  else moveToHash(routeText(page, query));
 }
 
 /** Opens what was added at once, or says that it was added and offers to open it. */

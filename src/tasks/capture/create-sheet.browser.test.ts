@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { changesSoFar } from '#foundation/reads.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makePillar } from '#kit/plans.ts';
-import { button, buttonsNamed, field, press, pressKey, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
@@ -316,18 +316,22 @@ test.for([100, 500, 800])('It opens beside a day at %i px, not over it', async (
   expect(right <= x || left >= x + 100).toBe(true);
 });
 
-test('An event that ends after midnight is held until then', async () => {
+test('An event that ends after midnight is held until then, and one that ends before it begins is not saved', async () => {
   const store = makeStore();
   open(store, { kind: 'event', slot: { date: '2026-03-05', start: '20:00' } });
   await type('Concert');
-  field('End').value = '01:00';
-  field('End').dispatchEvent(new Event('change'));
-  await vi.waitFor(() => expect(field('End').value).toBe('23:59'));
-  // It would end before it begins.
-  field('End').value = '19:00';
-  field('End').dispatchEvent(new Event('change'));
-  expect(field('End').value).toBe('23:59');
-  press('Save');
+  const hint = () => document.querySelector('.newitem-hint')?.textContent;
+  // Save is pressed from the field: what is to be known stands there before.
+  const save = () => userEvent.click(buttonsNamed('Save')[0] ?? expect.unreachable());
+  write('End', '07:00');
+  expect(hint()).toBe('This calendar shows it until midnight');
+  write('End', '19:00');
+  expect(hint()).toBe('It ends before it begins');
+  await save();
+  expect([isOpen(), field('End').value]).toEqual([true, '19:00']);
+  write('End', '01:00');
+  expect(hint()).toBe('This calendar shows it until midnight');
+  await save();
   await vi.waitFor(() => expect(store.events).toMatchObject([{ start: '20:00', end: '23:59' }]));
 });
 

@@ -295,7 +295,8 @@ class CreateSheet implements SavingSheet {
     this.#title.value = '';
     this.item.typed = { title: '', description: '', html: '', text: '' };
     Object.assign(this.item.note, { sketch: undefined, showsSketch: false });
-    for (const name of ['day', 'start', 'minutes', 'allDay'] as const) this.item.event[name] = undefined;
+    for (const name of ['day', 'start', 'minutes', 'earlyEnd', 'allDay'] as const)
+      this.item.event[name] = undefined;
     clearCaptureDraft();
     this.#oldDraft.remove();
     this.#title.focus();

@@ -1,8 +1,10 @@
+import type { ClockTime } from '#foundation/basic-types.ts';
 import { minutesOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { minutesUntil } from '#plan/calendar/event-timing.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { canOpen } from '#shell/openers.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
@@ -11,7 +13,7 @@ import { choiceMenu } from './choice-menu.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { newEventTime, newRepeat } from './new-item.ts';
+import { clockAfter, type NewEvent, newEventTime, newRepeat } from './new-item.ts';
 import { type NewRepeatField, repeatAdder, repeatRow } from './repeat-field.ts';
 
 const notices: readonly [minutes: number, label: string][] = [
@@ -26,31 +28,47 @@ const notices: readonly [minutes: number, label: string][] = [
 ];
 
 const minutesOfDay = 24 * 60;
-const longestNight = 12 * 60;
 
 /** The fields of a new event. */
 export function eventFields(view: FieldsView): Child[] {
   const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
-  const { day, allDay, start, end, minutes } = newEventTime(item, line);
+  const { day, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
-  const setStart = (clock: string | null) => {
-    // The length stays: the end moves along.
-    if (clock) Object.assign(event, { start: clock, minutes });
-    return clock !== null;
+  const isOwn = isLocalCalendarId(event.calendarId);
+  // The length stays: the end moves along.
+  const startingAt = (clock: ClockTime) => ({ start: clock, minutes });
+  const endingAt = (clock: ClockTime) => {
+    const length = minutesUntil(start, clock);
+    return length ? { minutes: length, earlyEnd: undefined } : { earlyEnd: clock };
   };
-  const setEnd = (clock: string | null) => {
-    const length = clock ? minutesOf(clock) - minutesOf(start) : 0;
-    // The end of an evening lies after midnight; whoever is taking all of it to an earlier time has yet to say so.
-    const isNextDay = length < 0 && length + minutesOfDay <= longestNight;
-    const next = isNextDay ? length + minutesOfDay : length;
-    if (next <= 0 || next === minutes) return false;
-    event.minutes = next;
-    return true;
+  const hint = makeDiv('newitem-hint');
+  hint.role = 'status';
+  const showHint = (changes: Partial<NewEvent>) => {
+    const times = newEventTime({ ...item, event: { ...event, ...changes } }, line);
+    const isCut = isOwn && minutesOf(times.start) + times.minutes > minutesOfDay;
+    const cutText = isCut ? 'This calendar shows it until midnight' : '';
+    hint.textContent = times.earlyEnd ? 'It ends before it begins' : cutText;
   };
-  const isCut = minutesOf(start) + minutes > minutesOfDay;
+  showHint({});
+  const clockField = (
+    label: string,
+    value: ClockTime,
+    withClock: (clock: ClockTime) => Partial<NewEvent>,
+  ) => {
+    const set = (clock: string | null) => {
+      if (clock) Object.assign(event, withClock(clock));
+      return clock !== null;
+    };
+    const field = settledField('time', value, label, set);
+    // Whoever presses Add from here has seen it.
+    field.addEventListener('input', () => {
+      if (field.value) showHint(withClock(field.value));
+    });
+    return field;
+  };
   const repeatField: NewRepeatField = {
     rule: newRepeat(event, line),
     day,
@@ -79,11 +97,11 @@ export function eventFields(view: FieldsView): Child[] {
         'Time',
         makeDiv(
           'newitem-times',
-          settledField('time', start, 'Start', setStart),
+          clockField('Start', start, startingAt),
           makeSpan('', 'to'),
-          settledField('time', end, 'End', setEnd),
+          clockField('End', earlyEnd ?? (isOwn ? end : clockAfter(start, minutes)), endingAt),
         ),
-        isCut && makeDiv('newitem-hint', 'This calendar shows it until midnight'),
+        hint,
       ),
     fieldRow(
       'All day',

@@ -1,8 +1,9 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { minutesNow, padClock, todayKey } from '#foundation/dates.ts';
+import { minutesNow, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import { minutesUntil } from '#plan/calendar/event-timing.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { ReminderRule, RepeatRule } from '#plan/document/task-types.ts';
 import type { GoalCategory } from '#plan/goals/goal-categories.ts';
@@ -55,6 +56,8 @@ export interface NewEvent {
   day?: DayKey | undefined;
   start?: ClockTime | undefined;
   minutes?: number | undefined;
+  /** An end that was picked before the start. It is shown as it is, and nothing is saved with it. */
+  earlyEnd?: ClockTime | undefined;
   allDay?: boolean | undefined;
   repeat?: RepeatRule | null;
   /** Minutes before the start; -1 for no notification. */
@@ -300,13 +303,22 @@ export interface NewEventTime {
   start: ClockTime;
   end: ClockTime;
   minutes: number;
+  /** An end that was picked although it lies before the start. */
+  earlyEnd?: ClockTime | undefined;
+}
+
+/** The clock time some minutes later, past midnight too. */
+export function clockAfter(start: ClockTime, minutes: number): ClockTime {
+  return padClock((minutesOf(start) + minutes) % (24 * 60));
 }
 
 /** When a new event takes place: as picked, else as typed, else as the calendar was pressed or shows. */
 export function newEventTime({ options, event }: NewItem, line: SmartAddResult): NewEventTime {
   const { slot } = options;
   const start = event.start ?? line.scheduledStart ?? slot?.start ?? nextHalfHour();
-  const minutes = event.minutes ?? line.estimateMin ?? slot?.lengthMin ?? defaultEventMinutes;
+  // The start may have changed since.
+  const untilEnd = event.earlyEnd && minutesUntil(start, event.earlyEnd);
+  const minutes = untilEnd || (event.minutes ?? line.estimateMin ?? slot?.lengthMin ?? defaultEventMinutes);
   const given = slot?.date ?? options.day;
   const isAllDaySlot = slot !== undefined && (slot.allDay === true || !slot.start);
   return {
@@ -316,14 +328,15 @@ export function newEventTime({ options, event }: NewItem, line: SmartAddResult):
     start,
     minutes,
     end: addMinutesToClock(start, minutes),
+    earlyEnd: untilEnd ? undefined : event.earlyEnd,
   };
 }
 
 /** The time of a new event that was pressed on the calendar or picked; none when the title and the clock decide. */
-export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end'> | undefined {
+export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end' | 'earlyEnd'> | undefined {
   const { options, event } = item;
   if (!options.slot && !options.day && !event.day && !event.start) return undefined;
-  const { end: _, ...time } = newEventTime(item, readTitle(item));
+  const { end: _, earlyEnd: __, ...time } = newEventTime(item, readTitle(item));
   return time;
 }
 

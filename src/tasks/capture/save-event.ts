@@ -8,7 +8,7 @@ import { openScreen } from '#shell/openers.ts';
 import { captureParts } from './capture-parts.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
-import { isWherePressed, type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
+import { clockAfter, isWherePressed, type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
 
@@ -16,13 +16,15 @@ import { showCalendar } from './show-calendar.ts';
 function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
-  const { day, allDay, start, end } = newEventTime(item, line);
-  const { notice, pillarIds } = event;
+  const { day, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
+  const { notice, pillarIds, calendarId } = event;
+  // Only the plan's own calendar ends with the day.
+  const ends = earlyEnd ?? (isLocalCalendarId(calendarId) ? end : clockAfter(start, minutes));
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
     start: allDay ? null : start,
-    end: allDay ? null : end,
+    end: allDay ? null : ends,
     reminders: notice < 0 ? [] : [notice],
     ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
   };
@@ -66,6 +68,11 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     };
     if (openScreen('openEventEditor', store, { seed })) sheet.finish();
     else sheet.say('A repeating event can’t be made here yet.');
+    return;
+  }
+  const { allDay, earlyEnd } = newEventTime(item, readTitle(item));
+  if (earlyEnd && !allDay) {
+    sheet.say('It ends before it begins.');
     return;
   }
   sheet.setBusy('Saving…');
