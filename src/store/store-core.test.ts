@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { takePicture } from './plan-picture.ts';
@@ -26,7 +26,7 @@ function addTask(store: PlanStore, title: string): Task {
 }
 
 function deleteTask(store: PlanStore, id: string): void {
-  store.checkpoint('Deleted the task');
+  store.deletion('Deleted the task');
   store.deletedByHand.add(id);
   store.data.tasks = store.data.tasks.filter((task) => task.id !== id);
   store.commit();
@@ -142,11 +142,11 @@ describe('the trash', () => {
       ],
     });
     setClock('2026-03-04T10:00:00.000Z');
-    store.checkpoint('Deleted both');
+    store.deletion('Deleted both');
     Object.assign(store.data, { tasks: [], habits: [], habitEntries: [] });
     store.bury('hb-run|2026-03-01');
     store.commit();
-    store.checkpoint('Deleted the list');
+    store.deletion('Deleted the list');
     store.data.lists = store.data.lists.filter((list) => list.isInbox) ?? [];
     store.commit();
     store.undoSurvives(store.data);
@@ -166,19 +166,39 @@ describe('the trash', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
-  test('leaves alone what a deletion only edited, also when that is gone by now', async () => {
+  test('gives back what had lain on a deleted list, unless it is gone or has been moved on', async () => {
     const store = storeWith({
-      lists: [makeList('Inbox', { isInbox: true }), makeList('Work')],
-      tasks: [makeTask('Task', { listId: 'l-work' })],
+      lists: ['Inbox', 'Work', 'Home'].map((name) => makeList(name, { isInbox: name === 'Inbox' })),
+      goals: [makeGoal('Run')],
+      tasks: ['Stays', 'Goes', 'Moves'].map((title) =>
+        makeTask(title, { listId: 'l-work', goalId: 'g-run', pillarId: 'p-1', pillarIds: ['p-1'] }),
+      ),
     });
-    store.batch('Deleted the list', () => {
-      store.moveTaskToList('t-task', 'l-inbox');
-      store.data.lists.pop();
-    });
+    store.deleteList('l-work', 'l-inbox');
     await Promise.resolve();
-    store.discard(() => deleteTask(store, 't-task'));
+    expect(store.data.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: null, pillarIds: [] });
+    store.updateTask('t-stays', { title: 'Still here' });
+    store.discard(() => deleteTask(store, 't-goes'));
+    store.moveTaskToList('t-moves', 'l-home');
+    expect(store.trash.map(({ kind, title }) => [kind, title])).toEqual([['board', 'Work']]);
     store.restoreFromTrash(store.trash[0]?.id ?? '');
-    expect([store.data.lists.map(({ name }) => name), titles(store)]).toEqual([['Inbox', 'Work'], []]);
+    expect(store.data.tasks).toMatchObject([
+      { title: 'Still here', listId: 'l-work', goalId: 'g-run', pillarId: 'p-1', pillarIds: ['p-1'] },
+      { title: 'Moves', listId: 'l-home', goalId: null, pillarIds: [] },
+    ]);
+  });
+
+  test('gives the Inbox back as a list like others, once another has taken its place', async () => {
+    const store = storeWith({
+      lists: [makeList('Inbox', { isInbox: true, isCapture: true }), makeList('Work')],
+    });
+    store.deleteList('l-inbox', 'l-work', 'l-work');
+    await Promise.resolve();
+    store.restoreFromTrash(store.trash[0]?.id ?? '');
+    const roles = store.data.lists.map(({ name, isInbox, isDefault, isCapture = false }) =>
+      [name, isInbox, isDefault, isCapture].join(),
+    );
+    expect(roles).toEqual(['Inbox,false,false,false', 'Work,true,false,true']);
   });
 
   test('gives things back where they are seen, when the place they had is gone', async () => {

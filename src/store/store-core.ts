@@ -151,10 +151,19 @@ export class StoreCore extends SavedPlan {
     if (!this.#batching) this.#openStep(label);
   }
 
+  /**
+   * Opens an undo step in which something is deleted: what it removes goes to the trash. Within a batch, what that removes
+   * does, whatever it is called.
+   */
+  deletion(label: string): void {
+    this.checkpoint(label);
+    const step = this.#steps.last;
+    if (step && !this.#discarding) step.isDeletion = true;
+  }
+
   #openStep(label: string, isHeld?: boolean): UndoStep {
-    const isDeletion = !this.#discarding && /^Deleted\b/.test(label);
     const settled = (step: UndoStep) => {
-      if (isDeletion) this.#keepInTrash(step);
+      if (step.isDeletion) this.#keepInTrash(step);
     };
     return this.#steps.open(label, settled, isHeld);
   }

@@ -11,6 +11,8 @@ export interface UndoStep {
   readonly at: number;
   /** What takes the step back; empty until the operation has ended. */
   changes: readonly ChangeEntry[];
+  /** Something was deleted in it on purpose. */
+  isDeletion?: boolean;
   /** The entry that the trash got from it. */
   trashId?: string | undefined;
   /** What was written and drawn in what it added, when it was over. */

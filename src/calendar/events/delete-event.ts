@@ -93,7 +93,9 @@ function tellFailure(error: unknown): void {
 /** Deletes events of the plan's own calendar: one step, which can be taken back like any other. */
 async function deleteOwn(deletion: Deletion): Promise<void> {
   const { store, event, withTasks } = deletion;
-  await store.batchInTurn('Deleted the event', async () => {
+  const says = 'Deleted the event';
+  await store.batchInTurn(says, async () => {
+    store.deletion(says);
     // A task may be tied to one that only its series tells of.
     const tied = store.data.tasks.flatMap((task) => eventOfTask(store.data, task) ?? []);
     const before = new Set([...store.events, ...tied]);

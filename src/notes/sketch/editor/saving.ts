@@ -93,7 +93,7 @@ export class SketchInNote {
     if (!noteId || !old) return;
     store.batch(starting ? 'Discarded sketch changes' : 'Discarded a sketch', () => {
       if (this.#isOwnNote) {
-        store.deleteNote(noteId);
+        store.discard(() => store.deleteNote(noteId));
         return;
       }
       const sketches = starting

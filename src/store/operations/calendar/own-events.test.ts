@@ -39,7 +39,7 @@ test('the trash gives back an event and a repeating one, and takes no single day
   const before = store.events.map(({ id }) => id).sort();
   const remove = async (work: () => void) => {
     await Promise.resolve();
-    store.checkpoint('Deleted the event');
+    store.deletion('Deleted the event');
     work();
     await Promise.resolve();
   };

@@ -61,7 +61,7 @@ export const zoneOperations = {
   deleteTimeBlock(this: PlanStore, id: string, day?: DayKey, windowId?: string): void {
     const zone = this.edit('timeBlocks', id);
     if (!zone || (zone.dns && !day)) return;
-    this.checkpoint('Deleted a dedicated zone');
+    this.deletion('Deleted a dedicated zone');
     if (day && (zone.windows || zone.repeat?.length)) {
       const key = zone.windows && windowId ? occurrenceKey(day, windowId) : day;
       zone.skip = [...new Set([...(zone.skip ?? []), key])];

@@ -1,21 +1,55 @@
 import { recordById } from '#foundation/records.ts';
-import { applyChanges } from '#plan/changes/change-lists.ts';
-import { removalsIn } from '#plan/changes/trash.ts';
+import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
+import { type Removal, removalsIn } from '#plan/changes/trash.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What brings the removed records back: themselves, and what their removal told Google and other devices. */
+/** What ties a record to others, and says where it lies on them. */
+const tieFields = [
+  ...['listId', 'laneId', 'goalId', 'servesGoalId', 'projectId', 'pillarId', 'pillarIds', 'links'],
+  ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
+];
+
+/** What gives a record that stayed the ties back which a deletion took off it, unless somebody has tied it since. */
+function retying(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
+  if (change.k !== 'item' || !isPlainObject(change.before) || !isPlainObject(change.after)) return [];
+  const { key, id, before, after } = change;
+  const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
+  const now = recordById(records, id) as Record<string, unknown> | undefined;
+  const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
+  if (!now || !taken.length || taken.some((field) => !sameJson(now[field], after[field]))) return [];
+  const tied = { ...after };
+  for (const field of taken) {
+    if (field in before) tied[field] = before[field];
+    else delete tied[field];
+  }
+  return [{ ...change, before: tied }];
+}
+
+/** A removed list as it comes back: what there is only one of has been another list since. */
+function besideOthers(plan: PlanDocument, change: Removal): Removal {
+  if (change.key !== 'lists') return change;
+  const { isCapture, ...list } = change.before as PlanList;
+  if (list.isInbox && plan.lists.some((other) => other.isInbox)) list.isInbox = list.isDefault = false;
+  const isFree = !plan.lists.some((other) => other.isCapture);
+  return { ...change, before: { ...list, ...(isCapture && isFree && { isCapture }) } };
+}
+
+/** What brings the removed records back: themselves, their ties, and what the removal told Google and other devices. */
 function restoring(plan: PlanDocument, changes: readonly ChangeEntry[]): ChangeEntry[] {
-  const removals = new Set<ChangeEntry>(removalsIn(plan, changes));
-  return changes.filter(
-    (change) =>
-      removals.has(change) ||
+  const removals = new Map<ChangeEntry, Removal>(removalsIn(plan, changes).map((each) => [each, each]));
+  return changes.flatMap((change) => {
+    const removal = removals.get(change);
+    if (removal) return besideOthers(plan, removal);
+    const isTold =
       (change.k === 'item' && change.key === 'gtaskGone' && change.before === undefined) ||
-      (change.k === 'field' && change.key === 'tombs'),
-  );
+      (change.k === 'field' && change.key === 'tombs');
+    return isTold ? change : retying(plan, change);
+  });
 }
 
 /** Taking deletions back, or for good. */

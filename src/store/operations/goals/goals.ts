@@ -82,7 +82,7 @@ export const goalOperations = {
 
   /** Deletes a goal. What served it stays, without the goal; its notes stay attached to it. */
   deleteGoal(this: PlanStore, id: string): void {
-    this.checkpoint('Deleted the goal');
+    this.deletion('Deleted the goal');
     const goal = recordById(this.data.goals, id);
     if (!goal) return;
     const { tasks, habits, notes } = this.data;

@@ -92,7 +92,7 @@ export const pillarOperations = {
   deletePillar(this: PlanStore, id: string): string | null {
     const refusal = this.canDeletePillar(id);
     if (refusal) return refusal;
-    this.checkpoint('Deleted the pillar');
+    this.deletion('Deleted the pillar');
     // The Inbox may be linked to a pillar, but never goes with it.
     deleteOwnedLists(this, (list) => list.isDefault && !list.isInbox && list.pillarId === id);
 

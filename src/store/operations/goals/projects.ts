@@ -48,7 +48,7 @@ export const projectOperations = {
 
   /** Deletes a project; its tasks and habits stay. */
   deleteProject(this: PlanStore, id: string): void {
-    this.checkpoint('Deleted the project');
+    this.deletion('Deleted the project');
     const project = recordById(this.projects, id);
     if (!project) return;
     deleteOwnedLists(this, (list) => list.projectId === id, project.pillarId);

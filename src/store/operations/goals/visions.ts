@@ -32,7 +32,7 @@ export const visionOperations = {
   },
 
   deletePillarVision(this: PlanStore, id: string): void {
-    this.checkpoint('Deleted a vision');
+    this.deletion('Deleted a vision');
     this.data.pillarVisions = this.pillarVisions.filter((vision) => vision.id !== id);
     this.commit();
   },

@@ -178,7 +178,7 @@ export const habitOperations = {
 
   /** Deletes a habit with all its marks. */
   deleteHabit(this: PlanStore, id: string): void {
-    this.checkpoint('Deleted the habit');
+    this.deletion('Deleted the habit');
     const { data } = this;
     data.habits = data.habits.filter((habit) => habit.id !== id);
     // No commit leaves tombs for marks, and without them another device brings the marks back.

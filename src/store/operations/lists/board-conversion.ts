@@ -141,8 +141,11 @@ export const boardConversionOperations = {
       const to =
         newKind === 'list' ? showList(board, name, list) : makeOwner(this, newKind, board, name, list);
       moveBoardReferences(this.data, { from, to, listId: list.id }, new Date().toISOString());
-      if (kind === 'goal') this.deleteGoal(id);
-      if (kind === 'project') this.deleteProject(id);
+      // It goes on as something else.
+      this.discard(() => {
+        if (kind === 'goal') this.deleteGoal(id);
+        if (kind === 'project') this.deleteProject(id);
+      });
       this.commitAll();
       return to;
     });

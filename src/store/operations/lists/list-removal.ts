@@ -7,6 +7,7 @@ const listGone = 'That list no longer exists.';
 
 /** Takes a list out of the plan with what is left on it. */
 function removeList(store: PlanStore, list: PlanList): void {
+  store.deletion('Deleted the list');
   const plan = store.data;
   plan.tasks = plan.tasks.filter((task) => task.listId !== list.id);
   const now = new Date().toISOString();
@@ -61,7 +62,6 @@ export const listRemovalOperations = {
     if (list.isDefault) return 'That list belongs to its pillar, goal or project and goes with it.';
 
     if (!target) {
-      this.checkpoint('Deleted the list');
       removeList(this, list);
       this.commit();
       return undefined;

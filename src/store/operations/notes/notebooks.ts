@@ -46,7 +46,7 @@ export const notebookOperations = {
 
   /** Deletes a notebook with its pages, except those that are attached to something. */
   deleteNotepad(this: PlanStore, id: string): void {
-    this.checkpoint('Deleted a notebook');
+    this.deletion('Deleted a notebook');
     const pad = this.notepad(id);
     if (!pad) return;
     this.data.notepads = this.notepads.filter((other) => other !== pad);
@@ -94,7 +94,7 @@ export const notebookOperations = {
   deleteSection(this: PlanStore, padId: string, sectionId: string): void {
     const pad = this.edit('notepads', padId);
     if (!pad || pad.sections.length < 2) return;
-    this.checkpoint('Deleted a section');
+    this.deletion('Deleted a section');
     pad.sections = pad.sections.filter((section) => section.id !== sectionId);
     // Another device would join the section to the notebook again.
     this.bury(sectionId);

@@ -60,7 +60,7 @@ export const noteOperations = {
   deleteNote(this: PlanStore, id: string): void {
     const note = recordById(this.data.notes, id);
     if (!note) return;
-    this.checkpoint('Deleted the note');
+    this.deletion('Deleted the note');
     this.data.notes = this.data.notes.filter((other) => other !== note);
     this.pruneShortcuts();
     this.commit();

@@ -196,7 +196,7 @@ export const taskOperations = {
 
   /** Deletes a task; an open repeating one goes with its whole series. */
   deleteTask(this: PlanStore, id: string): void {
-    this.checkpoint('Deleted the task');
+    this.deletion('Deleted the task');
     const task = recordById(this.data.tasks, id);
     if (!task) return;
     const gone = new Set(task.repeat && task.status === 'open' ? seriesOf(this.data, task) : [task]);
