@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { boxOf, expectAccessible, press, visit } from './kit/visit.ts';
+import { boxOf, expectAccessible, openKeyboard, press, visit } from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -79,3 +79,32 @@ test.each([
     expect((await edges('Last')).bottom).toBeLessThanOrEqual(end);
   },
 );
+
+test('on a phone the line that is written stands between the top and the tools, which lie on the keyboard', async () => {
+  const page = await visit('/?demo#notepads', phoneSize);
+  /** What is seen of the line, from the top of the page to the tools, and of the tools above the keyboard. */
+  const room = (keyboard: number) =>
+    page.evaluate((end) => {
+      const line = getSelection()?.focusNode?.parentElement?.getBoundingClientRect();
+      const tools = document.querySelector('.rich-wrap:focus-within > .rich-tools')?.getBoundingClientRect();
+      return line && tools ? Math.min(line.top, tools.top - line.bottom, end - tools.bottom) : Number.NaN;
+    }, keyboard);
+  const write = async () => {
+    await page.getByRole('textbox', { name: 'Text' }).tap();
+    const keyboard = await openKeyboard(page);
+    await page.keyboard.type('First');
+    await expect.poll(() => room(keyboard)).toBeGreaterThanOrEqual(0);
+    for (let line = 0; line < 30; line++) await page.keyboard.press('Enter');
+    await page.keyboard.type('Last');
+    await expect.poll(() => room(keyboard)).toBeGreaterThanOrEqual(0);
+  };
+  await page.getByLabel('Name').fill('Ideas');
+  await press(page, 'Create');
+  await press(page, 'Pages');
+  await write();
+
+  await page.goto('about:blank');
+  await page.goto('/?demo#notes');
+  await card(page, 'Packing').tap();
+  await write();
+});

@@ -96,6 +96,18 @@ export async function expectAccessible(page: Page, what?: string): Promise<void>
   expect(found, what).toEqual([]);
 }
 
+/** Lays the keyboard of a phone over the foot of the page. Gives where it begins. */
+export function openKeyboard(page: Page): Promise<number> {
+  return page.evaluate(() => {
+    const { visualViewport: seen, innerHeight } = window;
+    const height = innerHeight - 336;
+    if (!seen) throw new Error('no visual viewport');
+    Object.defineProperty(seen, 'height', { configurable: true, value: height });
+    seen.dispatchEvent(new Event('resize'));
+    return height;
+  });
+}
+
 /** Types where the focus is. */
 export async function type(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text);

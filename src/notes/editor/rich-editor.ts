@@ -7,6 +7,7 @@ import { toggleChecklistTick } from './checklist-ticks.ts';
 import { flushRichSave } from './drafts.ts';
 import { richEditorKeys } from './editor-keys.ts';
 import type { RichEditorOptions } from './editor-options.ts';
+import { keepLineInSight } from './line-in-sight.ts';
 import { layOnPaper } from './paper.ts';
 import { ToolRows } from './tool-rows.ts';
 import { makeToolbar } from './toolbar.ts';
@@ -31,13 +32,6 @@ function watchRoom(editor: HTMLElement): void {
   // Not while sizes are being told: showing the tools changes one of them.
   const observer = new ResizeObserver(() => requestAnimationFrame(measure));
   observer.observe(editor);
-}
-
-/** Lets the page scroll so far that the line which is written in stands above the tools at its foot. */
-function keepLineInSight(body: HTMLElement): void {
-  const { classList } = document.documentElement;
-  body.addEventListener('focus', () => classList.add('is-writing'));
-  body.addEventListener('blur', () => classList.remove('is-writing'));
 }
 
 /**
