@@ -13,9 +13,12 @@ export interface StripTab {
   choose(): void;
 }
 
-/** The strip of buttons above a panel that shows one thing at a time. */
+/** How much is seen of the tab after the chosen one, in pixels. */
+const afterChosen = 40;
+
+/** The strip of buttons above a panel that shows one thing at a time. The chosen one is in sight. */
 export function tabStrip(tabs: readonly StripTab[]): HTMLElement {
-  return bindTabKeys(
+  const strip = bindTabKeys(
     buildElement(
       'div',
       { class: 'tab-strip', role: 'tablist' },
@@ -32,4 +35,12 @@ export function tabStrip(tabs: readonly StripTab[]): HTMLElement {
       }),
     ),
   );
+  // Drawn anew, it begins at its first tab.
+  requestAnimationFrame(() => {
+    const chosen = strip.querySelector<HTMLElement>('[aria-selected="true"]');
+    if (!chosen) return;
+    const end = chosen.offsetLeft - strip.offsetLeft + chosen.offsetWidth;
+    strip.scrollLeft = end + afterChosen - strip.clientWidth;
+  });
+  return strip;
 }

@@ -30,7 +30,11 @@ import { isHabitOfDay } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import { withDone } from '#plan/rules/lens.ts';
-import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
+import {
+  type CompletedDisplay,
+  completedDisplayFor,
+  listCompletedDisplay,
+} from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What of a board the boxes of its page show between them. */
@@ -153,11 +157,7 @@ export function gatherStrip(request: StripRequest): Strip {
   const view = normalizeBoardView(config);
   const isByColumn = view.group === 'column';
 
-  const shown = completedDisplayFor(data, config);
-  // The page of a list keeps its done tasks behind a switch, so it has to have them.
-  const completed: CompletedDisplay = isListPage
-    ? { show: true, keep: shown.show ? shown.keep : 'week' }
-    : shown;
+  const completed = (isListPage ? listCompletedDisplay : completedDisplayFor)(data, config);
   const passes = itemLensTest(data, lens && withDone(lens), today);
   const tasks = boardTasksShown(store, kind, boardId, completed, today).filter((task) =>
     passes(taskItem(task)),

@@ -1,5 +1,6 @@
 import { listShapeChoices } from '#boards/header/board-group-sort.ts';
 import { listShapeOf } from '#boards/list-look.ts';
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
@@ -13,6 +14,7 @@ import {
 import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import { itemBoxShapeOf, offeredItemBoxShapes } from '#plan/pages/item-box-shapes.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { completedKeepChoices, listCompletedDisplay } from '#plan/tasks/completed-display.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
 
 /** Which list a box on any other page shows. */
@@ -36,13 +38,19 @@ function listRows(context: BlockSettingsContext): HTMLElement[] {
   ];
 }
 
-/** How the box is laid out. The main box of a list has the shape of the list, wherever it stands. */
+/** The list of which this is the main box, wherever it stands. */
+function mainBoxList(context: BlockSettingsContext): BoardRef | undefined {
+  const board = boardOfBox(context);
+  return board?.kind === 'list' && slotOf(context.block.config) === mainSlot ? board : undefined;
+}
+
+/** How the box is laid out. The main box of a list has the shape of the list. */
 function shapeRow(context: BlockSettingsContext): HTMLElement {
   const { store, block, write } = context;
-  const board = boardOfBox(context);
-  if (board?.kind === 'list' && slotOf(block.config) === mainSlot) {
-    return selectRow('Shape', listShapeOf(store, board.id), listShapeChoices, (shape) =>
-      store.setListShape(board.id, shape),
+  const list = mainBoxList(context);
+  if (list) {
+    return selectRow('Shape', listShapeOf(store, list.id), listShapeChoices, (shape) =>
+      store.setListShape(list.id, shape),
     );
   }
   return selectRow('Shape', itemBoxShapeOf(block.config).id, offeredItemBoxShapes, (shape) =>
@@ -90,11 +98,24 @@ function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
   );
 }
 
+/** How long done tasks stay. Those of a list wait behind a switch of its own, whatever is shown elsewhere. */
+function doneRows(context: BlockSettingsContext): HTMLElement[] {
+  if (!mainBoxList(context)) return doneTasksFields(context);
+  const { keep } = listCompletedDisplay(context.store.data, context.block.config);
+  return [
+    selectRow('Keep for', keep, completedKeepChoices, (doneKeep) =>
+      context.write({ done: 'show', doneKeep }),
+    ),
+  ];
+}
+
 /** What can be set about an Item Box. */
 export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { block, write } = context;
-  const { holdsHabits, holdsPictures } = block.config;
-  const hidesHabits = holdsHabits === true && normalizeBoardView(block.config).group !== 'column';
+  const { holdsPictures } = block.config;
+  const isList = mainBoxList(context) !== undefined;
+  const holdsHabits = isList ? block.config.holdsHabits !== false : block.config.holdsHabits === true;
+  const hidesHabits = !isList && holdsHabits && normalizeBoardView(block.config).group !== 'column';
   return {
     content: [
       listRows(context),
@@ -104,19 +125,25 @@ export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSetting
       configSectionHead('Can hold'),
       switchRow({
         label: 'Habits',
-        on: holdsHabits === true,
+        on: holdsHabits,
         ...(hidesHabits && { title: 'Hidden while grouped.' }),
-        flip: () => write({ holdsHabits: holdsHabits !== true }),
+        flip: () => write({ holdsHabits: !holdsHabits }),
       }),
-      switchRow({
-        label: 'Pictures',
-        on: holdsPictures === true,
-        flip: () => write({ holdsPictures: holdsPictures !== true }),
-      }),
+      // Pictures are notes, and a list has none.
+      !isList &&
+        switchRow({
+          label: 'Pictures',
+          on: holdsPictures === true,
+          flip: () => write({ holdsPictures: holdsPictures !== true }),
+        }),
       configSectionHead('Done tasks'),
-      doneTasksFields(context),
+      doneRows(context),
       doneLaneRow(context),
     ],
-    cards: cardFieldsPane(context, holdsHabits === true ? ['task', 'habit', 'note'] : ['task', 'note']),
+    cards: cardFieldsPane(context, [
+      'task',
+      ...(holdsHabits ? (['habit'] as const) : []),
+      ...(isList ? [] : (['note'] as const)),
+    ]),
   };
 }

@@ -188,3 +188,14 @@ test('the filter of a block is set chip by chip, and taken off whole', () => {
   expect(open.block()?.config.lens).toBeUndefined();
   expect(buttonsNamed('Done')).toHaveLength(0);
 });
+
+test('a list says what it holds and how long its done tasks stay, and offers nothing that it can’t hold', () => {
+  const open = openSettings(makeBlock('items', { config: { board: 'list:l-home', done: 'hide' } }));
+  const chosen = (name: string) => field<HTMLSelectElement>(name).selectedOptions[0]?.text;
+  expect(chosen('Habits')).toBe('Yes');
+  choose('Habits', 'No');
+  expect(chosen('Habits')).toBe('No');
+  expect(open.block()?.config).toMatchObject({ holdsHabits: false });
+  expect(document.querySelector('.sw')?.textContent).not.toContain('Pictures');
+  expect(field('Keep for').value).toBe('week');
+});

@@ -64,6 +64,15 @@ export function completedDisplayFor(
   return mode === 'show' ? { show: true, keep: completedKeepOf(override) } : { show: false, keep: 'day' };
 }
 
+/** How done tasks are shown on the page of a list, which keeps them behind a switch and so has to have them. */
+export function listCompletedDisplay(
+  plan: PlanDocument,
+  override: CompletedOverride | undefined,
+): CompletedDisplay {
+  const { show, keep } = completedDisplayFor(plan, override);
+  return { show: true, keep: show ? keep : 'week' };
+}
+
 /**
  * Makes the test of whether a task is in sight: while it is open, and after it was done for as long as the display
  * says.

@@ -24,9 +24,6 @@ import { renderPlannedRow, renderSourceRow } from './step-task.ts';
 
 const mostRows = 20;
 
-/** How much is seen of what stands before the chosen tab, in pixels. */
-const beforeChosenTab = 60;
-
 /** A place from which tasks come onto the day. */
 interface Source {
   readonly id: DayPlanTab;
@@ -122,13 +119,7 @@ function renderSources(
   const panel = makeDiv('steps-panel', open.draw());
   panel.role = 'tabpanel';
   panel.ariaLabel = dayPlanTabLabel(open.id);
-  const strip = tabStrip(tabs);
-  // Drawn anew, it begins at its first tab.
-  queueMicrotask(() => {
-    const chosen = strip.querySelector<HTMLElement>('[aria-selected="true"]');
-    if (chosen) strip.scrollLeft = chosen.offsetLeft - strip.offsetLeft - beforeChosenTab;
-  });
-  return makeDiv('steps-sources', strip, panel);
+  return makeDiv('steps-sources', tabStrip(tabs), panel);
 }
 
 /** What is pinned comes first, then what has a time, in its order. */
