@@ -121,15 +121,23 @@ test('whatever an account stores and tells, the numbers are still shown', async 
   expect(JSON.stringify(log).length).toBeLessThan(5000);
 
   await eve.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
-  const plans = [
-    '7',
-    '{"tasks":[{"updatedAt":1e999999}]}',
+  const year = new Date().getUTCFullYear();
+  // Past or still to come, one of them is a day that is looked at.
+  const noDays = [year, year + 1].map((at) => ({
+    updatedAt: 1,
+    status: 'open',
+    scheduledFor: `${at}-02-30`,
+  }));
+  const plans: [doc: string, tasks: number][] = [
+    ['7', 0],
+    [JSON.stringify({ tasks: noDays }), 2],
+    ['{"tasks":[{"updatedAt":1e999999}]}', 0],
     // Written out, the number is as long as a book.
-    '{"tasks":[{"updatedAt":1,"doneAt":1e131071}]}',
-    `{"tasks":[${'{},'.repeat(100_000)}{}]}`,
-    '{"tasks":[[{"updatedAt":1},{"updatedAt":1}]]}',
+    ['{"tasks":[{"updatedAt":1,"doneAt":1e131071}]}', 0],
+    [`{"tasks":[${'{},'.repeat(100_000)}{}]}`, 0],
+    ['{"tasks":[[{"updatedAt":1},{"updatedAt":1}]]}', 0],
   ];
-  for (const doc of plans) {
+  for (const [doc, tasks] of plans) {
     const change = new TextEncoder().encode(`{"doc":${doc}}`);
     const path = `/rest/v1/orvane_store?user_id=eq.${eve.id}`;
     const answer = await eve.ask('PATCH', path, change, { 'content-type': 'application/json' });
@@ -138,7 +146,7 @@ test('whatever an account stores and tells, the numbers are still shown', async 
       expect((await boss.call(page)).status, `${page} with ${doc.slice(0, 40)}`).toBe(200);
     }
     const { body: accounts } = await boss.call('admin_accounts');
-    expect(accounts).toContainEqual(expect.objectContaining({ email: eve.email, tasks: 0 }));
+    expect(accounts).toContainEqual(expect.objectContaining({ email: eve.email, tasks }));
   }
 });
 

@@ -28,14 +28,14 @@ create or replace view public.days_used with (security_invoker = true) as
 revoke all on public.days_used from public, anon, authenticated;
 
 -- A plan as it can be counted. Plans are stored as they were sent, and some text that passes for one can't be looked
--- into: it counts as empty, as does one that would take so long that nobody else were counted any more.
+-- into: it counts as empty, as does one that would take so long that it couldn't be saved any more.
 create or replace function public.countable_plan(doc json) returns jsonb
 language plpgsql immutable set search_path = ''
 as $$
 declare
   plan jsonb;
 begin
-  if octet_length(doc::text) < 32 * 1024 * 1024 then
+  if octet_length(doc::text) < 16 * 1024 * 1024 then
     plan := doc::jsonb;
   end if;
   return case
@@ -51,11 +51,110 @@ exception when others then
 end;
 $$;
 
--- The records at a path of a plan. Handed out one by one as they are found, they would take a time that grows with the
--- square of their number.
-create or replace function public.plan_records(doc jsonb, path jsonpath) returns setof jsonb
-language sql immutable set search_path = ''
-as $$ select jsonb_array_elements(jsonb_path_query_array(doc, path)) $$;
+-- What there is in each plan, counted as the plan is written: hosts allow no look the time to read all plans.
+create table if not exists public.plan_counts (
+  user_id uuid primary key references public.orvane_store (user_id) on delete cascade,
+  bytes int not null,
+  -- By name, how many there are: {"tasks": 12, "notes": 3}.
+  counts jsonb not null,
+  -- The same by day, for what is news only for a while: {"done": {"2026-03-04": 2}}.
+  by_day jsonb not null
+);
+alter table public.plan_counts enable row level security;
+revoke all on public.plan_counts from public, anon, authenticated;
+
+-- Gives what the two columns above hold for a plan. What a new plan begins with has no `updatedAt`, and counts from the
+-- person's first change on. Times in plans are ISO text, which sorts as time does.
+create or replace function public.count_plan(doc json, out counts jsonb, out by_day jsonb)
+language sql stable set search_path = '' set jit = off
+as $$
+  with plan as materialized (select public.countable_plan(doc) as plan),
+  -- Not beside the plan, which would be copied for each task that is compared with it.
+  clock as materialized (select (now() at time zone 'utc')::date as today),
+  task as materialized (
+    select task ->> 'status' = 'open' as is_open, task ->> 'status' = 'done' as is_done,
+      left(task ->> 'doneAt', 10) as done_on, left(task ->> 'createdAt', 10) as added_on,
+      task ->> 'scheduledFor' as day, coalesce(task ->> 'reviewOff' = 'true', false) as rests,
+      jsonb_typeof(task -> 'repeat') = 'object' as repeats, task ->> 'starred' = 'true' as starred,
+      coalesce(task ->> 'remindAt', task ->> 'remindRule') is not null as reminds
+    from plan, jsonb_array_elements(jsonb_path_query_array(plan, '$.tasks[*] ? (exists(@.updatedAt))')) task
+  ),
+  counted (name, n) as (
+    select name, n from (
+      select count(*), count(*) filter (where is_open), count(*) filter (where is_done),
+        count(*) filter (where starred), count(*) filter (where repeats and is_open),
+        count(*) filter (where reminds and is_open)
+      from task
+    ) found (tasks, open, done, pin, repeating, reminders), lateral (values
+      ('tasks', tasks), ('open', open), ('done', done), ('pin', pin), ('repeating', repeating), ('reminders', reminders)
+    ) named (name, n)
+    union all
+    select name, jsonb_array_length(jsonb_path_query_array(plan, path)) from plan, (values
+      ('lists', '$.lists[*] ? (@.isDefault == false)'::jsonpath),
+      ('notes', '$.notes[*] ? (exists(@.updatedAt))'),
+      ('notebooks', '$.notepads[*] ? (exists(@.updatedAt))'),
+      ('habits', '$.habits[*] ? (exists(@.updatedAt))'),
+      ('views', '$.dashboards[*] ? (!exists(@.target) || @.target == null || @.target == "dashboard")'),
+      ('events', '$.events[*] ? (@.sourceId == "orvane-local")'),
+      ('goals', '$.goals[*]'),
+      ('pillars', '$.pillars[*] ? (@.system == null)'),
+      ('reminders', '$.habits[*] ? (@.remind == true)'),
+      ('gcal', '$.calendar ? (@.connectedAs != null && @.connectedAs != "")'),
+      ('calendarErrors',
+        '$.calendar ? (@.connectedAs != null && @.connectedAs != "" && @.lastError != null && @.lastError != "")'),
+      ('calendars', '$.calendar.sources[*] ? (@.enabled == true && !exists(@.local) && !exists(@.ics))')
+    ) part (name, path)
+  ),
+  dated (name, day) as (
+    select 'done', done_on from task, clock where is_done and done_on > (today - 30)::text
+    union all select 'added', added_on from task, clock where added_on > (today - 7)::text
+    -- Whatever is overdue has been so since yesterday at least.
+    union all select 'due', greatest(day, (today - 1)::text) from task, clock where is_open and not rests
+    union all select 'checkins', mark ->> 'date'
+    from plan, clock, jsonb_array_elements(jsonb_path_query_array(plan, '$.habitEntries[*] ? (@.state == "done")')) mark
+    where mark ->> 'date' > (today - 7)::text
+  )
+  select
+    (select jsonb_object_agg(name, n) from (select name, sum(n) as n from counted group by name) summed where n > 0),
+    (
+      select jsonb_object_agg(name, days) from (
+        select name, jsonb_object_agg(day, n) as days from (
+          select name, day, count(*) as n from dated, clock
+          -- No clock runs more than a day ahead, and nobody looks at a plan that is a year old.
+          where day ~ '^\d{4}-\d\d-\d\d$' and day < (today + case name when 'due' then 365 else 2 end)::text
+          group by name, day
+        ) counted_days group by name
+      ) named
+    );
+$$;
+
+create or replace function public.keep_plan_counts() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  counted record;
+begin
+  begin
+    select * into counted from public.count_plan(new.doc);
+  exception when others then
+    -- Nobody's plan is refused because it can't be counted.
+    select null::jsonb as counts, null::jsonb as by_day into counted;
+  end;
+  insert into public.plan_counts (user_id, bytes, counts, by_day)
+  values (new.user_id, octet_length(new.doc::text), coalesce(counted.counts, '{}'), coalesce(counted.by_day, '{}'))
+  on conflict (user_id) do update
+    set bytes = excluded.bytes, counts = excluded.counts, by_day = excluded.by_day;
+  return null;
+end;
+$$;
+create or replace trigger keep_plan_counts after insert or update of doc on public.orvane_store
+  for each row execute function public.keep_plan_counts();
+
+-- Plans from before there were counts.
+insert into public.plan_counts (user_id, bytes, counts, by_day)
+select user_id, octet_length(doc::text), coalesce(counts, '{}'), coalesce(by_day, '{}')
+from public.orvane_store plan cross join lateral public.count_plan(doc)
+where not exists (select from public.plan_counts known where known.user_id = plan.user_id);
 
 -- Compiling so long a question takes seconds, and answering it none.
 create or replace function public.admin_metrics() returns json
@@ -63,9 +162,9 @@ language plpgsql stable security definer set search_path = '' set jit = off
 as $$
 declare
   today date := (now() at time zone 'utc')::date;
-  -- Times in plans are ISO text, which sorts as time does.
-  week text := to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS');
-  fortnight text := to_char(now() at time zone 'utc' - interval '14 days', 'YYYY-MM-DD"T"HH24:MI:SS');
+  -- Days in plans are compared as text: some that an account stores are in no calendar.
+  week text := today - 7;
+  fortnight text := today - 14;
 begin
   perform public.require_admin();
   return (
@@ -74,43 +173,18 @@ begin
       from auth.users where email_confirmed_at is not null
     ),
     used as materialized (select * from public.days_used where day > today - 30),
-    plan as materialized (
-      select user_id, public.countable_plan(doc) as doc, octet_length(doc::text) as bytes from public.orvane_store
+    counted as materialized (
+      select user_id, name, n::bigint from public.plan_counts, jsonb_each_text(counts) as found (name, n)
     ),
-    task as materialized (
-      select user_id, task ->> 'status' = 'open' as is_open, task ->> 'status' = 'done' as is_done,
-        task ->> 'doneAt' as done_at, task ->> 'createdAt' as created_at, task ->> 'scheduledFor' as day,
-        jsonb_typeof(task -> 'repeat') = 'object' as repeats, coalesce(task ->> 'starred' = 'true', false) as starred,
-        coalesce(task ->> 'remindAt', task ->> 'remindRule') is not null as reminds,
-        coalesce(task ->> 'reviewOff' = 'true', false) as rests
-      from plan, public.plan_records(doc, '$.tasks[*] ? (exists(@.updatedAt))') task
+    dated as materialized (
+      select user_id, name, day, n::bigint
+      from public.plan_counts, jsonb_each(by_day) as found (name, days), jsonb_each_text(days) as of_day (day, n)
     ),
-    -- What else is in the plans, by the account and by the name of the feature that it belongs to. What a new plan
-    -- begins with has no `updatedAt`, and counts from the person's first change on.
-    part as materialized (
-      select user_id, 'lists' as name from plan, public.plan_records(doc, '$.lists[*] ? (@.isDefault == false)')
-      union all select user_id, 'notes' from plan, public.plan_records(doc, '$.notes[*] ? (exists(@.updatedAt))')
-      union all select user_id, 'notebooks' from plan, public.plan_records(doc, '$.notepads[*] ? (exists(@.updatedAt))')
-      union all select user_id, 'habits' from plan, public.plan_records(doc, '$.habits[*] ? (exists(@.updatedAt))')
-      union all select user_id, 'views' from plan, public.plan_records(doc, '$.dashboards[*]') as view
-        where coalesce(view ->> 'target', 'dashboard') = 'dashboard'
-      union all select user_id, 'events' from plan,
-        public.plan_records(doc, '$.events[*] ? (@.sourceId == "orvane-local")')
-      union all select user_id, 'goals' from plan, public.plan_records(doc, '$.goals[*]')
-      union all select user_id, 'pillars' from plan, public.plan_records(doc, '$.pillars[*] ? (@.system == null)')
-      union all select user_id, 'checkins' from plan,
-        public.plan_records(doc, '$.habitEntries[*] ? (@.state == "done")') as mark
-        where mark ->> 'date' > (today - 7)::text
-      union all select user_id, 'reminders' from plan, public.plan_records(doc, '$.habits[*] ? (@.remind == true)')
-      union all select user_id, 'reminders' from task where reminds and is_open
-      union all select user_id, 'repeating' from task where repeats and is_open
-      union all select user_id, 'pin' from task where starred
-      union all select user_id, 'gcal' from plan where doc #>> '{calendar,connectedAs}' <> ''
-      union all select user_id, 'calendarErrors' from plan
-        where doc #>> '{calendar,connectedAs}' <> '' and doc #>> '{calendar,lastError}' <> ''
-      union all select user_id, 'calendars' from plan,
-        public.plan_records(doc, '$.calendar.sources[*] ? (@.enabled == true && !exists(@.local) && !exists(@.ics))')
-      union all select owner_id, 'sharing' from public.shares
+    -- What else is in the plans, by the account and by the name of the feature that it belongs to.
+    part as (
+      select user_id, name, n from counted where name not in ('tasks', 'open', 'done')
+      union all select user_id, name, n from dated where name = 'checkins' and day > week
+      union all select owner_id, 'sharing', 1 from public.shares
     ),
     month as (select (today - 29 + at) as day from generate_series(0, 29) at)
     select json_build_object(
@@ -135,18 +209,21 @@ begin
       ),
       'usage', (
         select json_build_object(
-          'tasks', count(*),
-          'open', count(*) filter (where is_open),
-          'done', count(*) filter (where is_done),
-          'done_7', count(*) filter (where is_done and done_at >= week),
-          'done_prev_7', count(*) filter (where is_done and done_at >= fortnight and done_at < week),
-          'added_7', count(*) filter (where created_at >= week),
-          'overdue', count(*) filter (where is_open and day < today::text and not rests)
-        ) from task
+          'tasks', coalesce(sum(n) filter (where name = 'tasks'), 0),
+          'open', coalesce(sum(n) filter (where name = 'open'), 0),
+          'done', coalesce(sum(n) filter (where name = 'done'), 0)
+        )::jsonb from counted
+      ) || (
+        select json_build_object(
+          'done_7', coalesce(sum(n) filter (where name = 'done' and day > week), 0),
+          'done_prev_7', coalesce(sum(n) filter (where name = 'done' and day > fortnight and day <= week), 0),
+          'added_7', coalesce(sum(n) filter (where name = 'added' and day > week), 0),
+          'overdue', coalesce(sum(n) filter (where name = 'due' and day < today::text), 0)
+        )::jsonb from dated
       ),
       'parts', (
         select coalesce(json_object_agg(name, json_build_object('n', n, 'accounts', accounts)), '{}')
-        from (select name, count(*) as n, count(distinct user_id) as accounts from part group by name) counted
+        from (select name, sum(n) as n, count(distinct user_id) as accounts from part group by name) summed
       ),
       'sharing', json_build_object(
         'by_kind', (
@@ -169,7 +246,7 @@ begin
         )
       ),
       'health', (
-        select json_build_object('avg_bytes', round(avg(bytes)), 'max_bytes', max(bytes)) from plan
+        select json_build_object('avg_bytes', round(avg(bytes)), 'max_bytes', max(bytes)) from public.plan_counts
       ),
       'series', json_build_object(
         'signups', (
@@ -279,7 +356,6 @@ language plpgsql stable security definer set search_path = ''
 as $$
 declare
   today date := (now() at time zone 'utc')::date;
-  month text := to_char(now() at time zone 'utc' - interval '30 days', 'YYYY-MM-DD"T"HH24:MI:SS');
 begin
   perform public.require_admin();
   return (
@@ -287,9 +363,6 @@ begin
       select user_id, max(day) as last_active, count(*) filter (where day > today - 30) as days_30,
         count(*) filter (where day > today - 7) as days_7
       from public.days_used group by user_id
-    ),
-    plan as materialized (
-      select user_id, public.countable_plan(doc) as doc, octet_length(doc::text) as bytes from public.orvane_store
     )
     select coalesce(json_agg(json_build_object(
       'email', person.email,
@@ -297,21 +370,21 @@ begin
       'last_active', last_active,
       'days_30', coalesce(days_30, 0),
       'days_7', coalesce(days_7, 0),
-      'tasks', (select count(*) from public.plan_records(doc, '$.tasks[*] ? (exists(@.updatedAt))')),
+      'tasks', coalesce((counts -> 'tasks')::int, 0),
       'done_30', (
-        select count(*) from public.plan_records(doc, '$.tasks[*] ? (@.status == "done")') as task
-        where task ->> 'doneAt' >= month
+        select coalesce(sum(n::int), 0) from jsonb_each_text(by_day -> 'done') as done (day, n)
+        where day > (today - 30)::text
       ),
-      'lists', (select count(*) from public.plan_records(doc, '$.lists[*] ? (@.isDefault == false)')),
-      'habits', (select count(*) from public.plan_records(doc, '$.habits[*] ? (exists(@.updatedAt))')),
-      'notes', (select count(*) from public.plan_records(doc, '$.notes[*] ? (exists(@.updatedAt))')),
-      'pillars', (select count(*) from public.plan_records(doc, '$.pillars[*] ? (@.system == null)')),
+      'lists', coalesce((counts -> 'lists')::int, 0),
+      'habits', coalesce((counts -> 'habits')::int, 0),
+      'notes', coalesce((counts -> 'notes')::int, 0),
+      'pillars', coalesce((counts -> 'pillars')::int, 0),
       'google', exists (select from auth.identities where user_id = person.id and provider = 'google'),
       'bytes', bytes
     )), '[]')
     from auth.users person
     left join used on used.user_id = person.id
-    left join plan on plan.user_id = person.id
+    left join public.plan_counts plan on plan.user_id = person.id
     where person.email_confirmed_at is not null
   );
 end;
@@ -360,7 +433,8 @@ $$;
 revoke execute on function
   public.require_admin(),
   public.countable_plan(json),
-  public.plan_records(jsonb, jsonpath),
+  public.count_plan(json),
+  public.keep_plan_counts(),
   public.admin_metrics(),
   public.admin_insights(),
   public.admin_accounts(),
