@@ -98,7 +98,9 @@ test('a list that is all true and does not feel so asks why', () => {
 });
 
 test('what a measure is made of is set up; what is no number is passed over', () => {
-  const { goal } = show(renderMeasureEditor, { measure: quantity({ mode: 'total', start: 0, current: 5 }) });
+  const { goal, store } = show(renderMeasureEditor, {
+    measure: quantity({ mode: 'total', start: 0, current: 5 }),
+  });
   const type = (name: string, typed: string) =>
     write(name, typed).dispatchEvent(new Event('change', { bubbles: true }));
   type('Target', '');
@@ -106,6 +108,9 @@ test('what a measure is made of is set up; what is no number is passed over', ()
   write('Just did', '3');
   press('Add');
   expect(goal().measure).toMatchObject({ target: 180, unit: 'books', current: 8 });
+  store.undo();
+  store.undo();
+  expect(goal().measure).toMatchObject({ unit: 'lb', current: 5 });
 });
 
 test('automatic milestones become the goal’s own with the first change, and come back', () => {

@@ -43,7 +43,7 @@ function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HT
 /** The things that must be true, each with its words. */
 function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure): HTMLElement {
   const save = (criteria: CriteriaMeasure['criteria']) => {
-    changeMeasure(store, goal, measure, { criteria });
+    changeMeasure(store, goal, measure, { criteria }, 'Changed what has to be true');
   };
   const { criteria } = measure;
   const rows = criteria.map((criterion) => {

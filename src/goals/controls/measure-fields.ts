@@ -68,15 +68,17 @@ export function lineField(
   return field;
 }
 
-/** Stores changes of the measure of a goal, unless it is measured in another way by now. */
+/** Stores changes of the measure of a goal as one step, unless it is measured in another way by now. */
 export function changeMeasure<Measure extends GoalMeasure>(
   store: PlanStore,
   { id }: Pick<Goal, 'id'>,
   { kind }: Measure,
   changes: Partial<Omit<Measure, 'kind'>>,
+  says = 'Changed the measure',
 ): void {
   const current = recordById(store.data.goals, id)?.measure;
-  if (current?.kind === kind) store.updateGoal(id, { measure: { ...current, ...changes } as GoalMeasure });
+  if (current?.kind !== kind) return;
+  store.batch(says, () => store.updateGoal(id, { measure: { ...current, ...changes } as GoalMeasure }));
 }
 
 /** The fields in which a number or a rating is set up; none for goals that are measured otherwise. */

@@ -48,7 +48,7 @@ function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly
       className: 'icon-btn',
       key: `pillar-group:${id}`,
       onConfirm() {
-        store.batch('Deleted the group', () => store.deletePillarGroup(id));
+        store.deletePillarGroup(id);
       },
     }),
   );

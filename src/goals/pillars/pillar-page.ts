@@ -90,7 +90,10 @@ function reflection(store: PlanStore, pillar: Pillar): HTMLElement {
     'pillar-thoughts',
     labelled('Satisfaction', scoreRow(store, pillar)),
     notes.map(([field, label]) => {
-      const save = (text: string) => store.updatePillar(pillar.id, { [field]: text || undefined });
+      const save = (text: string, writer: HTMLElement) =>
+        store.goOn(writer, 'Changed the pillar', () =>
+          store.updatePillar(pillar.id, { [field]: text || undefined }),
+        );
       const prose = renderProseField(label, pillar[field] ?? '', label, save);
       prose.rows = 2;
       return labelled(label, prose);

@@ -45,6 +45,7 @@ export const orderingOperations = {
   },
 
   reorderPillar(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    this.checkpoint('Moved the pillar');
     this.reorderOrdered(this.data.pillars, shownIds, movedId, index);
   },
 

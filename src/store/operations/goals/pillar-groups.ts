@@ -10,6 +10,7 @@ export const pillarGroupOperations = {
   /** Adds a group and returns its id. */
   addPillarGroup(this: PlanStore, name: string): string {
     const group = { id: this.id('pg'), name: name.trim() || 'New group' };
+    this.checkpoint('Added a group of pillars');
     this.updateSettings({ pillarGroups: [...groupsOf(this), group] });
     return group.id;
   },
@@ -18,12 +19,14 @@ export const pillarGroupOperations = {
     const name = typedName.trim();
     if (!name || !recordById(groupsOf(this), id)) return;
     const pillarGroups = groupsOf(this).map((group) => (group.id === id ? { ...group, name } : group));
+    this.checkpoint('Renamed the group');
     this.updateSettings({ pillarGroups });
   },
 
   /** Deletes a group; its pillars stay, in none. */
   deletePillarGroup(this: PlanStore, id: string): void {
     if (!recordById(groupsOf(this), id)) return;
+    this.checkpoint('Deleted the group');
     for (const pillar of this.data.pillars) if (pillar.groupId === id) delete this.edit(pillar).groupId;
     this.data.settings.pillarGroups = groupsOf(this).filter((group) => group.id !== id);
     this.commit();
@@ -31,13 +34,16 @@ export const pillarGroupOperations = {
 
   movePillarGroup(this: PlanStore, id: string, position: number): void {
     const group = recordById(groupsOf(this), id);
-    if (group) this.updateSettings({ pillarGroups: [...moveInList(groupsOf(this), group, position)] });
+    if (!group) return;
+    this.checkpoint('Moved the group');
+    this.updateSettings({ pillarGroups: [...moveInList(groupsOf(this), group, position)] });
   },
 
   /** Puts a pillar into a group, or out of any. */
   setPillarGroup(this: PlanStore, pillarId: string, groupId: string | null): void {
     const pillar = this.edit('pillars', pillarId);
     if (!pillar) return;
+    this.checkpoint('Moved the pillar');
     const group = recordById(groupsOf(this), groupId);
     if (group) pillar.groupId = group.id;
     else delete pillar.groupId;

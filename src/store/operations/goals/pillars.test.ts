@@ -24,6 +24,27 @@ test('a new pillar shows the first character of its name, whole', () => {
   expect(store.addPillar('HEALTH').name).toBe('HEALTH 2');
 });
 
+test.each<[string, change: (store: ReturnType<typeof makeStore>) => void]>([
+  ['its name', (store) => store.renamePillar('p-home', 'House')],
+  ['its rating', (store) => store.setSatisfaction('p-home', 4)],
+  ['its place', (store) => store.reorderPillar(['p-home', 'p-work'], 'p-home', 2)],
+  ['its group', (store) => store.setPillarGroup('p-home', 'pg-1')],
+  ['a group', (store) => store.renamePillarGroup('pg-1', 'Mine')],
+])('what is changed of a pillar is taken back, and nothing older: %s', (_, change) => {
+  const store = makeStore({
+    pillars: ['Home', 'Work'].map((name, order) => makePillar(name, { order })),
+    tasks: [makeTask('Post')],
+    settings: { pillarGroups: [{ id: 'pg-1', name: 'Daily' }] },
+  });
+  const looks = () => structuredClone([store.data.pillars, store.data.settings.pillarGroups]);
+  const before = looks();
+  store.toggleTaskDone('t-post');
+  change(store);
+  expect(looks()).not.toEqual(before);
+  store.undo();
+  expect([looks(), store.data.tasks[0]?.status]).toMatchObject([before, 'done']);
+});
+
 test('what is new comes last, also after others were deleted', () => {
   const store = makeStore({ pillars: [] });
   const [first, second, last] = ['One', 'Two', 'Three'].map((name) => store.addPillar(name));

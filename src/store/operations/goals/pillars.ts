@@ -54,6 +54,7 @@ export const pillarOperations = {
   renamePillar(this: PlanStore, id: string, name: string): void {
     const pillar = this.edit('pillars', id);
     if (!pillar || this.nameRefused('pillar', name, id, pillar.name)) return;
+    this.checkpoint('Renamed the pillar');
     pillar.name = name.trim();
     this.commit();
   },
@@ -61,6 +62,7 @@ export const pillarOperations = {
   updatePillar(this: PlanStore, id: string, changes: Changes<Pillar>): void {
     const pillar = this.edit('pillars', id);
     if (!pillar) return;
+    this.checkpoint('Changed the pillar');
     assignChanges(pillar, changes);
     this.commit();
   },
