@@ -58,9 +58,11 @@ test('on a phone, a goal that cannot be counted is reached once it feels so', as
   await goal(page, 'Learn to play the cello').getByRole('button', { name: 'Make active' }).tap();
   await says(page, 'Now an active goal');
   await goal(page, 'One evening a week').tap();
-  const details = page.getByRole('complementary', { name: 'One evening a week' });
+  // Its details lie over the page, and what changes it over them.
+  const windows = page.getByRole('dialog', { name: 'One evening a week' });
+  const details = windows.first();
   await details.getByRole('button', { name: 'Edit' }).tap();
-  const sheet = page.getByRole('dialog', { name: 'One evening a week' });
+  const sheet = windows.nth(1);
   await sheet.getByRole('button', { name: '+ Add a target date' }).tap();
   await page.evaluate(() => scrollTo(0, 0));
   await expectAccessible(page, 'a goal on a phone');
