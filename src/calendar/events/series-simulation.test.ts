@@ -1,0 +1,267 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { addDays, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { randomFrom } from '#kit/simulated-time.ts';
+import { makeStore } from '#kit/stores.ts';
+import { calendarEventId, eventsOnDate } from '#plan/calendar/calendar-events.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { EventTime } from '#plan/calendar/carried-event.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
+import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+import { deleteFollowing, moveRecurringEvent, type SeriesScope } from './recurring-events.ts';
+
+// The same series lies in the plan's own calendar and at Google, where a library made for such rules tells its days. Its
+// events are moved and deleted in both, and both always show the same: the event that was moved where it was put, and the
+// others where they were, or moved as far.
+//
+// A seed repeats a series: ORVANE_SERIES_SEED=1 ORVANE_SERIES_RUNS=500 tries many.
+
+const { ORVANE_SERIES_SEED: firstSeed, ORVANE_SERIES_RUNS: runs = 12 } = process.env;
+const from = firstSeed ? Number(firstSeed) : Math.floor(Math.random() * 1e9);
+const seeds = Array.from({ length: Number(runs) }, (_, run) => from + run);
+
+const services = { ...buildConfig.services };
+const google = 'primary';
+const client = googleClient();
+let standIn: RunningStandIn;
+let ann: GoogleAccount;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  Object.assign(buildConfig.services, { googleCalendar: `${standIn.url}/outside/googleCalendar` });
+  ann = googleAccount(standIn, 'series@example.com');
+});
+afterAll(async () => {
+  Object.assign(buildConfig.services, services);
+  await standIn.close();
+});
+beforeEach(() => ann.clear());
+
+const zones = [
+  'Pacific/Honolulu',
+  'America/Los_Angeles',
+  'America/St_Johns',
+  'UTC',
+  'Europe/Zurich',
+  'Asia/Kolkata',
+  'Asia/Tokyo',
+  'Pacific/Auckland',
+];
+const codes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
+
+/** What may happen to a series, decided by a seed. */
+class Chance {
+  readonly #random: () => number;
+
+  constructor(seed: number) {
+    this.#random = randomFrom(seed);
+  }
+
+  number(least: number, most: number): number {
+    return least + Math.floor(this.#random() * (most - least + 1));
+  }
+
+  of<Item>(items: readonly Item[]): Item {
+    const item = items[this.number(0, items.length - 1)];
+    if (item === undefined) throw new Error('There is nothing to choose from.');
+    return item;
+  }
+
+  times(): Pick<EventTime, 'start' | 'end'> {
+    // At no time that a change of the clocks leaves out.
+    const start = this.of([0, this.number(4 * 2, 22 * 2)]) * 30;
+    return { start: padClock(start), end: padClock(start + 60) };
+  }
+
+  rule(start: DayKey, isTimed: boolean): string {
+    const unit = this.of(['DAILY', 'WEEKLY', 'WEEKLY', 'WEEKLY', 'MONTHLY', 'MONTHLY', 'YEARLY']);
+    const parts = [`FREQ=${unit}`];
+    const interval = this.of([1, 1, 2, 2, 3]);
+    if (interval > 1) parts.push(`INTERVAL=${interval}`);
+    const code = codes[weekdayOf(start)] ?? '';
+    const week = Math.ceil(Number(start.slice(8)) / 7);
+    if (unit === 'WEEKLY' && this.of([true, true, false])) {
+      const days = codes.filter((each) => each === code || this.number(0, 3) === 0);
+      parts.push(`BYDAY=${days}`);
+      if (this.number(0, 2) === 0) parts.push(`WKST=${this.of(codes)}`);
+    }
+    if (unit === 'MONTHLY') {
+      const isLast = addDays(start, 7).slice(0, 7) !== start.slice(0, 7);
+      parts.push(
+        this.of([
+          `BYMONTHDAY=${Number(start.slice(8))}`,
+          `BYDAY=${isLast ? -1 : week}${code}`,
+          `BYDAY=${week}${code}`,
+        ]),
+      );
+    }
+    const end = this.of(['never', 'count', 'until']);
+    if (end === 'count') parts.push(`COUNT=${this.number(2, 12)}`);
+    if (end === 'until') {
+      const until = addDays(start, this.number(1, 120)).replaceAll('-', '');
+      parts.push(`UNTIL=${until}${isTimed ? 'T235959Z' : ''}`);
+    }
+    return `RRULE:${parts.join(';')}`;
+  }
+}
+
+const atOf = ({ date, start }: EventTime) => `${date} ${start ?? ''}`.trim();
+const inOrder = (events: readonly CalendarEvent[]) =>
+  events.toSorted((a, b) => (atOf(a) < atOf(b) ? -1 : atOf(a) > atOf(b) ? 1 : 0));
+
+/** A series in both calendars. */
+class Twins {
+  readonly store: PlanStore = makeStore();
+  readonly #first = addDays(todayKey(), -20);
+  /** Past all changes of the clocks, and past the days of which the plan keeps copies. */
+  readonly #last = addDays(todayKey(), 360);
+
+  constructor() {
+    client.useLocal(makeLocalCalendarSource(this.store));
+  }
+
+  async make(body: GoogleEvent): Promise<void> {
+    await client.saveRaw(localCalendarId, null, structuredClone(body));
+    await client.saveRaw(google, null, body);
+  }
+
+  here(): CalendarEvent[] {
+    const days = Array.from({ length: 381 }, (_, ahead) => addDays(this.#first, ahead));
+    return inOrder(days.flatMap((day) => eventsOnDate(this.store.data, day)));
+  }
+
+  async there(): Promise<CalendarEvent[]> {
+    const events = await client.listEvents(google, this.#first, this.#last);
+    return inOrder(
+      events
+        .flatMap((event) => importGoogleEvent(event, google, ''))
+        .filter(({ date }) => date >= this.#first && date <= this.#last),
+    );
+  }
+}
+
+/** What a person does with one event of a series, in whichever calendar it is. */
+interface Change {
+  scope: SeriesScope;
+  /** Where the event is put; none when it is deleted. */
+  to: EventTime | undefined;
+}
+
+/** Changes an event, and tells what moved along; or why nothing did. */
+async function change(
+  event: CalendarEvent,
+  { scope, to }: Change,
+): Promise<MovedSeries | string | undefined> {
+  const { sourceId } = event;
+  const id = calendarEventId(event);
+  try {
+    if (to) return await moveRecurringEvent(event, scope, to);
+    if (scope === 'this') await client.deleteEventNotify(sourceId, id, false);
+    else await deleteFollowing(sourceId, await client.getEvent(sourceId, id), false);
+    return undefined;
+  } catch (error) {
+    return (error as Error).message;
+  }
+}
+
+/** Where the events of a series are after one of them was changed. */
+function afterChange(
+  before: readonly CalendarEvent[],
+  event: CalendarEvent,
+  { scope, to }: Change,
+  moved: MovedSeries | undefined,
+): string[] {
+  const isSame = ({ seriesId }: CalendarEvent) => seriesId === event.seriesId;
+  return before
+    .flatMap((each): string[] => {
+      const { date } = each;
+      if (each.id === event.id) return to ? [atOf(to)] : [];
+      if (!isSame(each) || scope === 'this') return [atOf(each)];
+      const isEarlier = scope === 'following' && date < event.date;
+      if (!to || !moved) return isEarlier ? [atOf(each)] : [];
+      if (isEarlier && date < to.date) return [atOf(each)];
+      const isMoved = moved.only === undefined || weekdayOf(date) === moved.only;
+      // The rest, which begins earlier now, takes the place of what was there.
+      if (isEarlier && isMoved) return [];
+      return [atOf({ date: isMoved ? addDays(date, moved.days) : date, start: to.start ?? null })];
+    })
+    .sort();
+}
+
+test.each(seeds)('a series falls on the same days here and at Google (seed %i)', async (seed) => {
+  const chance = new Chance(seed);
+  const zone = chance.of(zones);
+  setDeviceZone(zone);
+  setClock('2026-03-02T12:00:00Z');
+  const { access_token } = await ann.allowOrvane();
+  vi.spyOn(client, 'token').mockResolvedValue(access_token);
+  const twins = new Twins();
+  const date = addDays(todayKey(), chance.number(-15, 20));
+  const isTimed = chance.number(0, 3) > 0;
+  const { start, end } = chance.times();
+  const rule = chance.rule(date, isTimed);
+  const at = (clock: string | null | undefined) => ({ dateTime: `${date}T${clock}:00`, timeZone: zone });
+  await twins.make({
+    summary: 'Choir',
+    recurrence: [rule],
+    start: isTimed ? at(start) : { date },
+    end: isTimed ? at(end) : { date: addDays(date, 1) },
+  });
+  const story = [`${zone}: ${rule} from ${date} ${isTimed ? start : ''}`];
+  const expectSame = async () => {
+    const [here, there] = [twins.here(), await twins.there()];
+    expect(here.map(atOf), story.join('\n')).toEqual(there.map(atOf));
+    return [here, there] as const;
+  };
+
+  for (let step = 1; step <= 4; step++) {
+    setClock(`2026-03-02T12:0${step}:00Z`);
+    const [before, there] = await expectSame();
+    if (!before.length) return;
+    const event = chance.of(before);
+    const [same, another] = there.filter((other) => atOf(other) === atOf(event));
+    if (!same) throw new Error('It is not at Google.');
+    // Of two at the same time, nobody knows which one is the same here.
+    if (another) continue;
+    const times = chance.of([{ start: event.start, end: event.end }, chance.times()]);
+    const to: EventTime = {
+      date: addDays(event.date, chance.number(-6, 6)),
+      ...(isTimed ? times : { start: null }),
+    };
+    const isDeleted = chance.number(0, 5) === 0;
+    const scope = isDeleted ? 'following' : chance.of<SeriesScope>(['all', 'following']);
+    const what: Change = { scope, to: isDeleted ? undefined : to };
+    story.push(`${atOf(event)} ${isDeleted ? 'deleted' : `to ${atOf(to)}`} with ${scope}`);
+
+    const [own, other] = [await change(event, what), await change(same, what)];
+    const told = story.join('\n');
+    if (typeof own === 'string' || typeof other === 'string') {
+      expect(own, told).toBe(other);
+      story.push('  refused');
+      continue;
+    }
+    if (own) twins.store.succeedSeries(own);
+    // The series is on that weekday already.
+    if (own?.taken !== undefined) continue;
+    const [firstSeen, lastSeen] = [addDays(todayKey(), -13), addDays(todayKey(), 350)];
+    const isInSight = (each: string) => each >= firstSeen && each < lastSeen;
+    const after = twins.here().map(atOf).filter(isInSight);
+    if (!isDeleted && isInSight(to.date)) expect(after, told).toContain(atOf(to));
+    // The others of a month move to the same weekday of theirs, or to the same day.
+    if (scope !== 'this' && !isDeleted && /MONTHLY|YEARLY/.test(rule)) continue;
+    const expected = afterChange(before, event, what, own).filter(isInSight);
+    // A weekday that left the others may come before them, or after them, for the first time.
+    if (own?.only === undefined) expect(after, told).toEqual(expected);
+    else expect(after, told).toEqual(expect.arrayContaining(expected.slice(4, -4)));
+  }
+  await expectSame();
+});
