@@ -133,6 +133,33 @@ describe('what a Feed Box pulls', () => {
     expect(said(spec(fields), options)).toBe(`: ${expected}`.trim());
   });
 
+  test('what lies on an open list, whatever became of its goal, and else what serves an active one', () => {
+    const goals = [
+      makeGoal('Run'),
+      makeGoal('Sail', { status: 'dormant' }),
+      makeGoal('Fly', { status: 'achieved' }),
+    ];
+    const lists = [
+      makeList('Errands'),
+      makeList('Dreams', { someday: true }),
+      makeList('Sail', { isDefault: true, goalId: 'g-sail' }),
+    ];
+    const served = ['g-run', 'g-sail', 'g-fly'].flatMap((goalId) =>
+      lists.map(({ id: listId }) => makeTask(`${goalId} ${listId}`, { goalId, listId, scheduledFor: day })),
+    );
+    const habits = [makeHabit('tack', { goalId: 'g-sail' }), makeHabit('jog', { goalId: 'g-run' })];
+    const { columns } = evaluateFeed(
+      makePlan({ goals, lists, tasks: served, habits }),
+      spec({ kinds: ['task', 'habit'] }),
+    );
+    expect(columns[0]?.items.map(feedItemTitle).sort()).toEqual([
+      'g-fly l-errands',
+      'g-run l-errands',
+      'g-sail l-errands',
+      'jog',
+    ]);
+  });
+
   test('things of the current space, and lists that the page asks for', () => {
     const spaced = makePlan({
       spaces: [{ id: 'sp-work', name: 'Work', hue: 0, order: 0, createdAt: '' }],

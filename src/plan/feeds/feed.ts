@@ -16,7 +16,7 @@ import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { viewScopeNow } from '#plan/pages/view-scope.ts';
 import { habitMatchesFilter, isEmptyFilter, noteMatchesFilter, taskFilterTest } from '#plan/rules/lens.ts';
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
-import { boardOfItem } from '#plan/rules/rule-values.ts';
+import { boardOfItem, homeOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';
 import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { type FeedColumn, feedColumnFinder, feedColumns } from './feed-columns.ts';
@@ -113,22 +113,23 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const hiddenForNotes = asked.place === undefined ? hidden('notes') : hiddenForTasks;
   const seesAll = currentSpace() === 'all';
 
-  function isKeptOut(item: FeedItem, board: string | null): boolean {
+  function isKeptOut(item: FeedItem, board: string | null, chosenByLens: boolean): boolean {
     const ids = item.kind === 'note' ? hiddenForNotes : hiddenForTasks;
     if (ids.size === 0) return false;
     if (item.kind === 'note' && item.note.notebookId && ids.has(item.note.notebookId)) return true;
     const isHidden = (!!board && ids.has(board)) || (item.kind === 'task' && ids.has(item.task.listId));
-    if (!isHidden || (board && lensLists.has(board))) return false;
+    if (!isHidden || chosenByLens) return false;
     // A box that asks for days shows what is planned, wherever it lives.
     return asked.place !== undefined || !asksDay || item.kind !== 'task' || !item.task.scheduledFor;
   }
 
   return (item) => {
     const board = boardOfItem(plan, item);
-    const chosenByLens = !!board && lensLists.has(board);
-    if (board && !asked.putAway && !openBoards.has(board)) return false;
-    if (board && someday.has(board) && !chosenByLens) return false;
-    if (isKeptOut(item, board)) return false;
+    const home = homeOfItem(plan, item);
+    const chosenByLens = (!!board && lensLists.has(board)) || (!!home && lensLists.has(home));
+    if (home && !asked.putAway && !openBoards.has(home)) return false;
+    if (home && someday.has(home) && !chosenByLens) return false;
+    if (isKeptOut(item, board, chosenByLens)) return false;
     return (seesAll || chosenByLens || thingInSpace(plan, item)) && pullsFrom(asked, sourceOf(item, board));
   };
 }

@@ -17,6 +17,12 @@ export function boardOfItem(plan: PlanDocument, item: FeedItem): string | null {
   return board ?? null;
 }
 
+/** The board that decides whether an item is in sight: the list it lies on, and a goal only for what lies on no other. */
+export function homeOfItem(plan: PlanDocument, item: FeedItem): string | null {
+  const filed = item.kind === 'task' ? item.task : item.kind === 'habit' ? item.habit : undefined;
+  return rootOfTask(plan, { listId: filed?.listId ?? null })?.id ?? boardOfItem(plan, item);
+}
+
 /**
  * The boards a task answers to: the one it lives on, and its own list beside it, unless that is the hidden list of
  * a goal or project.
