@@ -458,6 +458,28 @@ test('nobody fills what belongs to others', async () => {
   expect((await vera.ask('GET', `${rest}/notifications`)).body.length).toBeLessThanOrEqual(told + 50);
 });
 
+test('what a member writes in a day counts also after the owner has taken it over, and at once all the same', async () => {
+  const { paul } = people;
+  const all = `${rest}/shared_records?share_id=eq.${share}`;
+  const notes = (from: number, count: number) =>
+    Array.from({ length: count }, (_, at) => {
+      const data = { ...milk, note: 'x'.repeat(900_000) };
+      return { share_id: share, record_id: `m${from + at}`, kind: 'task', data };
+    });
+  const write = (from: number, count: number) =>
+    paul.ask('POST', `${rest}/shared_records`, notes(from, count));
+  await ann.ask('PATCH', memberPath(members.paul ?? ''), { perms: { edit: true } });
+  const answers = await Promise.all([write(1_000_000, 6), write(2_000_000, 6)]);
+  expect(answers.map(({ status }) => status).sort()).toEqual([201, 403]);
+  await ann.ask('PATCH', all, { data: milk });
+  expect((await write(3_000_000, 6)).body).toMatchObject({ message: 'This is too much for one day.' });
+
+  await Promise.all(Array.from({ length: 12 }, (_, at) => mirror(`t-${at}`, milk)));
+  // Not only after all of them were written, and kept from everybody else for as long.
+  const { body } = await paul.ask('PATCH', all, { data: { ...milk, note: 'x'.repeat(900_000) } });
+  expect(body).toMatchObject({ message: 'This is too much at once.' });
+});
+
 test('people are told of what concerns them, once', async () => {
   const { cora, paul, vera } = people;
   await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { notify_completed: true });

@@ -18,7 +18,9 @@ create table if not exists public.shared_records (
 alter table public.shared_records add column if not exists member_revs jsonb;
 -- What the last writers called their writes, the newest first. Who has lost an answer finds out here whether it arrived.
 alter table public.shared_records add column if not exists writes text[] not null default '{}';
--- How long its data are, where a member wrote them.
+-- Who but the owner wrote it last, when, and how long it was then. The owner's devices write most of that once more.
+alter table public.shared_records add column if not exists member_id uuid;
+alter table public.shared_records add column if not exists member_at timestamptz;
 alter table public.shared_records add column if not exists length int not null default 0;
 create index if not exists shared_records_changed on public.shared_records (share_id, updated_at);
 
@@ -156,6 +158,7 @@ declare
   whole_was jsonb := '{"deleted_at": null}';
   changed text[];
   needed text[] := '{}';
+  written int;
   -- What changes when a task is marked done or moved to another column.
   ticked constant text[] := '{status,doneAt,laneId}';
 begin
@@ -179,11 +182,20 @@ begin
     new.deleted_at := case when tg_op = 'UPDATE' then coalesce(old.deleted_at, new.updated_at) else new.updated_at end;
   end if;
 
+  select * into mine from public.my_shares() where id = new.share_id;
+  if mine.owns is not true then
+    -- One request could else keep every record of a share from all others for minutes, before it is refused.
+    new.length := length(new.data::text);
+    written := greatest(new.length, 5000) + coalesce(nullif(current_setting('orvane.written', true), ''), '0')::int;
+    if written > 10000000 then
+      raise exception 'This is too much at once.' using errcode = '42501';
+    end if;
+    perform set_config('orvane.written', written::text, true);
+  end if;
+
   if new.data <> was and not public.can_be_read(new.data) or length(new.record_id) > 200 then
     raise exception 'Nobody could read this.' using errcode = '22023';
   end if;
-
-  select * into mine from public.my_shares() where id = new.share_id;
   changed := public.changed_fields(whole_was, new.data || jsonb_build_object('deleted_at', new.deleted_at));
   if tg_op = 'INSERT' then
     new.member_revs := '{}';
@@ -198,7 +210,8 @@ begin
   if changed = '{}' then
     return old;
   end if;
-  new.length := length(new.data::text);
+  new.member_id := new.updated_by;
+  new.member_at := new.updated_at;
   new.member_revs := new.member_revs
     || coalesce((select jsonb_object_agg(field, new.rev) from unnest(changed) field), '{}');
   -- Of fields that come and go without end, the latest are enough.
@@ -257,10 +270,17 @@ create or replace function public.limit_shared_records() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  -- What the owner writes is not counted.
+  if coalesce(current_setting('orvane.written', true), '') = '' then
+    return null;
+  end if;
+  -- One after the other, so that each is counted.
+  perform pg_advisory_xact_lock(hashtextextended(auth.uid()::text, 1));
   if exists (
     select from public.my_shares() mine, lateral (
       select count(*) as records, sum(length) as length from public.shared_records
-      where share_id = mine.id and updated_at > now() - interval '1 day' and updated_by = auth.uid()
+      where share_id = mine.id and updated_at > now() - interval '1 day'
+        and member_at > now() - interval '1 day' and member_id = auth.uid()
     ) today
     where not mine.owns and (today.records > 2000 or today.length > 10000000)
   ) then

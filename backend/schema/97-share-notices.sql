@@ -14,6 +14,10 @@ create or replace function public.limit_notices() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  -- What somebody does at once is told one after the other, so that each is counted.
+  if new.sent_by = auth.uid() then
+    perform pg_advisory_xact_lock(hashtextextended(new.sent_by::text, 1));
+  end if;
   if exists (
     select from public.notifications
     where user_id = new.user_id and sent_by = new.sent_by and created_at > now() - interval '1 hour'
