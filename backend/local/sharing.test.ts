@@ -278,6 +278,12 @@ test('a co-owner arranges a share, and nothing else of it', async () => {
   await people.cora.ask('PATCH', shareAt, { meta });
   const [row] = (await people.vera.ask('GET', `${rest}/shares`)).body;
   expect(row.meta).toEqual({ lanes, look, texts, view });
+  // Not each kind of share has all of it.
+  await ann.ask('PATCH', shareAt, { meta: { view } });
+  const assignees = [{ id: 'as-1', name: 'Dad' }];
+  for (const part of [{ assignees }, { lanes }, { look }]) {
+    expect((await people.cora.ask('PATCH', shareAt, { meta: { view, ...part } })).status).toBe(204);
+  }
 
   const record = {
     share_id: share,

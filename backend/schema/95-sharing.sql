@@ -185,12 +185,13 @@ begin
   then
     raise exception 'A plan cannot hold this.' using errcode = '22023';
   end if;
-  -- The owner needs room for the rest, and a board that can still be used.
+  -- The owner needs room for the rest, and a board that can still be used. A notebook has no look, a view no columns.
   if length(arranged::text) > 500000 or jsonb_array_length(arranged -> 'lanes') > 200
     or exists (
-      select from jsonb_path_query(arranged, 'strict $.lanes[*].*') said where length(said::text) > 1000
+      select from jsonb_path_query(arranged, 'strict $.lanes[*].*', silent => true) said
+      where length(said::text) > 1000
       union all
-      select from jsonb_path_query(arranged, 'strict $.look.*') said where length(said::text) > 200
+      select from jsonb_path_query(arranged, 'strict $.look.*', silent => true) said where length(said::text) > 200
       union all
       select from jsonb_array_elements(arranged -> 'lanes') lane group by lane -> 'id' having count(*) > 1
     )
