@@ -47,6 +47,11 @@ export abstract class AccountOperations extends AccountSession {
     return (await this.#emailEnabled) ?? false;
   }
 
+  /** Whether people can sign in with Google, as far as the backend can be asked. */
+  async googleEnabled(): Promise<boolean> {
+    return (await this.client?.googleEnabled().catch(() => true)) ?? true;
+  }
+
   /** E-mails a code that signs in. */
   async sendCode(email: string): Promise<void> {
     await this.backend.sendCode(email.trim());

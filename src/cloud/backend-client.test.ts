@@ -108,6 +108,9 @@ test('no answer is told from a refusal, and nonsense is not taken for a good one
   await expect(client.peekRev(session)).rejects.toMatchObject({ status: 0, offline: true });
   await expect(client.emailEnabled()).rejects.toMatchObject({ offline: true });
   expect(await client.emailEnabled()).toBe(true);
+  standIn.faults.add({ fault: 200, times: 2, body: { external: { email: false, google: false } } });
+  expect([await client.emailEnabled(), await client.googleEnabled()]).toEqual([false, false]);
+  expect(await client.googleEnabled()).toBe(true);
   standIn.faults.add({ fault: 503, times: 1, body: { hint: 'Later' } });
   await expect(client.peekRev(session)).rejects.toMatchObject({ message: 'Later', status: 503 });
   standIn.faults.add({ fault: 502, times: 1, body: {} });

@@ -147,9 +147,18 @@ export class BackendClient {
 
   /** Whether people can sign in by e-mail. */
   async emailEnabled(): Promise<boolean> {
+    return (await this.#waysToSignIn()).email === true;
+  }
+
+  /** Whether people can sign in with Google: unless the backend says otherwise, they can. */
+  async googleEnabled(): Promise<boolean> {
+    return (await this.#waysToSignIn()).google !== false;
+  }
+
+  async #waysToSignIn(): Promise<Fields> {
     const answer = await this.#send('/auth/v1/settings');
     const { external } = fieldsOf(answer) as { external?: Fields };
-    return answer.ok && external?.email === true;
+    return (answer.ok && external) || {};
   }
 
   async signUp(email: string, password: string): Promise<void> {

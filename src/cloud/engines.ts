@@ -44,6 +44,7 @@ export interface AccountSync {
   signOut(reset?: () => void): void;
 
   emailEnabled(): Promise<boolean>;
+  googleEnabled(): Promise<boolean>;
   googleUrl(): Maybe<string>;
   beginGoogle(): void;
   signInWithPassword(email: string, password: string): Promise<unknown>;

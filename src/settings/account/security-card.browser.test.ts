@@ -11,6 +11,7 @@ const account: Partial<AccountSync> = {
   email: 'ann@example.org',
   facts: emptySyncFacts,
   googleUrl: () => undefined,
+  googleEnabled: async () => true,
   signInMethods: async () => undefined,
   twoStepOn: async () => false,
 };

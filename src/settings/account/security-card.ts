@@ -22,12 +22,12 @@ interface Drawing {
 
 const waiting = '…';
 
-function googleRow({ sync, facts: { methods } }: Drawing): Child {
+function googleRow({ sync, facts: { methods, googleEnabled } }: Drawing): Child {
   if (methods === null) return undefined;
   if (!methods) return explainedRow('Google', waiting, undefined);
   if (methods.google) return explainedRow('Google', 'Linked', undefined);
   const address = sync.googleUrl();
-  if (!address) return undefined;
+  if (!address || !googleEnabled) return undefined;
   const link = googleLink(sync, address, 'mini-btn acc-google', 'Link Google');
   link.addEventListener('click', returnHereAfterSignIn);
   const about = `Not linked. Use the Google account for ${sync.email ?? 'this email'}.`;

@@ -6,6 +6,8 @@ import { onLeavePage } from '#shell/cells.ts';
 /** How the person signs in. What is missing is being asked for; `null` stands for what could not be found out. */
 export interface SignInFacts {
   readonly methods?: SignInMethods | null;
+  /** Whether an account at Google can be linked. */
+  readonly googleEnabled?: boolean;
   /** Whether a code of an authenticator app is asked for. */
   readonly twoStep?: boolean | null;
 }
@@ -21,16 +23,19 @@ function forget(): void {
   known.value = nothing;
 }
 
-async function ask(sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>): Promise<void> {
+type Asked = Pick<AccountSync, 'signInMethods' | 'googleEnabled' | 'twoStepOn'>;
+
+async function ask(sync: Asked): Promise<void> {
   const question = {};
   asked = question;
-  const [methods, twoStep] = await Promise.all([
+  const [methods, googleEnabled, twoStep] = await Promise.all([
     sync.signInMethods().catch(() => undefined),
+    sync.googleEnabled(),
     sync.twoStepOn().catch(() => null),
   ]);
   // The person may have gone elsewhere, or changed it, meanwhile.
   if (asked !== question) return;
-  known.value = { methods: methods ?? null, twoStep };
+  known.value = { methods: methods ?? null, googleEnabled, twoStep };
   if (methods && twoStep !== null) return;
   // What could not be found out is asked again once there is a network.
   const askAgain = () => {
@@ -40,7 +45,7 @@ async function ask(sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>): Prom
 }
 
 /** What is known of how the person signs in. The first to ask brings it about that it is found out. */
-export function signInFacts(sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>): SignInFacts {
+export function signInFacts(sync: Asked): SignInFacts {
   if (!asked) void ask(sync);
   return known.value;
 }

@@ -41,6 +41,7 @@ function openApp(given: Partial<AccountSync> = {}, options: ShellOptions = {}) {
     googleUrl: () => 'https://accounts.example/',
     beginGoogle: vi.fn(),
     emailEnabled: async () => true,
+    googleEnabled: async () => true,
     latestTerms: vi.fn(async () => null as string | null),
     acceptTerms: vi.fn(async () => {}),
     rest: vi.fn(async () => null),
@@ -102,6 +103,13 @@ test('the gate says when the account has signed the person out, and when nobody 
   signIn();
   openApp({ googleUrl: () => null });
   await expect.element(page.getByText('Sign-in isn’t set up in this build.')).toBeVisible();
+});
+
+test('nobody is sent to Google where the backend takes no accounts from there', async () => {
+  openApp({ googleEnabled: async () => false });
+  await expect.element(page.getByLabelText('Password', { exact: true })).toBeVisible();
+  await expect.element(page.getByText('Continue with Google')).not.toBeInTheDocument();
+  await expect.element(page.getByText('or', { exact: true })).not.toBeVisible();
 });
 
 test('a new account agrees to the terms once, and may say where it heard of the product', async () => {

@@ -25,6 +25,15 @@ export function googleLink(
   return buildElement('a', { class: className, href: address, onClick: open }, googleMark(), label);
 }
 
+/** The ways to sign in. Google goes where the backend doesn't take its accounts. */
+function signInWays(sync: AccountSync, address: string): HTMLElement[] {
+  const google = googleLink(sync, address);
+  void sync.googleEnabled().then((isOn) => {
+    if (!isOn) google.remove();
+  });
+  return [google, emailSignInSlot(sync)];
+}
+
 /** The card on which somebody signs in. */
 export function signInCard(sync: AccountSync | undefined): HTMLElement {
   const google = sync?.googleUrl();
@@ -34,7 +43,7 @@ export function signInCard(sync: AccountSync | undefined): HTMLElement {
     buildElement('h1', { class: 'gate-title' }, 'Sign in'),
     buildElement('p', { class: 'gate-note gate-signed-out', role: 'status', hidden: true }),
     sync && google
-      ? [googleLink(sync, google), emailSignInSlot(sync)]
+      ? signInWays(sync, google)
       : buildElement('p', { class: 'gate-off' }, 'Sign-in isn’t set up in this build.'),
     buildElement(
       'p',
