@@ -15,6 +15,8 @@ create table if not exists public.shares (
   notify_completed boolean not null default false,
   created_at timestamptz not null default now()
 );
+-- Writers change what is told of a share only where it still has the revision they read.
+alter table public.shares add column if not exists rev bigint not null default 1;
 -- A second share of the same thing would show nowhere, and could not be ended. Who asks for one is given the first.
 create unique index if not exists shares_once on public.shares (owner_id, board_kind, object_id);
 
@@ -160,10 +162,13 @@ begin
   then
     raise exception 'This is too much to share.' using errcode = '22023';
   end if;
+  if tg_op = 'UPDATE' and new.meta <> old.meta then
+    new.rev := old.rev + 1;
+  end if;
   if tg_op = 'INSERT' or old.owner_id = auth.uid() then
     return new;
   end if;
-  if to_jsonb(new) - 'meta' <> to_jsonb(old) - 'meta' then
+  if to_jsonb(new) - '{meta,rev}'::text[] <> to_jsonb(old) - '{meta,rev}'::text[] then
     raise exception 'Only the owner changes this.' using errcode = '42501';
   end if;
   foreach part in array '{lanes,look,assignees}'::text[] loop

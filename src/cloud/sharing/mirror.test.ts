@@ -374,6 +374,23 @@ test('columns and assignees that two people add at the same time are all there',
   expect(taskOf(ann, 't-tickets')?.assignee).toBe('ca:as-ann');
 });
 
+test('a column stays that a co-owner adds while the owner writes how the list stands', async () => {
+  const { id } = await share('coowner');
+  const { lanes = [] } = bob.engine.share(id)?.meta ?? {};
+  const { rest } = ann.account;
+  vi.spyOn(ann.account, 'rest').mockImplementation(async (method, path, ...more) => {
+    if (method === 'PATCH' && path.startsWith('shares?')) {
+      vi.mocked(ann.account.rest).mockImplementation(rest);
+      await bob.engine.setLook(id, { lanes: [...lanes, { id: 'ln-later', name: 'Later', order: 2 }] });
+    }
+    return rest(method, path, ...more);
+  });
+  ann.store.renameList('l-trip', 'Journey');
+  await passes(ann, ann, bob);
+  expect(ann.store.lanes('list', 'l-trip').map(({ name }) => name)).toEqual(['Do', 'Done', 'Later']);
+  expect(bob.engine.share(id)).toMatchObject({ name: 'Journey', meta: { lanes: { length: 3 } } });
+});
+
 test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s stays', async (kind) => {
   const { id } =
     kind === 'goal' ? ann.store.addGoal({ title: 'Run' }) : ann.store.addProject('Run', 'p-health');

@@ -10,7 +10,7 @@ import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { type PushedRecord, type Share, type SharedRecord, shareLookPart } from '#plan/sync/share-state.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { recordPath } from './record-operations.ts';
-import { type ShareOperations, sharePath } from './share-operations.ts';
+import { type ShareOperations, sharePathSince } from './share-operations.ts';
 import { applyToPlan, noteToPlan, writtenAt } from './take-in.ts';
 import { unassignOffList } from './unassign.ts';
 
@@ -175,17 +175,20 @@ export class ShareMirror {
     }
   }
 
-  async #writeMeta({ board_kind: kind = 'list', object_id, name: oldName, meta: old }: Share, name: string) {
+  async #writeMeta(share: Share, name: string): Promise<void> {
+    const { board_kind: kind = 'list', object_id, name: oldName, meta: old } = share;
     const engine = this.#engine;
     const assignees = old?.assignees;
     const meta = { ...engine.metaFor(kind, object_id), ...(assignees && { assignees }) };
     if (name !== oldName || stableHash(meta) !== stableHash(old ?? {})) {
-      const isTaken = await this.#unlessRefused(async () => {
-        await this.#ask('PATCH', sharePath(this.#id), { name, meta });
-        return true;
+      const answer = await this.#unlessRefused(async () => {
+        const rows = await this.#ask('PATCH', sharePathSince(share), { name, meta }, wantsRows);
+        return (rows ?? []) as Share[];
       });
-      if (!isTaken) return;
-      engine.changeShare(this.#id, { name, meta });
+      // A co-owner was quicker: the next pass takes over first what they have arranged.
+      if (answer?.length === 0) this.hasLeft = true;
+      if (!answer?.[0]) return;
+      engine.changeShare(this.#id, { name, meta, rev: answer[0].rev });
     }
     const look = shareLookPart(meta);
     engine.st.metaBase = { ...engine.st.metaBase, [this.#id]: stableHash(look) };

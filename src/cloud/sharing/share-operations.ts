@@ -21,10 +21,30 @@ import { untilAnswered } from './unsent-changes.ts';
 const wantsRows = 'return=representation';
 
 export const sharePath = (id: string): string => `shares?id=eq.${encodeURIComponent(id)}`;
+/** The filter that finds a share where nobody has arranged it since. */
+export const sharePathSince = ({ id, rev }: Pick<Share, 'id' | 'rev'>): string =>
+  sharePath(id) + (rev === undefined ? '' : `&rev=eq.${rev}`);
 const memberPath = (id: string): string => `share_members?id=eq.${encodeURIComponent(id)}`;
 
 /** How a list is shown of which nothing else is said. */
 const plainLook: SharedLook = { group: 'column', sort: 'manual', dir: 'asc' };
+
+/** So often somebody else is let go first who arranges a share at the same time. */
+const mostArrangeTries = 10;
+
+/** What is told of a share after a change, with the columns and assignees that others have added meanwhile. */
+function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta): ShareMeta {
+  const { lanes, assignees } = changes;
+  const isAsBefore = stableHash(now.lanes ?? []) === stableHash(before.lanes ?? []);
+  const isNew = (one: ShareAssignee) =>
+    !recordById(before.assignees ?? [], one.id) && !recordById(assignees ?? [], one.id);
+  return {
+    ...now,
+    ...changes,
+    ...(lanes && !isAsBefore && { lanes: mergeSharedLanes(before.lanes ?? [], now.lanes ?? [], lanes) }),
+    ...(assignees && { assignees: [...assignees, ...(now.assignees ?? []).filter(isNew)] }),
+  };
+}
 
 /** Making shares, inviting people to them, and how they are arranged. */
 export abstract class ShareOperations extends RecordOperations {
@@ -219,37 +239,26 @@ export abstract class ShareOperations extends RecordOperations {
     this.changeShare(id, { meta: { ...before, ...changes } });
     // Each goes on from what the one before has made of it.
     const written = this.#lastMeta.then(async () => {
-      const meta = await this.#withOthers(id, before, changes);
-      await this.sync.rest('PATCH', sharePath(id), { meta });
-      return meta;
+      for (let tries = 0; tries < mostArrangeTries; tries++) {
+        const [share] = ((await this.sync.rest('GET', sharePath(id))) ?? []) as Share[];
+        if (!share) break;
+        const meta = withOthers(share.meta, before, changes);
+        const [row] = await this.#rows<Share>('PATCH', sharePathSince(share), { meta });
+        if (row) return { meta, rev: row.rev };
+      }
+      throw new Error('This share could not be arranged.');
     });
     const last = written.catch(() => {});
     this.#lastMeta = last;
     try {
-      const meta = await written;
-      if (this.#lastMeta === last) this.changeShare(id, { meta });
+      const arranged = await written;
+      if (this.#lastMeta === last) this.changeShare(id, arranged);
       return true;
     } catch (error) {
       this.noteFailure(error);
       this.changeShare(id, { meta: before });
       return false;
     }
-  }
-
-  /** What is told of a share after a change, with the columns and assignees that others have added meanwhile. */
-  async #withOthers(id: string, before: ShareMeta = {}, changes: ShareMeta): Promise<ShareMeta> {
-    const rows = await this.sync.rest('GET', `${sharePath(id)}&select=meta`);
-    const { meta: now = before } = (rows as Pick<Share, 'meta'>[] | null)?.[0] ?? {};
-    const { lanes, assignees } = changes;
-    const isAsBefore = stableHash(now.lanes ?? []) === stableHash(before.lanes ?? []);
-    const isNew = (one: ShareAssignee) =>
-      !recordById(before.assignees ?? [], one.id) && !recordById(assignees ?? [], one.id);
-    return {
-      ...now,
-      ...changes,
-      ...(lanes && !isAsBefore && { lanes: mergeSharedLanes(before.lanes ?? [], now.lanes ?? [], lanes) }),
-      ...(assignees && { assignees: [...assignees, ...(now.assignees ?? []).filter(isNew)] }),
-    };
   }
 
   /** Adds a custom assignee to those of a share; `by` is the e-mail of who does it. True when they are there then. */

@@ -123,7 +123,7 @@ const share = record<Share>(
     notify_completed: flag,
     created_at: moment,
   },
-  { board_kind: oneOf('list', 'goal', 'project', 'notebook', 'view') },
+  { board_kind: oneOf('list', 'goal', 'project', 'notebook', 'view'), rev: number },
 );
 
 const rights = all(flag, 'see', 'complete', 'create', 'edit', 'delete', 'copy', 'layout');

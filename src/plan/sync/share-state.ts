@@ -77,6 +77,8 @@ export interface Share {
   object_id: string;
   name: string;
   meta: ShareMeta;
+  /** Counts the changes of `meta`; absent where the account has yet to be brought up to date. */
+  rev?: number | undefined;
   notify_completed: boolean;
   created_at: IsoTime;
 }
