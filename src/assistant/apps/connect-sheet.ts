@@ -161,6 +161,7 @@ export function openConnectSheet(sync: AccountSync | undefined): void {
     ],
     focus: connect,
     isHeld: () => isSending,
+    staysOpen: true,
     onClose: clearPendingConnect,
   });
 }

@@ -17,6 +17,8 @@ export interface SheetOptions {
   onClose?: () => void;
   /** Whether the person can't close it now. */
   isHeld?: () => boolean;
+  /** Whether a press beside it closes nothing, since it asks for what can't be had again with another press. */
+  staysOpen?: boolean;
 }
 
 const backdropClass = 'key-sheet-back';
@@ -49,7 +51,8 @@ function isInWindowOver(backdrop: HTMLElement, { target }: Event): boolean {
 }
 
 /** Opens a small window over the page, which waits until it is closed, by the browser's Back as well. Gives what closes it. */
-export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOptions): () => void {
+export function openSheet(options: SheetOptions): () => void {
+  const { kind, head, body, focus, onClose, isHeld, staysOpen } = options;
   const replaced = document.querySelector(`.${kind}`);
   removeSheets(kind);
   const opener = (replaced && openers.get(replaced)) ?? noteOpener();
@@ -95,7 +98,7 @@ export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOpt
   }
 
   const backdrop = makeDiv(`${backdropClass} ${kind}`, sheet);
-  onPressBeside(backdrop, dismiss);
+  if (!staysOpen) onPressBeside(backdrop, dismiss);
 
   openers.set(backdrop, opener);
   document.body.append(backdrop);

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { loadImageBlob, saveImage } from '#cloud/image-store.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
@@ -40,6 +40,8 @@ test('a password that will not do is not sent; one that needs proof is sent agai
   expect(changePassword).not.toHaveBeenCalled();
 
   await write('New password again', good);
+  // A press that misses the sheet does not take away what is typed there.
+  await userEvent.click(document.body, { position: { x: 5, y: 5 }, force: true });
   await save();
   await vi.waitFor(() => expect(sheet()?.textContent).toContain('we emailed a code to ann@example.org'));
   await save();
@@ -48,11 +50,13 @@ test('a password that will not do is not sent; one that needs proof is sent agai
   await save();
   await vi.waitFor(() => expect(error()).toBe('That code didn’t work. Send a new one.'));
   expect(changed).not.toHaveBeenCalled();
+  press('Send a new code');
+  await vi.waitFor(() => expect(sheet()?.textContent).toContain('A new code is on its way.'));
   await write('Code', '123 456');
   await save();
   await vi.waitFor(() => expect(sheet()?.textContent).toContain('Your password is changed.'));
   expect(changed).toHaveBeenCalledOnce();
-  expect(sendReauthCode).toHaveBeenCalledOnce();
+  expect(sendReauthCode).toHaveBeenCalledTimes(2);
 });
 
 test('an account that is being deleted holds its sheet open, and a failure leaves everything as it was', async () => {

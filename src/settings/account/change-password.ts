@@ -51,13 +51,13 @@ export function openChangePassword(
     code = typed;
   });
   const resend = makeButton('form-sheet-link', () => void sendAgain(), 'Send a new code');
-  const resendError = buildElement('p', { class: 'form-sheet-error', role: 'alert' });
+  const resendAnswer = buildElement('p', { role: 'status' });
   const proof = makeDiv(
     'form-sheet-more',
     buildElement('p', null, `For your safety we emailed a code to ${email || 'your email'}.`),
     namedField(codeField),
     resend,
-    resendError,
+    resendAnswer,
   );
   proof.hidden = true;
   /** The password of a request that went unanswered: it may be the account's by now. */
@@ -65,11 +65,13 @@ export function openChangePassword(
 
   const sendAgain = async () => {
     resend.disabled = true;
+    resendAnswer.textContent = '';
     const failure = await sync.sendReauthCode().then(
       () => '',
       (reason: unknown) => wordFailure(reason, failures),
     );
-    resendError.textContent = failure;
+    resendAnswer.className = failure && 'form-sheet-error';
+    resendAnswer.textContent = failure || 'A new code is on its way.';
     resend.disabled = false;
     codeField.focus();
   };

@@ -99,5 +99,6 @@ export function openFormSheet(options: FormSheetOptions): void {
     body: form,
     focus,
     isHeld: () => isHeldWhileBusy && submit.disabled,
+    staysOpen: true,
   });
 }

@@ -43,6 +43,7 @@ test('a newcomer signs up, and confirms with the code from the e-mail', async ()
   await expect.element(page.getByText('Code sent to ann@example.org')).toBeVisible();
   await expect.element(field('Code')).toHaveFocus();
   await press('Send a new code');
+  await expect.element(page.getByText('New code sent to ann@example.org')).toBeVisible();
   await userEvent.keyboard('123 456');
   await press('Confirm');
   await vi.waitFor(() => expect(sync.confirmSignUp).toHaveBeenCalled());

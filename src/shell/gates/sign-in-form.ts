@@ -252,9 +252,14 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
     const title = container.closest('.gate-card')?.querySelector('.gate-title');
     if (title) title.textContent = steps[stepName].title;
   };
+  const sent = buildElement('p', { class: 'gate-note', role: 'status' });
+  const sayNewCode = () => {
+    sent.textContent = `New code sent to ${typed.sentTo}`;
+  };
   const draw = () => {
     const step = steps[stepName];
     const { sendAgain } = step;
+    sent.textContent = `Code sent to ${typed.sentTo}`;
     // The password of a new account is kept nowhere, so a reloaded page asks for it again.
     const names = stepName === 'confirm' && !typed.chosen ? (['code', 'password'] as const) : step.fields;
     fields = new Map(names.map((name) => [name, makeField(name, stepName, typed)]));
@@ -272,14 +277,14 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
             send();
           },
         },
-        sendAgain && buildElement('p', { class: 'gate-note' }, `Code sent to ${typed.sentTo}`),
+        sendAgain && sent,
         sendAgain && fields.has('password') && accountOfPassword(typed.sentTo),
         [...fields.values()].map(namedField),
         error,
         submit,
         makeDiv(
           'gate-links',
-          sendAgain && makeButton('gate-link', () => void run(sendAgain, () => {}), 'Send a new code'),
+          sendAgain && makeButton('gate-link', () => void run(sendAgain, sayNewCode), 'Send a new code'),
           step.links.map(({ label, to }) => makeButton('gate-link', () => moveTo(to), label)),
         ),
       ),
