@@ -19,6 +19,11 @@ export function setAccountForAccess(source: Account): void {
   setExperimentsHook(isTesterAccount);
 }
 
+/** Has the token of whoever is signed in renewed, if it is about to end and that can be done. */
+export async function renewSession(): Promise<void> {
+  await account?.accessToken();
+}
+
 /** What says to the application's own server who asks; nothing when nobody is signed in. */
 export async function accountHeaders(): Promise<Record<string, string>> {
   const token = await account?.accessToken();

@@ -38,7 +38,8 @@ export function openStream() {
 export function meetAssistant() {
   const before = { ...buildConfig };
   Object.assign(buildConfig, { backendUrl: 'https://backend.example', backendKey: 'sb_publishable_x' });
-  localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'token', userId: 'ann' }));
+  const expiresAt = Math.floor(Date.now() / 1000) + 3600;
+  localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'token', userId: 'ann', expiresAt }));
   const service = vi.fn<typeof fetch>(async () => Response.json({ messages: [] }));
   vi.stubGlobal('fetch', service);
   const forget = () => {

@@ -97,7 +97,7 @@ test('an answer that came whole is typed out before the eyes of the person, and 
 test('what is typed stands wherever one can write, and stays while an answer is awaited', async () => {
   const coming = Promise.withResolvers<Response>();
   openChatPage();
-  await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));
+  await vi.waitFor(() => expect(assistantChat.loaded).toBe(true));
   service.mockReturnValue(coming.promise);
   write('Message Assistant', 'One');
   pressKey('Enter', { shiftKey: true });

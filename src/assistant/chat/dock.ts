@@ -64,6 +64,11 @@ function show({ element, thread }: Dock, open: boolean): void {
   void assistantChat.refresh();
 }
 
+/** Whether the panel lies over the page. */
+export function isDockOpen(): boolean {
+  return isOpen.value && !isHidden.value;
+}
+
 /** Opens the panel of the conversation, ready to type, or closes it. */
 export function openDock(open: boolean): void {
   if (!dock) return;
@@ -123,7 +128,7 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
   });
   document.body.append(element);
   keepThread(thread, store, {
-    isShown: () => isOpen.value && !isHidden.value,
+    isShown: isDockOpen,
     since: startOfToday,
     earlier: showWholeConversation,
   });

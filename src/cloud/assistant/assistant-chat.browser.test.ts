@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setAccountForAccess } from '#cloud/account-access.ts';
 import { sessionKey } from '#cloud/session.ts';
 import { meetAssistant, openStream, said } from '#kit/assistant.ts';
 import { AssistantChat, assistantChat } from './assistant-chat.ts';
@@ -87,10 +88,72 @@ test('whoever writes on while a message can’t be sent keeps both', async () =>
   expect(assistantChat.draft).toBe('Hello\nAnd one more thing');
 });
 
+test('whoever comes back after an hour is asked for with a new token, and is signed in while none can be had', async () => {
+  const session = { accessToken: 'old', userId: 'ann', expiresAt: 1 };
+  const keep = (accessToken: string, expiresAt: number) =>
+    localStorage.setItem(sessionKey, JSON.stringify({ ...session, accessToken, expiresAt }));
+  keep('old', 1);
+  service.mockImplementation(async (_address, request) =>
+    new Headers(request?.headers).get('authorization') === 'Bearer new'
+      ? Response.json({ messages: [said('out', 'Hi')] })
+      : new Response('', { status: 401 }),
+  );
+  let isReachable = false;
+  setAccountForAccess({
+    email: 'ann@example.com',
+    accessToken: async () => {
+      if (isReachable) keep('new', Date.now());
+      return '';
+    },
+  });
+  onTestFinished(() => setAccountForAccess({ email: undefined, accessToken: async () => '' }));
+  await assistantChat.refresh();
+  expect([assistantChat.state, assistantChat.error]).toEqual(['error', isDown]);
+  isReachable = true;
+  await assistantChat.refresh();
+  expect([assistantChat.state, bodies()]).toEqual(['idle', ['Hi']]);
+});
+
+test('a question that nobody answers can be sent again after a while, and one that is being answered goes on', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  service.mockImplementation(async (_address, request) => {
+    request?.signal?.throwIfAborted();
+    await new Promise((_, reject) => request?.signal?.addEventListener('abort', reject));
+    return new Response();
+  });
+  const sent = assistantChat.send('Hello');
+  assistantChat.draft = 'And this';
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(assistantChat.state).toBe('sending');
+  await vi.advanceTimersByTimeAsync(20_000);
+  await sent;
+  expect([assistantChat.state, assistantChat.error, assistantChat.draft]).toEqual([
+    'error',
+    isDown,
+    'Hello\nAnd this',
+  ]);
+
+  const stream = openStream();
+  service.mockResolvedValue(stream.answer);
+  const again = assistantChat.send('Hello');
+  for (const piece of ['Well', ', ', 'hi']) {
+    await vi.advanceTimersByTimeAsync(50_000);
+    stream.tell({ t: piece });
+  }
+  await vi.advanceTimersByTimeAsync(1_000);
+  stream.end();
+  await again;
+  expect([assistantChat.state, bodies().at(-1)]).toEqual(['idle', 'Well, hi']);
+});
+
 test('a conversation that was asked for before does not take the place of a newer one', async () => {
   const late = Promise.withResolvers<Response>();
   service.mockReturnValueOnce(late.promise);
   const loading = assistantChat.refresh();
+  await vi.waitFor(() => expect(service).toHaveBeenCalledOnce());
   service.mockResolvedValueOnce(Response.json({ messages: [said('in', 'Hello'), said('out', 'Hi')] }));
   await assistantChat.send('Hello');
   late.resolve(Response.json({ messages: [said('in', 'Yesterday')] }));
@@ -144,6 +207,7 @@ test('an answer that comes for somebody who has left is not shown to the next on
   const late = Promise.withResolvers<Response>();
   service.mockReturnValueOnce(late.promise);
   const sent = assistantChat.send('A secret');
+  await vi.waitFor(() => expect(service).toHaveBeenCalledOnce());
   assistantChat.forget();
   late.resolve(Response.json({ messages: [said('in', 'A secret')] }));
   await sent;

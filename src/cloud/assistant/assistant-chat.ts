@@ -1,6 +1,7 @@
+import { renewSession } from '#cloud/account-access.ts';
 import { type BackendSettings, backendSettings } from '#cloud/backend-settings.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
-import { storedSession } from '#cloud/session.ts';
+import { isFresh, storedSession } from '#cloud/session.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { Changes, remembered } from '#foundation/reads.ts';
@@ -21,8 +22,10 @@ const notAnswering = 'Assistant is not answering right now. Try again in a minut
 const leavingMs = 250;
 /** How long the pieces of an answer are gathered before they are shown. */
 const piecesMs = 60;
-/** How long the Assistant is kept waiting for what has just changed in the plan. */
+/** How long the Assistant is kept waiting for what has just changed in the plan, and for a new token. */
 const newsMs = 3_000;
+/** Whoever says nothing for so long will not answer any more. */
+const silenceMs = 60_000;
 
 const draftKey = 'orvane.assistant.draft';
 
@@ -49,9 +52,35 @@ function deviceZone(): string {
   }
 }
 
+/** Breaks a request off when nothing of its answer has come for a while. */
+class Patience {
+  readonly #request = new AbortController();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  get signal(): AbortSignal {
+    return this.#request.signal;
+  }
+
+  /** Begins to wait anew. */
+  renew(): void {
+    this.end();
+    this.#timer = setTimeout(() => this.#request.abort(), silenceMs);
+  }
+
+  end(): void {
+    clearTimeout(this.#timer);
+  }
+}
+
 /** Asks the Assistant's service, which a deployment may have under an older name. */
-async function ask({ url, anonKey }: BackendSettings, token: string, message: string): Promise<Response> {
+async function ask(
+  { url, anonKey }: BackendSettings,
+  token: string,
+  message: string,
+  signal: AbortSignal,
+): Promise<Response> {
   const request = {
+    signal,
     method: 'POST',
     headers: { 'Content-Type': 'application/json', apikey: anonKey, Authorization: `Bearer ${token}` },
     body: JSON.stringify({ message, tz: deviceZone(), ...(message && { stream: true }) }),
@@ -235,9 +264,14 @@ export class AssistantChat {
 
   #run(message: string): Promise<void> {
     const turn = this.#turn;
-    const running = this.#call(message, turn)
-      .catch((failure) => this.#end(turn, 'error', wordFailure(failure, [outOfReach])))
+    const patience = new Patience();
+    const running = this.#call(message, turn, patience)
+      .catch((failure) => {
+        const isSilent = patience.signal.aborted;
+        this.#end(turn, 'error', isSilent ? notAnswering : wordFailure(failure, [outOfReach]));
+      })
       .finally(() => {
+        patience.end();
         if (this.#inFlight === running) this.#inFlight = undefined;
       });
     this.#inFlight = running;
@@ -249,22 +283,22 @@ export class AssistantChat {
     if (turn === this.#turn) this.#set(state, error);
   }
 
-  async #call(message: string, turn: number): Promise<void> {
+  async #call(message: string, turn: number, patience: Patience): Promise<void> {
     const settings = backendSettings();
     if (!settings) return this.#end(turn, 'error', 'Sync is not switched on in this build.');
-    if (message && this.sendNews) {
-      await Promise.race([this.sendNews(), after(newsMs)]);
-      // Somebody else may sit here by now.
-      if (turn !== this.#turn) return;
-    }
+    const news = message && this.sendNews?.();
+    await Promise.race([Promise.all([news, renewSession()]), after(newsMs)]);
+    // Somebody else may sit here by now.
+    if (turn !== this.#turn) return;
     const token = this.#token;
     if (!token) return this.#end(turn, 'signed-out');
-    const answer = await ask(settings, token, message);
-    if (answer.status === 401) return this.#end(turn, 'signed-out');
+    patience.renew();
+    const answer = await ask(settings, token, message, patience.signal);
+    if (answer.status === 401) return this.#endRefused(turn);
     if (!answer.ok) return this.#end(turn, 'error', await refusalText(answer));
     if (message && turn === this.#turn) this.draft = this.#draft;
     const isStreamed = answer.headers.get('content-type')?.includes('ndjson');
-    if (message && answer.body && isStreamed) return this.#readStream(answer.body, turn);
+    if (message && answer.body && isStreamed) return this.#readStream(answer.body, turn, patience);
     const conversation = readConversation(await answer.json());
     if (turn === this.#turn) {
       this.#take(conversation);
@@ -274,6 +308,13 @@ export class AssistantChat {
     } else if (this.state === 'sending') this.#known.loaded = true;
   }
 
+  /** Whoever could not get a new token for now is signed in all the same. */
+  #endRefused(turn: number): void {
+    const session = storedSession();
+    if (session && !isFresh(session)) this.#end(turn, 'error', notAnswering);
+    else this.#end(turn, 'signed-out');
+  }
+
   #take({ messages, looked }: Conversation): void {
     const lastSaid = messages.findLast(({ direction }) => direction === 'in')?.body;
     // It had come through when the page was closed.
@@ -281,7 +322,7 @@ export class AssistantChat {
     Object.assign(this.#known, { messages, looked: looked ?? this.looked, loaded: true });
   }
 
-  async #readStream(body: ReadableStream<Uint8Array>, turn: number): Promise<void> {
+  async #readStream(body: ReadableStream<Uint8Array>, turn: number, patience: Patience): Promise<void> {
     const id = `stream-${Date.now()}`;
     let text = '';
     let isDue = false;
@@ -302,6 +343,7 @@ export class AssistantChat {
     try {
       for await (const line of linesOf(body)) {
         if (turn !== this.#turn) return;
+        patience.renew();
         const record = readStreamRecord(line);
         if (record?.kind === 'text') {
           text += record.text;

@@ -1,5 +1,5 @@
 import './coach-host.css';
-import { openDock, showConversation } from '#assistant/chat/dock.ts';
+import { isDockOpen, openDock, showConversation } from '#assistant/chat/dock.ts';
 import { dockUnread } from '#assistant/chat/dock-unread.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -62,17 +62,16 @@ function drawCoachButton({ store, current }: ShellCore): void {
   const isUnread = dockUnread();
   const news = isUnread ? ', unread answer' : count > 0 && `, ${plural(count, 'suggestion')}`;
   const label = `${name}${news || ''}`;
-  const expanded = String(isCoachPopupOpen());
+  const expanded = String(isCoachPopupOpen() || isDockOpen());
   if (shown?.ariaLabel === label && shown.ariaExpanded === expanded) return;
 
-  const open = () => {
-    if (dockUnread()) {
-      openDock(true);
-      return;
-    }
-    openCoachPopup();
+  // Either of its two windows is closed by the press that would lay the other over it.
+  const press = () => {
+    if (isDockOpen()) openDock(false);
+    else if (dockUnread()) openDock(true);
+    else openCoachPopup();
   };
-  const button = shown ?? makeButton(buttonClass, open, buildIcon(iconPaths.assistant, 18), makeSpan(''));
+  const button = shown ?? makeButton(buttonClass, press, buildIcon(iconPaths.assistant, 18), makeSpan(''));
   button.ariaLabel = label;
   button.ariaExpanded = expanded;
   button.classList.toggle('has-dot', isUnread || count > 0);
