@@ -44,8 +44,9 @@ test('evenings are kept free and mornings for work, also after a reload and in t
     page.locator('.zone-band').evaluateAll((bands) => bands.map((band) => (band as HTMLElement).title));
   const week = [
     'Do not schedule · 12 AM–7 AM',
-    'Writing · dedicated zone · 9 AM–11 AM',
     'Do not schedule · 5 PM–12 AM',
+    // It lies above the others, so that its name can be pressed.
+    'Writing · dedicated zone · 9 AM–11 AM',
   ];
   expect(await titles()).toEqual(Array.from({ length: 7 }, () => week).flat());
 });
