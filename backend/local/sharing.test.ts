@@ -537,6 +537,10 @@ test('e-mails go to those who want them, once, at the request of those who may a
   }
   expect(sent).toEqual([true, true, true, true, true, false, false]);
   expect(await mailTo(mallory)).toHaveLength(5);
+  // Who manages a share with its owner uses up nothing of theirs.
+  const asked = { share_id: share, email: mallory.email, role: 'viewer' };
+  const byCora = await cora.ask('POST', `${rest}/share_members`, asked, written);
+  expect(await ask(cora, { kind: 'invite', memberId: byCora.body[0].id })).toBe(true);
 
   for (const person of [ann, paul, vera]) {
     const wishes = { email_assigned: person === vera, email_mention: true };

@@ -34,6 +34,9 @@ create table if not exists public.share_members (
   created_at timestamptz not null default now(),
   unique (share_id, email)
 );
+-- Who asked them to join: the owner, or somebody who manages the share with them.
+alter table public.share_members add column if not exists invited_by uuid default auth.uid()
+  references auth.users (id) on delete set null;
 create index if not exists share_members_by_user on public.share_members (user_id);
 create index if not exists share_members_unclaimed on public.share_members (email) where user_id is null;
 
@@ -242,6 +245,7 @@ begin
     -- As if for the first time: what was there and gone in between is not for them.
     new.created_at := now();
     new.user_id := null;
+    new.invited_by := auth.uid();
   end if;
   return new;
 end;
@@ -299,7 +303,7 @@ as $$
       'id', share.id, 'owner_id', share.owner_id, 'owner_email', share.owner_email, 'name', left(share.name, 200),
       'kind', share.kind, 'board_kind', share.board_kind, 'object_id', '', 'created_at', share.created_at
     ),
-    to_jsonb(member) || jsonb_build_object('user_id', invitee.user_id)
+    to_jsonb(member) - 'invited_by' || jsonb_build_object('user_id', invitee.user_id)
   from public.share_invitees invitee
   join public.share_members member on member.id = invitee.member_id and member.status = 'invited'
   join public.shares share on share.id = member.share_id

@@ -173,7 +173,10 @@ as $$
 declare
   invitation record;
 begin
-  select share.owner_id, share.owner_email, left(share.name, 200) as name, member.email into invitation
+  -- It goes out in the owner's name, and counts for who asked them.
+  select coalesce(member.invited_by, share.owner_id) as sender_id, share.owner_email, left(share.name, 200) as name,
+    member.email
+  into invitation
   from public.share_members member join public.shares share on share.id = member.share_id
   where member.id = p_member and member.status = 'invited' and not exists (
     select from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
@@ -183,10 +186,10 @@ begin
     return;
   end if;
   -- One after the other, so that each is counted.
-  perform pg_advisory_xact_lock(hashtextextended(invitation.owner_id::text, 0));
-  delete from public.invitation_emails where sender_id = invitation.owner_id and sent_at < now() - interval '7 days';
+  perform pg_advisory_xact_lock(hashtextextended(invitation.sender_id::text, 0));
+  delete from public.invitation_emails where sender_id = invitation.sender_id and sent_at < now() - interval '7 days';
   if exists (
-    select from public.invitation_emails where sender_id = invitation.owner_id
+    select from public.invitation_emails where sender_id = invitation.sender_id
     having count(*) >= 200 or count(*) filter (where address = invitation.email) >= 5
   ) then
     return;
@@ -195,7 +198,7 @@ begin
   if not found then
     return;
   end if;
-  insert into public.invitation_emails (sender_id, address) values (invitation.owner_id, invitation.email);
+  insert into public.invitation_emails (sender_id, address) values (invitation.sender_id, invitation.email);
   return query select invitation.email, invitation.owner_email, invitation.name;
 end;
 $$;
