@@ -1,9 +1,12 @@
 import { buildConfig, isOwnDomain } from './build-settings.ts';
 import { isNativeApp } from './phone-shell.ts';
 
-/** Parts of the application's own server, as its addresses name them: `/api/<part>…`. */
+/**
+ * Parts of the application's own server, as its addresses name them: `/api/<part>…`. And "apk", the Android app that can
+ * be downloaded from the backend.
+ */
 export type ServerPart =
-  'account' | 'cal' | 'feed' | 'feedback' | 'google' | 'ics' | 'oauth' | 'push' | 'share';
+  'account' | 'apk' | 'cal' | 'feed' | 'feedback' | 'google' | 'ics' | 'oauth' | 'push' | 'share';
 
 /** Whether a part of the application's own server is there. What needs another is not offered. */
 export function hasServerPart(part: ServerPart): boolean {

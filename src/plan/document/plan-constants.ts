@@ -73,8 +73,9 @@ export const checkInDefaults: Readonly<CheckInPrefs> = {
 /** Colours of new spaces, in turn. */
 export const spaceHues = [210, 150, 28, 280, 340, 190, 95, 0] as const;
 
-/** The task of a new plan that leads to Google. */
+/** The tasks of a new plan that lead to Google and to the Android app. */
 export const googleTaskId = 't-start-google';
+export const androidTaskId = 't-start-android';
 
 /** The tasks that a new plan starts with. */
 export const onboardingTasks: readonly { id: string; title: string; starred: boolean; note: string }[] = [
@@ -91,7 +92,7 @@ export const onboardingTasks: readonly { id: string; title: string; starred: boo
     note: 'Global Settings › Connections › Google Calendar.',
   },
   {
-    id: 't-start-android',
+    id: androidTaskId,
     title: 'Get the Android app',
     starred: false,
     note: 'Global Settings › Mobile app.',

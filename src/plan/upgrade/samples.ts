@@ -1,6 +1,7 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { googleTaskId, onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
+import { androidTaskId, googleTaskId, onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
 
@@ -9,14 +10,18 @@ export function isUntouched({ goals, tasks, habits, notes, projects }: PlanDocum
   return [goals, tasks, habits, notes, projects].every((records) => !records.length);
 }
 
+/** Nobody is asked to connect or to get what isn't there. */
+function isPossible({ id }: { id: string }): boolean {
+  if (id === googleTaskId) return buildConfig.googleClientId !== '';
+  return id !== androidTaskId || hasServerPart('apk');
+}
+
 /** Gives a new plan a few tasks and a habit to try things out with. */
 export function addSamples(plan: PlanDocument): void {
   if (!isUntouched(plan)) return;
   const inbox = ensureInbox(plan);
   const today = todayKey();
-  // Nobody is asked to connect what can't be connected here.
-  const possible = onboardingTasks.filter(({ id }) => id !== googleTaskId || buildConfig.googleClientId);
-  possible.forEach(({ starred, ...sample }, order) => {
+  onboardingTasks.filter(isPossible).forEach(({ starred, ...sample }, order) => {
     plan.tasks.push({
       ...sample,
       kind: 'action',

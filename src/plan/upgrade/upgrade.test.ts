@@ -16,13 +16,10 @@ const upgraded = (plan?: OlderPlan) =>
   plan ? upgradePlan(structuredClone(plan) as PlanDocument) : newPlan();
 
 test('a new plan starts with an Inbox, samples to try, a notebook, reviews and quiet nights', () => {
-  const withoutGoogle = upgraded().tasks.map(({ title }) => title);
-  expect(withoutGoogle).toEqual([
-    'Add your first task',
-    'Get the Android app',
-    'Learn about and create pillars',
-  ]);
-  buildConfig.googleClientId = 'here';
+  buildConfig.serverParts = ['none'];
+  const elsewhere = upgraded().tasks.map(({ title }) => title);
+  expect(elsewhere).toEqual(['Add your first task', 'Learn about and create pillars']);
+  Object.assign(buildConfig, { googleClientId: 'here', serverParts: [] });
   const plan = upgraded();
   buildConfig.googleClientId = '';
   const [inbox] = plan.lists ?? [];

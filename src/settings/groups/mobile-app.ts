@@ -9,6 +9,7 @@ import {
 } from '#device/app-update.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { canInstall, installPage, runsInstalled } from '#settings/install-prompt.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
@@ -127,7 +128,8 @@ function chromeCard(): HTMLElement {
       `Open ${buildConfig.appOrigin} in Chrome, on a computer or an Android phone.`,
       'Computer: Chrome menu ⋮ › Cast, save and share › Install page as app. Phone: ⋮ › Add to Home screen › Install.',
       'Orvane opens in its own window, from your dock, Start menu or home screen.',
-      'Notifications are trickier this way: allow them when Chrome asks, turn on Global Settings › Notifications › Reminders › Notifications on this device, and allow Chrome in your computer’s notification settings. Reminders only arrive while Chrome is running; for reminders you can count on, use the Android app.',
+      'Notifications are trickier this way: allow them when Chrome asks, turn on Global Settings › Notifications › Reminders › Notifications on this device, and allow Chrome in your computer’s notification settings. Reminders only arrive while Chrome is running' +
+        (hasServerPart('apk') ? '; for reminders you can count on, use the Android app.' : '.'),
     ),
   );
 }
@@ -151,11 +153,16 @@ export const mobileAppGroup: SettingsGroup = {
   section: 'mobile',
   label: 'Mobile app',
   rows: {
-    Android: 'apk download install phone update',
-    'Set up Android': 'install phone',
+    ...(hasServerPart('apk') && {
+      Android: 'apk download install phone update',
+      'Set up Android': 'install phone',
+    }),
     'Chrome app': 'install desktop window pwa',
     iPhone: 'ios safari home screen install phone',
   },
-  summary: () => 'Android and Chrome',
-  body: () => [androidCard(), !isNativeApp() && [androidSteps(), chromeCard(), iphoneCard()]],
+  summary: () => (hasServerPart('apk') ? 'Android and Chrome' : 'Chrome and iPhone'),
+  body: () => [
+    hasServerPart('apk') && androidCard(),
+    !isNativeApp() && [hasServerPart('apk') && androidSteps(), chromeCard(), iphoneCard()],
+  ],
 };

@@ -205,6 +205,7 @@ const questions: readonly HelpArticle[] = [
   {
     id: 'faq-android',
     title: 'How do I get the Android app?',
+    isOffered: () => hasServerPart('apk'),
     text: `
       [Global Settings › Mobile app](#settings?q=mobile) has the app and the steps to install it. It also tells how to put
       Orvane on the home screen of an iPhone, or into a window of its own on a computer.`,
@@ -246,7 +247,8 @@ const questions: readonly HelpArticle[] = [
       - **Where they show** can leave out phones or computers.
       - Between **Not after** and **Not before**, nothing is said.
 
-      In a browser, reminders come only while it is running; what you missed waits under the bell. The Android app brings them at any time.`,
+      In a browser, reminders come only while it is running; what you missed waits under the bell.
+      ${hasServerPart('apk') ? 'The Android app brings them at any time.' : ''}`,
   },
   {
     id: 'faq-feedback',

@@ -1,5 +1,6 @@
 import { experimentsAllowed } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
@@ -121,7 +122,7 @@ export const settingsSections: readonly SettingsSection[] = [
   {
     id: 'mobile',
     label: 'Mobile app',
-    blurb: 'The Android app, the Chrome app and iPhone.',
+    blurb: `${hasServerPart('apk') ? 'The Android app, the' : 'The'} Chrome app and iPhone.`,
     group: 4,
   },
   { id: 'widgets', label: 'Widgets', blurb: 'The home-screen widgets on this phone.', group: 4 },
