@@ -144,6 +144,29 @@ test('many tasks of a stretch are one block, which goes into the crates and the 
   expect(store.data.tasks).toHaveLength(10);
 });
 
+test.each([320, 390, 800, 1400])('all of a crate takes what is let go there, %d px wide', async (width) => {
+  await screen.viewport(width, 800);
+  open(tasks(planned('Call', 1)));
+  const from = footOf('Call');
+  for (const [name, words] of [
+    ['done', 'Mark done'],
+    ['someday', 'Into the Someday crate'],
+  ] as const) {
+    const { u, v, z } = stage().space.crates[name];
+    for (const [along, across] of [
+      [0, 0],
+      [0, 1],
+      [1, 0],
+      [1, 1],
+    ] as const) {
+      const corner = stage().space.at(u[along], v[across], z[0]);
+      carry(block('Call'), from, corner);
+      expect(dropWords()).toBe(words);
+      block('Call').dispatchEvent(new PointerEvent('pointercancel', { isPrimary: true, bubbles: true }));
+    }
+  }
+});
+
 test('keys go from block to block and carry one, until Alt is let go', () => {
   const store = open(tasks(planned('Now', 0), planned('Later', 3), planned('High', 3, { impact: 'high' })));
   const at = () => document.activeElement?.ariaLabel?.split('.')[0];
