@@ -220,3 +220,24 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   expect(history.length).toBe(length);
   await stepsBack();
 });
+
+test('a menu goes with its button when the keyboard on the screen comes or goes', () => {
+  const { visualViewport: seen, innerHeight } = window;
+  if (!seen) throw new Error('no visual viewport');
+  const height = vi.spyOn(seen, 'height', 'get').mockReturnValue(innerHeight - 300);
+  const menu = opener('Menu');
+  // It stands on the keyboard.
+  Object.assign(menu.style, { position: 'fixed', bottom: '300px' });
+  document.body.append(menu);
+  menu.click();
+  const gap = () => {
+    const { top = 0, bottom = 0 } = document.querySelector('.floating')?.getBoundingClientRect() ?? {};
+    const button = menu.getBoundingClientRect();
+    return Math.round(Math.max(top - button.bottom, button.top - bottom));
+  };
+  const before = gap();
+  height.mockReturnValue(innerHeight);
+  menu.style.bottom = '0';
+  seen.dispatchEvent(new Event('resize'));
+  expect([before, gap()]).toEqual([6, 6]);
+});

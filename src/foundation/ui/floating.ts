@@ -64,7 +64,14 @@ export function openFloating(options: FloatingOptions): () => void {
   closeFloating((open) => !open.element.contains(anchor));
 
   const opener = noteOpener(anchor);
+  const anchorNow = () => (opener && standInFor(opener)) ?? anchor;
   const keepUp = place ?? (() => keepInSight(options));
+  // A keyboard that comes or goes moves what the anchor stands in.
+  const follow = () => {
+    const now = anchorNow();
+    if (place || !now.isConnected) keepUp();
+    else placeAtAnchor({ ...options, anchor: now });
+  };
   const growth = new ResizeObserver(keepUp);
   const covering = new AbortController();
   const close = () => {
@@ -82,7 +89,6 @@ export function openFloating(options: FloatingOptions): () => void {
     if (hadFocus) giveFocusBack(opener);
     onClose?.();
   };
-  const anchorNow = () => (opener && standInFor(opener)) ?? anchor;
   const entry = { ...options, close, anchorNow };
   floating.push(entry);
   const releaseBack = pushOverlayHistory(close);
@@ -91,7 +97,7 @@ export function openFloating(options: FloatingOptions): () => void {
   if (place) place();
   else placeAtAnchor(options);
   growth.observe(element);
-  window.visualViewport?.addEventListener('resize', keepUp, covering);
+  window.visualViewport?.addEventListener('resize', follow, covering);
   // Keys pressed in it are meant for nothing behind it.
   element.addEventListener('keydown', (event) => event.stopPropagation());
   return close;
