@@ -1,6 +1,7 @@
 import './capture-arc.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { isKindOffered } from './offered-kinds.ts';
 
 /** What the arc offers to add; `coach` asks the Assistant. */
@@ -86,14 +87,16 @@ function openArc(
   document.body.append(backdrop, arc);
 
   const { left, width, top } = button.getBoundingClientRect();
-  const farthest = window.innerWidth - arc.offsetWidth - reach;
-  const x = Math.max(reach, Math.min(left + width / 2 - arc.offsetWidth / 2, farthest));
+  const room = Math.max(0, window.innerWidth - arc.offsetWidth);
+  const margin = Math.min(reach, room / 2);
+  const x = Math.max(margin, Math.min(left + width / 2 - arc.offsetWidth / 2, room - margin));
   Object.assign(arc.style, { left: `${x}px`, top: `${top - riseAboveButton}px` });
   requestAnimationFrame(() => arc.classList.add('is-open'));
 
   const close = () => {
     window.removeEventListener('keydown', onKey, true);
     document.removeEventListener('pointerdown', onPress, true);
+    releaseBack();
     backdrop.remove();
     arc.remove();
     onClose();
@@ -112,6 +115,7 @@ function openArc(
   };
   window.addEventListener('keydown', onKey, true);
   document.addEventListener('pointerdown', onPress, true);
+  const releaseBack = pushOverlayHistory(close);
   return { element: arc, items, close };
 }
 

@@ -3,6 +3,7 @@ import { loadImageUrl } from '#cloud/image-store.ts';
 import type { Attachment } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isPdf } from './attachments.ts';
@@ -27,6 +28,7 @@ export function openAttachmentViewer(attachment: Attachment): void {
   const close = () => {
     closeOpen = undefined;
     window.removeEventListener('keydown', onKey, true);
+    releaseBack();
     viewer.remove();
     giveFocusBack(opener);
   };
@@ -49,6 +51,7 @@ export function openAttachmentViewer(attachment: Attachment): void {
   onPressBeside(stage, close);
   document.body.append(viewer);
   window.addEventListener('keydown', onKey, true);
+  const releaseBack = pushOverlayHistory(close);
   closeOpen = close;
   viewer.focus();
 
