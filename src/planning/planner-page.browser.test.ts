@@ -140,6 +140,8 @@ test('today only what is left of it can be planned', async () => {
       makeTask('Call', { scheduledFor: today }),
       makeTask('Missed', { scheduledFor: today, scheduledStart: '09:00' }),
     ],
+    habits: [makeHabit('Stretch', { at: '07:00' }), makeHabit('Run', { at: '08:00' })],
+    habitEntries: [{ habitId: 'hb-run', date: today, state: 'done', markedAt: today }],
   });
   openRoomPage(store, 'planner');
   press('3Schedule');
@@ -150,22 +152,44 @@ test('today only what is left of it can be planned', async () => {
   press('9 AMMissed');
   press('At 4 PM');
   expect(taskOf(store, 't-missed')?.scheduledStart).toBe('16:00');
+  press('7 AM↻ Stretch');
+  press('At 5 PM');
+  expect(textsOf('.placeable')).toEqual(['Call', '4 PMMissed', '5 PM↻ Stretch']);
 });
 
-test('a phone plans the days of a week one by one, and its last day does not lead on to the next week', async () => {
+test('a phone plans the days of a week one by one, and the week is planned with the last of them', async () => {
   await screen.viewport(390, 844);
-  const store = makeStore({ settings: { plannedDays: [today] } });
+  const store = makeStore({
+    settings: { plannedDays: [today, '2026-03-08'] },
+    tasks: [
+      makeTask('Call', { scheduledFor: tomorrow }),
+      makeTask('Write', { scheduledFor: '2026-03-07', impact: 'high' }),
+      makeTask('Left', { scheduledFor: '2026-03-03' }),
+    ],
+  });
   openRoomPage(store, 'planner');
   choose('Plan for', 'Week · Mar 2 – Mar 8');
   const days = () => textsOf('[aria-label="Which day"] button');
   const row = ['Today', 'Tomorrow', 'Fri 6', 'Sat 7', 'Sun 8'];
   // Today is planned already.
   expect([days(), button('Tomorrow').ariaPressed]).toEqual([row, 'true']);
-  press('Sat 7');
-  expect([days(), button('Sat 7').ariaPressed, step()]).toEqual([row, 'true', '1Calendar']);
-  press('3Schedule');
-  press('Finish ›');
-  expect(store.data.settings.plannedWeeks).toEqual(['2026-03-02']);
-  expect(buttonsNamed('Planned ✓')).toEqual([]);
+  press('Fri 6');
+  press('Next ›');
+  // What has its day in this week is neither to be cleaned up nor to be moved.
+  expect(textsOf('[role="tab"]')).toEqual(['Overdue 1', 'Clean up 1']);
+
+  const finish = () => {
+    press('3Schedule');
+    press('Finish ›');
+    return textsOf('[aria-label="Which day"] [aria-pressed="true"]')[0];
+  };
+  const { settings } = store.data;
+  expect([finish(), step()]).toEqual(['Sat 7', '1Calendar']);
+  // Then it is the turn of those that were passed over.
+  expect([finish(), settings.plannedWeeks ?? []]).toEqual(['Tomorrow', []]);
+  // The last day of a week does not lead on to the next one.
+  expect([finish(), store.data.settings.plannedWeeks]).toEqual([undefined, ['2026-03-02']]);
+  expect(store.data.settings.plannedDays).toEqual(row.map((_, at) => `2026-03-0${4 + at}`));
+  expect(buttonsNamed('Go to Today')).toHaveLength(1);
   expect(field<HTMLSelectElement>('Plan for').value).toBe('week');
 });

@@ -80,11 +80,8 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
 
   const [earliest = firstMinute] = slots;
   const latest = slots.at(-1) ?? earliest;
-  /** Where something stands; a task of an hour that is not shown has to be found as well, to get another one. */
-  const placeOf = ({ time, taskId }: Placeable) => {
-    const minute = minutesOf(time);
-    return taskId ? Math.min(Math.max(minute, earliest), latest) : minute;
-  };
+  /** Where something stands; what has an hour that is not shown has to be found as well, to get another one. */
+  const placeOf = ({ time }: Placeable) => Math.min(Math.max(minutesOf(time), earliest), latest);
 
   const drawSlot = (from: number) => {
     const to = from + slotMinutes;

@@ -3,6 +3,7 @@ import { addDays, todayKey, weekDates } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { isDayPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
+import { longDayWord } from '#planning/day-words.ts';
 import { markDayPlanned, markWeekPlanned } from '#planning/mark-planned.ts';
 import {
   leaveFinishedPlan,
@@ -29,7 +30,10 @@ function renderDaySteps(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLE
   return renderPlanningSteps(store, hooks, {
     day,
     config: planViewConfig(store.data, 'today'),
-    finish: () => markDayPlanned(store, day),
+    finish() {
+      markDayPlanned(store, day);
+      return true;
+    },
   });
 }
 
@@ -61,15 +65,29 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
     planningStepsFor.value = 'week';
     resetPlanningSteps(false);
   }
+  const pickDay = (picked: DayKey) => {
+    setWeekPlanState({ day: picked, week });
+    resetPlanningSteps(isDayPlanned(store.data, picked));
+  };
+  /** Goes on with the next day, then with those that were passed over; the week is planned with the last of them. */
+  const finish = () => {
+    markDayPlanned(store, day);
+    const left = days.filter((each) => !isDayPlanned(store.data, each));
+    const next = left.find((each) => each > day) ?? left[0];
+    if (!next) {
+      markWeekPlanned(store, { day, week });
+      return true;
+    }
+    hooks.toast(`${longDayWord(day)} is planned`);
+    pickDay(next);
+    return false;
+  };
   return renderPlanningSteps(store, hooks, {
     day,
     config: planViewConfig(data, 'week'),
-    finish: () => markWeekPlanned(store, { day, week }),
+    finish,
     days,
-    pickDay(picked) {
-      setWeekPlanState({ day: picked, week });
-      resetPlanningSteps(isDayPlanned(data, picked));
-    },
+    pickDay,
   });
 }
 

@@ -20,8 +20,8 @@ export interface PlanningStepsOptions {
   day: DayKey;
   /** How the planner chooses the tasks that it offers. */
   config: PlanViewConfig;
-  /** Called when the last step is finished. */
-  finish: () => void;
+  /** Called when the last step is finished; tells whether all is planned, or goes on with another day. */
+  finish: () => boolean;
   /** The days to choose from, where one of several is planned at a time. */
   days?: readonly DayKey[];
   pickDay?: (day: DayKey) => void;
@@ -34,9 +34,13 @@ const steps: readonly { id: PlanningStep; label: string }[] = [
 ];
 
 /** Each step is read from its beginning. */
+function readFromTop(): void {
+  requestAnimationFrame(() => scrollTo({ top: 0 }));
+}
+
 function goToStep(step: PlanningStep): void {
   changePlanningSteps({ step, whenFor: undefined, pick: undefined });
-  requestAnimationFrame(() => scrollTo({ top: 0 }));
+  readFromTop();
 }
 
 function renderTrack(current: PlanningStep): HTMLElement {
@@ -94,13 +98,13 @@ function renderCalendarStep(store: PlanStore, day: DayKey): HTMLElement {
   );
 }
 
-function renderWays(step: PlanningStep, finish: () => void): HTMLElement {
+function renderWays(step: PlanningStep, finish: () => boolean): HTMLElement {
   const at = steps.findIndex(({ id }) => id === step);
   const [before, after] = [steps[at - 1], steps[at + 1]];
   const end = () => {
     stopPlannedCountdown();
-    finish();
-    goToStep('done');
+    if (finish()) goToStep('done');
+    else readFromTop();
   };
   return makeDiv(
     'steps-ways',
@@ -139,7 +143,7 @@ export function renderPlanningSteps(
     renderDayPick(options),
     part(`${step} ${day}`, () => {
       if (step === 'calendar') return renderCalendarStep(store, day);
-      if (step === 'tasks') return renderTasksStep(store, hooks, day, config);
+      if (step === 'tasks') return renderTasksStep(store, hooks, options);
       return renderScheduleStep(store, hooks, day, config);
     }),
     renderWays(step, finish),

@@ -8,6 +8,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
+import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
 import { takeOffCalendar } from '#planning/day/day-times.ts';
@@ -70,7 +71,7 @@ export function renderScheduleStep(
   const { data } = store;
   const tasks = dayPlanOf(data, config, day).day.filter(({ status }) => status === 'open');
   const habits = dayHabitPlanForView(data, config, day).day.filter(
-    ({ id }) => !isHabitSkipped(data, id, day),
+    (habit) => !isHabitSkipped(data, habit.id, day) && habitDayResult(data, habit, day) !== 'done',
   );
   const items = [...tasks.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
   const waiting = items.filter(({ time }) => !time);

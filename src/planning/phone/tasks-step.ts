@@ -31,8 +31,19 @@ interface Source {
   readonly draw: () => Child;
 }
 
+/** What is planned: a day, which may be one of several that are planned one by one. */
+interface PlannedDays {
+  readonly day: DayKey;
+  readonly config: PlanViewConfig;
+  readonly days?: readonly DayKey[];
+}
+
 /** The places that can have something for the day, in the order in which a phone goes through them. */
-function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: PlanViewConfig): Source[] {
+function sourcesFor(
+  store: PlanStore,
+  hooks: ShellHooks,
+  { day, config, days = [day] }: PlannedDays,
+): Source[] {
   const { data } = store;
   const { go } = hooks;
   const { notNow } = planningSteps.value;
@@ -42,11 +53,12 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
     ? []
     : tasksOfDay(data, todayKey()).filter((task) => task.status === 'open' && isOffered(task));
   const leftOnes = new Set(left);
-  const isNew = ({ task }: { task: Task }) => isOffered(task) && !leftOnes.has(task);
+  const isPlanned = ({ scheduledFor }: Task) => !!scheduledFor && days.includes(scheduledFor);
+  const isNew = ({ task }: { task: Task }) => isOffered(task) && !leftOnes.has(task) && !isPlanned(task);
   const plan = dayPlanOf(data, config, day);
   const suggested = plan.suggested.filter(isNew);
   const overdue = plan.overdue.filter(isNew);
-  const cleanup = cleanupCandidates(data, day).filter(isNew);
+  const cleanup = cleanupCandidates(data).filter(isNew);
   const habits = dayHabitPlanForView(data, config, day);
 
   const row = (task: Task, more: { why?: string; mayWait?: boolean } = {}) =>
@@ -97,13 +109,8 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
 }
 
 /** What could go on the day, a tab for each place that it comes from. */
-function renderSources(
-  store: PlanStore,
-  hooks: ShellHooks,
-  day: DayKey,
-  config: PlanViewConfig,
-): HTMLElement | undefined {
-  const sources = sourcesFor(store, hooks, day, config).filter(
+function renderSources(store: PlanStore, hooks: ShellHooks, planned: PlannedDays): HTMLElement | undefined {
+  const sources = sourcesFor(store, hooks, planned).filter(
     ({ id, count }) => count > 0 && plannerTabShown(store.data, id),
   );
   const open = sources.find(({ id }) => id === planningSteps.value.tab) ?? sources[0];
@@ -146,15 +153,11 @@ function renderPlan(store: PlanStore, day: DayKey, config: PlanViewConfig): HTML
 }
 
 /** Chooses the tasks of a day. */
-export function renderTasksStep(
-  store: PlanStore,
-  hooks: ShellHooks,
-  day: DayKey,
-  config: PlanViewConfig,
-): HTMLElement {
+export function renderTasksStep(store: PlanStore, hooks: ShellHooks, planned: PlannedDays): HTMLElement {
+  const { day, config } = planned;
   return makeDiv(
     'steps-body',
-    part('sources', () => renderSources(store, hooks, day, config)),
+    part('sources', () => renderSources(store, hooks, planned)),
     part('plan', () => renderPlan(store, day, config)),
   );
 }
