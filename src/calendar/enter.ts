@@ -52,7 +52,11 @@ whenShellStarts((shell) => {
 if (canReachGoogle()) {
   const writing = aheadOfUse(() => import('#cloud/google/calendar-client.ts'));
   registerCaptureParts({
-    createEvent: async (...details) => (await writing()).googleClient().createEvent(...details),
+    createEvent: async (store, calendarId, event) => {
+      const made = await (await writing()).googleClient().createEvent(calendarId, event);
+      (await syncing()).showMade(store, calendarId, made);
+      return made;
+    },
     afterWrite: async (...details) => (await syncing()).afterWrite(...details),
   });
 }

@@ -1,8 +1,10 @@
 import { googleSyncLoaded } from '#cloud/google/engine-loading.ts';
+import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import { longDayNames } from '#foundation/dates.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -10,6 +12,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 export async function syncCalendars(_store: PlanStore): Promise<void> {
   if (!googleSync()) await googleSyncLoaded();
   await googleSync()?.syncCalendar();
+}
+
+/** Shows a new event that its calendar has taken, which is read from there a while later, and much later without a network. */
+export function showMade(store: PlanStore, calendarId: string, event: SavedEvent): void {
+  if (isLocalCalendarId(calendarId) || event.recurrence) return;
+  store.restoreEvents(importGoogleEvent(event, calendarId, new Date().toISOString()));
 }
 
 /**

@@ -259,6 +259,16 @@ describe('an event at Google', () => {
     });
   });
 
+  test('is shown as soon as it was made there, before anybody reads that calendar', async () => {
+    standInForGoogle();
+    const store = ownStore();
+    const seed = { title: 'Lunch', date: monday, start: '12:00', end: '13:00', calendarId: workCalendar.id };
+    openEventEditor(store, { seed });
+    press('Save');
+    await closed();
+    expect(store.events).toMatchObject([{ title: 'Lunch', sourceId: 'work', date: monday, start: '12:00' }]);
+  });
+
   test('goes to the plan’s own calendar with its task', async () => {
     const { google, store } = await openMeeting();
     choose('Calendar', 'Orvane only');

@@ -10,6 +10,7 @@ import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
+import { showMade } from './calendar-sync.ts';
 import { askRecurringScope, type SeriesScope, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
 /** A draft on its way to its calendar. */
@@ -47,12 +48,14 @@ async function moveToCalendar({ store, draft, opened }: Writing, id: string): Pr
 
 /** Writes an event that is no part of a series, and gives its id. */
 async function writeSingle(writing: Writing): Promise<string> {
-  const { draft, opened, changes, options } = writing;
+  const { store, draft, opened, changes, options } = writing;
   const { stored } = draft;
   const client = googleClient();
   if (!stored?.id) {
     draft.newId ??= newGoogleEventId();
-    return (await client.saveRaw(draft.calendarId, null, { ...changes, id: draft.newId }, options)).id;
+    const made = await client.saveRaw(draft.calendarId, null, { ...changes, id: draft.newId }, options);
+    showMade(store, draft.calendarId, made);
+    return made.id;
   }
   if (isLocalCalendarId(opened.calendarId)) {
     // Other calendars hold more of an event than the plan's own, such as guests: it goes there first.

@@ -30,6 +30,7 @@ export interface CaptureParts {
   sketchPreview(sketch: Sketch): HTMLElement;
   /** Makes an event in a calendar of the person's Google account; what fails says why. */
   createEvent(
+    store: PlanStore,
     calendarId: string,
     event: Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'pillarId' | 'pillarIds' | 'reminders'> &
       Pick<EventFields, 'newId'>,

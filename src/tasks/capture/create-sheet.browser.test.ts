@@ -379,6 +379,7 @@ test('An event that its calendar refuses stays in the sheet, and is made once wh
   press('Save');
   await vi.waitFor(() => expect(isOpen()).toBe(false));
   expect(createEvent).toHaveBeenLastCalledWith(
+    store,
     source.id,
     expect.objectContaining({
       title: 'Lunch',
@@ -388,7 +389,7 @@ test('An event that its calendar refuses stays in the sheet, and is made once wh
       reminders: [10],
     }),
   );
-  expect(new Set(createEvent.mock.calls.map(([, { newId }]) => newId)).size).toBe(1);
+  expect(new Set(createEvent.mock.calls.map(([, , { newId }]) => newId)).size).toBe(1);
   expect(store.data.calendar.sources[0]?.hidden).toBeUndefined();
 });
 

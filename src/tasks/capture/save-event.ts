@@ -46,7 +46,7 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
     return;
   }
   event.newId ??= newGoogleEventId();
-  const made = await captureParts.createEvent?.(calendarId, { ...fields, newId: event.newId });
+  const made = await captureParts.createEvent?.(store, calendarId, { ...fields, newId: event.newId });
   if (made) finish(made.id);
 }
 
