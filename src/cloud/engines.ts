@@ -47,6 +47,8 @@ export interface AccountSync {
   googleEnabled(): Promise<boolean>;
   googleUrl(): Maybe<string>;
   beginGoogle(): void;
+  /** The Google account that could not be linked, as it is another one's. */
+  readonly refusedGoogle?: Maybe<string>;
   signInWithPassword(email: string, password: string): Promise<unknown>;
   signUp(email: string, password: string): Promise<unknown>;
   confirmSignUp(email: string, code: string, password: string): Promise<unknown>;

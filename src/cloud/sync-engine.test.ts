@@ -605,20 +605,24 @@ test('nobody is asked for the codes of an app whose first code went unanswered',
   expect(tablet.do((_, sync) => sync.needsSecondStep)).toBe(true);
 });
 
-test('tokens in the address sign in only who was sent to Google from this tab', async () => {
-  const ann = await somebody();
-  const hash = `#access_token=${ann.token}&refresh_token=${ann.refreshToken}&expires_in=3600`;
-  const openWith = async (wasSent: boolean) => {
+test('tokens in the address sign in only who was sent to Google from this tab, and nobody in another’s place', async () => {
+  const [ann, bob] = [await somebody(), await somebody()];
+  const openWith = async (wasSent: boolean, browser = new Browser()) => {
+    const hash = `#access_token=${ann.token}&refresh_token=${ann.refreshToken}&expires_in=3600`;
     vi.stubGlobal('location', { hash, pathname: '/', search: '?a', hostname: 'localhost' });
     vi.stubGlobal('history', { replaceState: vi.fn() });
-    const page = await PlanPage.open(new Browser(), (sync) => wasSent && sync.beginGoogle());
+    const page = await PlanPage.open(browser, (sync) => wasSent && sync.beginGoogle());
     await page.started;
     expect(history.replaceState).toHaveBeenCalledWith(null, '', '/?a');
-    return page.do((_, sync) => sync.email);
+    vi.stubGlobal('location', undefined);
+    return page.do((_, { email, refusedGoogle }) => [email, refusedGoogle]);
   };
-  expect(await openWith(false)).toBeUndefined();
-  expect(await openWith(true)).toBe(ann.email);
-  vi.stubGlobal('location', undefined);
+  expect(await openWith(false)).toEqual([undefined, undefined]);
+  expect(await openWith(true)).toEqual([ann.email, undefined]);
+  const { browser } = (await deviceOf(bob)).tab;
+  expect(await openWith(true, browser)).toEqual([bob.email, ann.email]);
+  const renewal = { refresh_token: ann.refreshToken };
+  expect((await ann.ask('POST', '/auth/v1/token?grant_type=refresh_token', renewal)).status).toBe(400);
 });
 
 test('a backend that is killed in the middle of writing has lost nothing when it is back', async () => {

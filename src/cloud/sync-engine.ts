@@ -1,5 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { Changes, noteRead, Reads } from '#foundation/reads.ts';
+import { Changes, noteRead, Reads, Remembered } from '#foundation/reads.ts';
 import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
@@ -50,6 +50,9 @@ export class SyncEngine extends AccountOperations {
   #lastError = '';
   #keptCopyKey: string | undefined;
   #copyNotKept = false;
+  /** Taken from the address before anybody asks there for a page. */
+  readonly #fromGoogle = sessionFromUrlHash();
+  readonly #refusedGoogle = new Remembered<string | undefined>(undefined);
   /** The user whose session this tab last saw. */
   #seenUser: string | undefined;
 
@@ -162,10 +165,10 @@ export class SyncEngine extends AccountOperations {
   /** Begins to keep the plan in step, once at start-up; resolves after the first cycle. */
   async start(): Promise<void> {
     if (!this.client) return;
-    const returned = sessionFromUrlHash();
+    const returned = this.#fromGoogle;
     const isExpected = tookFreshOauthStart();
     try {
-      if (returned && isExpected) this.adopt(returned);
+      if (returned && isExpected && !this.#isRefused(returned)) this.adopt(returned);
       else this.#resume();
     } catch {
       // The tokens were no good, and the person is told that they are signed out.
@@ -180,6 +183,22 @@ export class SyncEngine extends AccountOperations {
     });
     if (this.hasSession) await this.#begin();
     else this.#set('signed-out');
+  }
+
+  /** The address of the Google account that the person came back with though they are signed in to another account. */
+  get refusedGoogle(): string | undefined {
+    return this.#refusedGoogle.value;
+  }
+
+  /** Whether a session from Google is another account's than that of whoever is signed in, which they stay. */
+  #isRefused(returned: Session): boolean {
+    const stored = storedSession();
+    const signedIn = stored && completeSession(stored);
+    const other = completeSession(returned);
+    if (!signedIn || !other || signedIn.userId === other.userId) return false;
+    this.#refusedGoogle.value = other.email ?? 'another account';
+    void this.client?.endSession(other.accessToken).catch(() => {});
+    return true;
   }
 
   #resume(): void {

@@ -7,7 +7,7 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
-import { returnHereAfterSignIn } from '#shell/after-sign-in.ts';
+import { leaveToSignIn } from '#shell/after-sign-in.ts';
 import { googleLink } from '#shell/gates/sign-in-card.ts';
 import { openChangePassword } from './change-password.ts';
 import { noteSignInFacts, type SignInFacts, signInFacts } from './sign-in-facts.ts';
@@ -29,8 +29,11 @@ function googleRow({ sync, facts: { methods, googleEnabled } }: Drawing): Child 
   const address = sync.googleUrl();
   if (!address || !googleEnabled) return undefined;
   const link = googleLink(sync, address, 'mini-btn acc-google', 'Link Google');
-  link.addEventListener('click', returnHereAfterSignIn);
-  const about = `Not linked. Use the Google account for ${sync.email ?? 'this email'}.`;
+  link.addEventListener('click', leaveToSignIn);
+  const { email, refusedGoogle } = sync;
+  const about = refusedGoogle
+    ? `Nothing was linked: you chose ${refusedGoogle} at Google, and this account is ${email}. Choose the Google account with the same address.`
+    : `Not linked. Use the Google account for ${email ?? 'this email'}.`;
   return explainedRow('Google', about, link);
 }
 
