@@ -464,25 +464,37 @@ test('nobody fills what belongs to others', async () => {
   expect((await vera.ask('GET', `${rest}/notifications`)).body.length).toBeLessThanOrEqual(told + 50);
 });
 
+/** Nearly as long as a record can be, once all digits are written out. */
+const long = { ...milk, later: Array.from({ length: 2900 }, () => 1e308) };
+const longTasks = (from: number, count: number) =>
+  Array.from({ length: count }, (_, at) => {
+    return { share_id: share, record_id: `m${from + at}`, kind: 'task', data: long };
+  });
+
+test('no share grows beyond what the pages of its members can read', async () => {
+  const batches = Array.from({ length: 12 }, (_, at) => longTasks((at + 1) * 1_000_000, 10));
+  const statuses: number[] = [];
+  for (const batch of batches) {
+    statuses.push((await ann.ask('POST', `${rest}/shared_records`, batch)).status);
+  }
+  expect(statuses).toEqual([...Array.from({ length: 11 }, () => 201), 400]);
+  expect((await remove('t-milk')).status).toBe(200);
+});
+
 test('what a member writes in a day counts also after the owner has taken it over, and at once all the same', async () => {
   const { paul } = people;
   const all = `${rest}/shared_records?share_id=eq.${share}`;
-  const notes = (from: number, count: number) =>
-    Array.from({ length: count }, (_, at) => {
-      const data = { ...milk, note: 'x'.repeat(900_000) };
-      return { share_id: share, record_id: `m${from + at}`, kind: 'task', data };
-    });
   const write = (from: number, count: number) =>
-    paul.ask('POST', `${rest}/shared_records`, notes(from, count));
+    paul.ask('POST', `${rest}/shared_records`, longTasks(from, count));
   await ann.ask('PATCH', memberPath(members.paul ?? ''), { perms: { edit: true } });
   const answers = await Promise.all([write(1_000_000, 6), write(2_000_000, 6)]);
   expect(answers.map(({ status }) => status).sort()).toEqual([201, 403]);
-  await ann.ask('PATCH', all, { data: milk });
+  await ann.ask('PATCH', all, { data: { ...long, starred: true } });
   expect((await write(3_000_000, 6)).body).toMatchObject({ message: 'This is too much for one day.' });
 
   await Promise.all(Array.from({ length: 12 }, (_, at) => mirror(`t-${at}`, milk)));
   // Not only after all of them were written, and kept from everybody else for as long.
-  const { body } = await paul.ask('PATCH', all, { data: { ...milk, note: 'x'.repeat(900_000) } });
+  const { body } = await paul.ask('PATCH', all, { data: long });
   expect(body).toMatchObject({ message: 'This is too much at once.' });
 });
 

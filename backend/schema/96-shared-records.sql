@@ -18,9 +18,10 @@ create table if not exists public.shared_records (
 alter table public.shared_records add column if not exists member_revs jsonb;
 -- What the last writers called their writes, the newest first. Who has lost an answer finds out here whether it arrived.
 alter table public.shared_records add column if not exists writes text[] not null default '{}';
--- Who but the owner wrote it last, when, and how long it was then. The owner's devices write most of that once more.
+-- Who but the owner wrote it last, and when. The owner's devices write most of that once more.
 alter table public.shared_records add column if not exists member_id uuid;
 alter table public.shared_records add column if not exists member_at timestamptz;
+-- How long its data are, written out.
 alter table public.shared_records add column if not exists length int not null default 0;
 create index if not exists shared_records_changed on public.shared_records (share_id, updated_at);
 
@@ -183,9 +184,9 @@ begin
   end if;
 
   select * into mine from public.my_shares() where id = new.share_id;
+  new.length := length(new.data::text);
   if mine.owns is not true then
     -- One request could else keep every record of a share from all others for minutes, before it is refused.
-    new.length := length(new.data::text);
     written := greatest(new.length, 5000) + coalesce(nullif(current_setting('orvane.written', true), ''), '0')::int;
     if written > 10000000 then
       raise exception 'This is too much at once.' using errcode = '42501';
@@ -265,32 +266,41 @@ create or replace trigger stamp_shared_record before insert or update on public.
   for each row execute function public.stamp_shared_record();
 
 -- What members write goes into the plan of the owner, which has to have room for it: so nobody writes more on a share in
--- one day than a busy person does.
+-- one day than a busy person does. And a share as a whole stays such that the pages of its members can read it.
 create or replace function public.limit_shared_records() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
+declare
+  total record;
 begin
-  -- What the owner writes is not counted.
-  if coalesce(current_setting('orvane.written', true), '') = '' then
-    return null;
+  -- Members write one after the other, so that each is counted.
+  if coalesce(current_setting('orvane.written', true), '') <> '' then
+    perform pg_advisory_xact_lock(hashtextextended(auth.uid()::text, 1));
   end if;
-  -- One after the other, so that each is counted.
-  perform pg_advisory_xact_lock(hashtextextended(auth.uid()::text, 1));
-  if exists (
-    select from public.my_shares() mine, lateral (
-      select count(*) as records, sum(length) as length from public.shared_records
-      where share_id = mine.id and updated_at > now() - interval '1 day'
-        and member_at > now() - interval '1 day' and member_id = auth.uid()
-    ) today
-    where not mine.owns and (today.records > 2000 or today.length > 10000000)
-  ) then
-    raise exception 'This is too much for one day.' using errcode = '42501';
-  end if;
+  for total in
+    select sum(greatest(length, 1000)) as length,
+      count(*) filter (where is_own) as own_records, sum(length) filter (where is_own) as own_length
+    from (
+      select share_id, length, member_id = auth.uid() and member_at > now() - interval '1 day' as is_own
+      from public.shared_records where share_id in (select share_id from written)
+    ) record
+    group by share_id
+  loop
+    if total.own_records > 2000 or total.own_length > 10000000 then
+      raise exception 'This is too much for one day.' using errcode = '42501';
+    end if;
+    -- What is there can still be deleted.
+    if total.length > 100000000 and exists (select from written where deleted_at is null) then
+      raise exception 'This share is full.' using errcode = '22023';
+    end if;
+  end loop;
   return null;
 end;
 $$;
-create or replace trigger limit_shared_records after insert or update on public.shared_records
-  for each statement execute function public.limit_shared_records();
+create or replace trigger limit_shared_records after insert on public.shared_records
+  referencing new table as written for each statement execute function public.limit_shared_records();
+create or replace trigger limit_changed_records after update on public.shared_records
+  referencing new table as written for each statement execute function public.limit_shared_records();
 
 revoke execute on function
   public.my_signature(),
