@@ -83,7 +83,6 @@ export function afterNextToast(show: () => void): void {
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
   const toast = makeDiv(`toast ${className}`.trim());
-  toast.classList.toggle('over-window', document.querySelector('[aria-modal="true"]') !== null);
   toast.role = 'status';
   document.body.append(toast);
   // Filled after it stands in the page: a status tells what changes in it.
