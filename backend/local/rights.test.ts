@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { openPostgres, type Postgres, readHost, readSchema } from './database.ts';
+import { type Claims, openDatabase, openPostgres, type Postgres, readHost, readSchema } from './database.ts';
 
 /** All that a role may do in the schema, whoever has granted it. */
 const rights = `
@@ -41,4 +42,41 @@ test('the schema can be laid again, and opens the same where a host opens nothin
   } finally {
     await postgres.close();
   }
+});
+
+// Not every host refuses a change that names no rows, and one that reads none needs no right to read.
+test('whoever changes all rows changes none that they may not read', async () => {
+  const database = await openDatabase();
+  const [ann, cora] = ['ann@example.com', 'cora@example.com'].map((email): Claims => {
+    const sub = randomUUID();
+    return { sub, email, session_id: sub, aal: 'aal1', method: 'password', signedInAt: 0 };
+  }) as [Claims, Claims];
+  const say = <Row>(claims: Claims, text: string, values: unknown[] = []) =>
+    database.asCaller(claims, (sql) => sql<Row>(text, values));
+  await database.asHost((sql) =>
+    sql('insert into auth.users (id, email, email_confirmed_at) values ($1, $2, now()), ($3, $4, now())', [
+      ...[ann.sub, ann.email],
+      ...[cora.sub, cora.email],
+    ]),
+  );
+  const [share] = await say<{ id: string }>(
+    ann,
+    "insert into shares (object_id) values ('l-1') returning id",
+  );
+  const id = share?.id;
+  await say(
+    ann,
+    `insert into shared_records (share_id, record_id, kind, data, deleted_at)
+     values ($1, 't-gift', 'task', '{"title": "Gift for Cora"}', now())`,
+    [id],
+  );
+  await say(ann, "insert into share_members (share_id, email, role) values ($1, $2, 'coowner')", [
+    id,
+    cora.email,
+  ]);
+  await say(cora, 'select from claim_shares()');
+  await say(cora, 'select from respond_share($1, true)', [id]);
+  await say(cora, 'update shared_records set deleted_at = null');
+  expect(await say(cora, 'select record_id from shared_records')).toEqual([]);
+  await database.close();
 });

@@ -39,7 +39,7 @@ create policy "of shares that one may see" on public.shared_records for all to a
 -- The others have to hear what was deleted. Whoever was asked later has no business with it.
 drop policy if exists "nothing that was gone before one was asked" on public.shared_records;
 create policy "nothing that was gone before one was asked" on public.shared_records as restrictive
-  for select to authenticated
+  for all to authenticated
   using (
     deleted_at is null
     or share_id in (select id from public.my_shares() where owns)
