@@ -44,3 +44,17 @@ export function settledField(
   });
   return field;
 }
+
+/** A date or time field of which there always is a value: an emptied one shows again what holds. */
+export function keptField(
+  type: 'date' | 'time',
+  value: string | null | undefined,
+  label: string,
+  onPick: (value: string) => void,
+): HTMLInputElement {
+  return settledField(type, value, label, (picked) => {
+    if (!picked) return false;
+    onPick(picked);
+    return true;
+  });
+}

@@ -1,6 +1,5 @@
 import '#assistant/settings/assistant-settings.css';
 import { renderLinkChips, withoutRef } from '#assistant/settings/ref-chips.ts';
-import { timeField } from '#assistant/settings/time-field.ts';
 import type { Weekday } from '#foundation/basic-types.ts';
 import { buildSegments, buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -15,6 +14,7 @@ import type { AssistantRoutine, CoachPrefs } from '#plan/document/settings-types
 import { sortedWeekdays } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+import { keptField } from '#tasks/settled-field.ts';
 
 const longestName = 60;
 const usualName = 'Check-in';
@@ -118,7 +118,7 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
     ),
     settingsRow(
       'Time',
-      timeField('Time', at, (time) => change({ at: time })),
+      keptField('time', at, 'Time', (time) => change({ at: time })),
     ),
     settingsRow(
       'How often',
@@ -158,9 +158,9 @@ export function renderRoutines(store: PlanStore): HTMLElement[] {
       'Quiet hours',
       makeDiv(
         'quiet-hours',
-        timeField('Quiet from', quietFrom, (time) => change({ quietFrom: time })),
+        keptField('time', quietFrom, 'Quiet from', (time) => change({ quietFrom: time })),
         'to',
-        timeField('Quiet until', quietTo, (time) => change({ quietTo: time })),
+        keptField('time', quietTo, 'Quiet until', (time) => change({ quietTo: time })),
       ),
     ),
     settingsRow(

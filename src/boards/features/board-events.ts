@@ -19,7 +19,7 @@ import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offeredCalendars } from '#tasks/capture/event-calendars.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
-import { settledField } from '#tasks/settled-field.ts';
+import { keptField } from '#tasks/settled-field.ts';
 
 const daysAhead = 120;
 
@@ -142,11 +142,11 @@ function eventForm(store: PlanStore, boardId: string): HTMLElement {
     title,
     makeDiv(
       'board-event-time',
-      settledField('date', draft.day, 'Day', (day) => {
-        draft.day = day ?? draft.day;
+      keptField('date', draft.day, 'Day', (day) => {
+        draft.day = day;
       }),
-      settledField('time', draft.time, 'Time', (time) => {
-        draft.time = time ?? draft.time;
+      keptField('time', draft.time, 'Time', (time) => {
+        draft.time = time;
       }),
       selectControl('Duration', String(draft.minutes), lengths, (minutes) => {
         draft.minutes = Number(minutes);

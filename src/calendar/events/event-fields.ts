@@ -9,7 +9,7 @@ import { endingAt, endsTooEarly, onDay, startingAt, withOwnLimits } from '#plan/
 import { type EventForm, laterDay } from '#plan/calendar/event-form.ts';
 import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
-import { settledField } from '#tasks/settled-field.ts';
+import { keptField } from '#tasks/settled-field.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { canChangeEvents } from './can-change.ts';
 import { type EventFieldsView, namedCheck } from './fields-view.ts';
@@ -29,9 +29,7 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   const { form, calendarId } = draft;
   const { allDay, startDate, startTime, endDate, endTime, freq } = form;
   const endDay = () =>
-    settledField('date', endDate, 'Last day', (day) => {
-      if (day) change({ endDate: laterDay(draft.form.startDate, day) });
-    });
+    keptField('date', endDate, 'Last day', (day) => change({ endDate: laterDay(draft.form.startDate, day) }));
   const whole = namedCheck('All day', allDay, (on) =>
     change(withOwnLimits({ ...draft.form, allDay: on }, calendarId)),
   );
@@ -46,12 +44,7 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
     hint.textContent = timesHint(times, isOwn);
   };
   const clockField = (label: string, value: ClockTime, withClock: typeof endingAt) => {
-    const field = settledField(
-      'time',
-      value,
-      label,
-      (clock) => clock && change(withClock(draft.form, clock)),
-    );
+    const field = keptField('time', value, label, (clock) => change(withClock(draft.form, clock)));
     // Whoever presses Save from here has seen it.
     field.addEventListener('input', () => showHint(field.value ? withClock(draft.form, field.value) : form));
     return field;

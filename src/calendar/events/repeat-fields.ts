@@ -6,7 +6,7 @@ import { withOwnLimits } from '#plan/calendar/event-draft.ts';
 import { asCustomRepeat, type RepeatForm, type RepeatUnit, rruleDays } from '#plan/calendar/repeat-lines.ts';
 import { monthModes, type RepeatMenuChoice, repeatMenu } from '#plan/calendar/repeat-menu.ts';
 import { ownWeekOrder, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
-import { settledField } from '#tasks/settled-field.ts';
+import { keptField } from '#tasks/settled-field.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import type { EventFieldsView } from './fields-view.ts';
 
@@ -70,8 +70,7 @@ function endParts({ draft }: EventFieldsView, change: Change): Child {
   return makeDiv(
     'ev-line',
     menu,
-    endsKind === 'on' &&
-      settledField('date', until, 'Last day of the series', (day) => day && change({ until: day })),
+    endsKind === 'on' && keptField('date', until, 'Last day of the series', (day) => change({ until: day })),
     endsKind === 'after' && [
       numberField('How many times', count, { min: 1, max: mostTimes, empty: 1 }, (times) =>
         change({ count: times }),

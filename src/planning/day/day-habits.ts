@@ -18,7 +18,7 @@ import { type DayHabitPlan, dayHabitPlan, type SuggestedHabit } from '#plan/habi
 import { shortDayWord } from '#planning/day-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { settledField } from '#tasks/settled-field.ts';
+import { keptField } from '#tasks/settled-field.ts';
 
 /** The one row whose time is being changed, as "<habit id>:<day>". */
 const timeEditorFor = new Remembered<string | undefined>(undefined);
@@ -74,9 +74,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
       : `Put it on ${shortDayWord(day).toLowerCase()}’s schedule`;
     return button;
   }
-  const field = settledField('time', time ?? usual, `Time of ${label}`, (picked) => {
-    if (picked) set(picked);
-  });
+  const field = keptField('time', time ?? usual, `Time of ${label}`, set);
   field.step = '900';
   field.classList.add('day-habit-clock');
   field.addEventListener('keydown', (event) => {

@@ -10,7 +10,7 @@ import type { PlanReminderPrefs } from '#plan/document/settings-types.ts';
 import { type PlanReminderKind, planReminderSettings } from '#plan/reminders/plan-reminders.ts';
 import { reminderSettings } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { settledField } from '#tasks/settled-field.ts';
+import { keptField } from '#tasks/settled-field.ts';
 
 const weekdays = ['Su', 'Mo', 'Tu', 'We', 'Th', 'Fr', 'Sa'].map((label, day) => ({ id: String(day), label }));
 
@@ -42,12 +42,7 @@ type Details = {
 };
 
 function timeRow(at: number, change: (changes: { at: number }) => void): HTMLElement {
-  const field = settledField(
-    'time',
-    padClock(at),
-    'Time',
-    (clock) => clock && change({ at: minutesOf(clock) }),
-  );
+  const field = keptField('time', padClock(at), 'Time', (clock) => change({ at: minutesOf(clock) }));
   return settingsRow('Time', field);
 }
 

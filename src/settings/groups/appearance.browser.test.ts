@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, choose, field, press, toastText } from '#kit/screen.ts';
+import { button, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { themeForNow } from '#plan/settings/themes.ts';
 import { renderSettingsPage } from '#settings/settings-page.ts';
@@ -21,6 +21,8 @@ test('a theme that is chosen stays, whatever day and night would show', () => {
     day: 'draft',
     night: 'black',
   });
+  write('Day look from', '').blur();
+  expect(field('Day look from').value).toBe('07:00');
   choose('Day look', 'Frost');
   choose('Night look', 'Slate');
   expect(['frost', 'slate']).toContain(themeForNow(settings));

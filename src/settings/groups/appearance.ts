@@ -10,7 +10,7 @@ import { defaultAutoTheme, type Theme, themeById, themeForNow, themes } from '#p
 import { cardBlurb, explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { appIcons, appIconUrl, pickAppIcon } from '#shell/themes.ts';
-import { settledField } from '#tasks/settled-field.ts';
+import { keptField } from '#tasks/settled-field.ts';
 
 const iconPicture = (icon: string) => buildElement('img', { src: appIconUrl(icon), alt: '' });
 
@@ -112,9 +112,7 @@ export const dayAndNightGroup: SettingsGroup = {
         const look = selectControl(label, themeById(auto[theme]).id, offered, (id) =>
           change({ [theme]: id }),
         );
-        const start = settledField('time', auto[from], `${label} from`, (time) => {
-          if (time) change({ [from]: time });
-        });
+        const start = keptField('time', auto[from], `${label} from`, (time) => change({ [from]: time }));
         look.disabled = start.disabled = !auto.on;
         return settingsRow(label, makeDiv('gs-side', look, 'from', start));
       }),

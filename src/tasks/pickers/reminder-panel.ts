@@ -12,7 +12,7 @@ import {
   reminderAtForRule,
   reminderRuleChoices,
 } from '#plan/tasks/task-reminders.ts';
-import { settledField } from '#tasks/settled-field.ts';
+import { keptField } from '#tasks/settled-field.ts';
 import { dayTimeLabel } from './date-choices.ts';
 import { openDatePicker } from './date-picker.ts';
 
@@ -24,9 +24,7 @@ function timeField(
   value: ClockTime | undefined,
   onPick: (time: ClockTime) => void,
 ): HTMLInputElement {
-  const field = settledField('time', value, label, (time) => {
-    if (time) onPick(time);
-  });
+  const field = keptField('time', value, label, onPick);
   if (value) field.classList.add('on');
   return field;
 }
