@@ -66,6 +66,7 @@ test.each([
   ['week', { openOn: 'tasks' }, ['week', '']],
   ['', { openOn: 'list:l:1' }, ['list', 'l:1']],
   ['', { openOn: 'list:l-deleted' }, ['today', '']],
+  ['', { openOn: 'views:d-deleted' }, ['today', '']],
   ['', { openOn: 'gone' }, ['today', '']],
   ['', {}, ['today', '']],
   ['local', { openOn: 'tasks' }, ['today', '']],

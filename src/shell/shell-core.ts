@@ -1,6 +1,7 @@
 import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
@@ -197,7 +198,8 @@ export class ShellCore implements ShellHooks {
     const openOn = this.store.data.settings.openOn ?? '';
     const [page = ''] = openOn.split(':', 1);
     const route = this.#destination(page, openOn.slice(page.length + 1));
-    return this.isBoardGone(route) ? home : route;
+    const isViewGone = route.page === 'views' && !recordById(this.store.data.dashboards, route.query);
+    return isViewGone || this.isBoardGone(route) ? home : route;
   }
 
   /** Whether a route leads to a goal or list that is no longer there. */

@@ -33,6 +33,21 @@ test('the application opens on what is chosen, and Today comes back to the sideb
   expect(document.querySelector('[aria-label="Today in the sidebar"]')).toBeNull();
 });
 
+test('what has left the sidebar is still shown as chosen, so that Today can be chosen instead', () => {
+  const store = makeStore({
+    lists: [makeList('Garden', { archivedAt: '2026-01-01' })],
+    settings: { openOn: 'list:l-garden', hiddenViews: ['matrix'] },
+  });
+  openRoomPage(store, 'settings', 'general');
+  expect(shown()).toEqual(['Lists', 'List · Garden']);
+  choose('Tab', 'Do');
+  store.data.settings.openOn = 'matrix';
+  openRoomPage(store, 'settings', 'general');
+  expect(shown()).toEqual(['Do', 'Priority matrix']);
+  choose('Page or list', 'Today');
+  expect(store.data.settings.openOn).toBeUndefined();
+});
+
 test('a page that is gone gives way to Today, and stays stored until another is chosen', () => {
   const store = makeStore({ settings: { openOn: 'list:l-gone' } });
   openRoomPage(store, 'settings', 'general');

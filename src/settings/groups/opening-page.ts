@@ -1,4 +1,5 @@
 import { selectRow } from '#foundation/ui/setting-rows.ts';
+import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
@@ -19,12 +20,27 @@ interface OpeningTab {
 
 const usualPage = 'today';
 
+const openingId = ({ store }: SettingsContext): string => store.data.settings.openOn ?? usualPage;
+
+/** The lists and goals of the sidebar, and the one that is opened on, which may have left it since. */
+function openingBoards(context: SettingsContext): OpeningPage[] {
+  const { store } = context;
+  const pageOf = (id: string, name: string) => ({ id, label: `List · ${name}` });
+  const boards = store.boards().map(({ route, id, name }) => pageOf(`${route}:${id}`, name));
+  const chosen = openingId(context);
+  const [kind, id = ''] = chosen.split(/:(.*)/);
+  const isGone = (kind !== 'goal' && kind !== 'list') || !boardRecord(store.data, { kind, id });
+  if (isGone || boards.some((board) => board.id === chosen)) return boards;
+  return [...boards, pageOf(chosen, boardTitleOf(store.data, id))];
+}
+
 /** What the application can open on, tab by tab; a tab without pages is left out. */
-function openingTabs({ store, pages }: SettingsContext): OpeningTab[] {
+function openingTabs(context: SettingsContext): OpeningTab[] {
+  const { store, pages } = context;
+  const chosen = openingId(context);
+  const isOffered = (id: string) => id === usualPage || id === chosen || !store.isViewHidden(id);
   const pagesOf = (mode: ModeId): OpeningPage[] =>
-    pages.filter(
-      ({ id }) => modeOfPage(id) === mode && id !== 'views' && (id === usualPage || !store.isViewHidden(id)),
-    );
+    pages.filter(({ id }) => modeOfPage(id) === mode && id !== 'views' && isOffered(id));
   const views = dashboardsFor(store.data, ownViewKey);
   const tabs: OpeningTab[] = [
     { id: 'orvane', label: 'Orvane', pages: pagesOf('orvane') },
@@ -39,12 +55,12 @@ function openingTabs({ store, pages }: SettingsContext): OpeningTab[] {
     {
       id: 'do-lists',
       label: 'Lists',
-      pages: store.boards().map(({ route, id, name }) => ({ id: `${route}:${id}`, label: `List · ${name}` })),
+      pages: openingBoards(context),
     },
     { id: 'notes', label: 'Notes', pages: pagesOf('notes') },
     { id: 'calendar', label: 'Calendar', pages: pagesOf('calendar') },
   ];
-  if (store.data.settings.openOn?.startsWith('start')) {
+  if (chosen.startsWith('start')) {
     const [, ...articles] = framePieces.helpNavItems ?? [];
     const help = articles.map(({ id, label }) => ({ id: `start:${id}`, label }));
     tabs.unshift({ id: 'start', label: 'Help', pages: [{ id: 'start', label: 'Help' }, ...help] });
@@ -54,9 +70,9 @@ function openingTabs({ store, pages }: SettingsContext): OpeningTab[] {
 
 /** The tab and the page that are chosen. What is no longer there gives way to Today. */
 function chosenPage(context: SettingsContext, tabs: readonly OpeningTab[]) {
-  const stored = context.store.data.settings.openOn ?? usualPage;
+  const chosen = openingId(context);
   for (const tab of tabs) {
-    const page = tab.pages.find(({ id }) => id === stored);
+    const page = tab.pages.find(({ id }) => id === chosen);
     if (page) return { tab, page };
   }
   const tab = tabs.find(({ id }) => id === 'do');
