@@ -111,6 +111,16 @@ test.for([
   expect(focused()).toBe(expected);
 });
 
+test('a row that slides into the place of one that was pressed with the mouse does not get the focus', async () => {
+  draw({ a: ['1', '2'] });
+  const tick = control('task:1', 'Mark done');
+  if (tick) await userEvent.click(tick);
+  expect(focused()).toBe('task:1 Mark done');
+  keepFocus(root, () => draw({ a: ['2'] }));
+  await Promise.resolve();
+  expect(focused()).toBe('column:a');
+});
+
 test('a control that is gone leaves the focus to no other that a key would press', async () => {
   const rows = (...names: string[]) =>
     setChildren(

@@ -8,7 +8,10 @@ export interface ControlIdentity {
   readonly root: HTMLElement;
   /** The records that it lies in, the nearest first. */
   readonly records: readonly string[];
-  /** What would take the place of the nearest record if that went: those that followed it, then those before it. */
+  /**
+   * What would take the place of the nearest record if that went: those that followed it, then those before it. None for
+   * whoever points at things: the next key would press what they have not looked at.
+   */
   readonly nextRecords: readonly string[];
   readonly name: string;
   /** Its place among all that are called alike there, and how many these are. */
@@ -82,7 +85,7 @@ export function identify(control: HTMLElement, root: HTMLElement): ControlIdenti
     control,
     root,
     records: recordsAround(control, root),
-    nextRecords: recordsBeside(control, root),
+    nextRecords: control.matches(':focus-visible') ? recordsBeside(control, root) : [],
     name,
     amongNamesakes: placeIn(
       peers.filter((peer) => nameOf(peer) === name),
