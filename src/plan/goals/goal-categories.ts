@@ -1,5 +1,6 @@
 import type { Goal, GoalStatus } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { inCurrentSpace } from '#plan/lists/current-space.ts';
 
 /** The shelf a goal stands on: worked on, kept for some day, or reached. */
 export type GoalCategory = 'goal' | 'dream' | 'achieved';
@@ -73,9 +74,9 @@ export function sortedGoals(plan: PlanDocument): Goal[] {
   return goalCategoryOrder.flatMap((category) => goalsOfCategory(plan, category));
 }
 
-/** The goals that are worked on, in order. */
+/** The goals of the current space that are worked on, in order. */
 export function activeGoals(plan: PlanDocument): Goal[] {
-  return goalsOfCategory(plan, 'goal');
+  return goalsOfCategory(plan, 'goal').filter(({ spaceId }) => inCurrentSpace(plan, spaceId));
 }
 
 function goalsOfCategory(plan: PlanDocument, category: GoalCategory): Goal[] {

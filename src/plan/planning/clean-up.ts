@@ -7,6 +7,7 @@ import { derivedInOrder } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openTasksByList } from '#plan/lists/board-reads.ts';
+import { containerInSpace } from '#plan/lists/spaces.ts';
 import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
 import { ageWords, isAskedAbout } from './suggestions.ts';
 
@@ -104,7 +105,7 @@ export function listsByCleanup(plan: PlanDocument, day: DayKey = todayKey()): Cl
     counts.set(task.listId, (counts.get(task.listId) ?? 0) + 1);
   }
   return plan.lists
-    .filter((list) => !list.archivedAt && openCount(plan, list) > 0)
+    .filter((list) => !list.archivedAt && containerInSpace(plan, list.id) && openCount(plan, list) > 0)
     .map(({ id, name, someday }) => ({ id, name, count: counts.get(id) ?? 0, someday: someday === true }))
     .sort(
       (a, b) => Number(a.someday) - Number(b.someday) || b.count - a.count || compareNames(a.name, b.name),
@@ -125,7 +126,7 @@ export function somedayTasks(plan: PlanDocument): readonly Task[] {
 /** The lists that rest in Someday, by name, and how many open tasks each has. */
 export function somedayLists(plan: PlanDocument): { id: string; name: string; open: number }[] {
   return plan.lists
-    .filter((list) => list.someday && !list.archivedAt)
+    .filter((list) => list.someday && !list.archivedAt && containerInSpace(plan, list.id))
     .map((list) => ({ id: list.id, name: list.name, open: openCount(plan, list) }))
     .sort((a, b) => compareNames(a.name, b.name));
 }

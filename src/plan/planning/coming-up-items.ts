@@ -1,19 +1,16 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
-import {
-  eachEventOnce,
-  eventsOnDate,
-  isEventPinned,
-  isEventVisible,
-} from '#plan/calendar/calendar-events.ts';
+import { eachEventOnce, eventsOnDate, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived, derivedGroups } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { milestonesOf } from '#plan/goals/milestones.ts';
+import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
+import { shownInPlanner } from './planner-prefs.ts';
 
 /** Something that matters and is not far off. */
 export type ComingUpItem = {
@@ -47,10 +44,9 @@ function taskItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
 function eventItems(plan: PlanDocument, after: DayKey, until: DayKey): ComingUpItem[] {
   if (!plan.settings.pinnedEvents?.length) return [];
   const events: CalendarEvent[] = [];
+  const isShown = shownInPlanner(plan);
   for (let day = addDays(after, 1); day <= until; day = addDays(day, 1)) {
-    events.push(
-      ...eventsOnDate(plan, day).filter((event) => isEventPinned(plan, event) && isEventVisible(plan, event)),
-    );
+    events.push(...eventsOnDate(plan, day).filter((event) => isEventPinned(plan, event) && isShown(event)));
   }
   return eachEventOnce(events).map((event) => {
     const { id, title, date } = event;
@@ -60,8 +56,9 @@ function eventItems(plan: PlanDocument, after: DayKey, until: DayKey): ComingUpI
 
 function goalItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
   return plan.goals.flatMap((goal): ComingUpItem[] => {
-    const { id, title, status, archivedAt, targetDate } = goal;
+    const { id, title, status, archivedAt, targetDate, spaceId } = goal;
     if (archivedAt || status === 'released' || status === 'achieved') return [];
+    if (!inCurrentSpace(plan, spaceId)) return [];
     const milestones = milestonesOf(goal).flatMap((milestone): ComingUpItem[] => {
       const { date, pinned, reached } = milestone;
       if (!pinned || reached || !isInWindow(date)) return [];

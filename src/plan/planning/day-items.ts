@@ -2,16 +2,17 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { compareKeys } from '#foundation/ordering.ts';
-import { eventsOnDate, isEventPinned, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import { eventsOnDate, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { type GoalDateMark, goalDatesInRange } from '#plan/goals/milestones.ts';
 import { isHiddenForPlace, tasksByDay, tasksByDeadline } from '#plan/tasks/task-queries.ts';
+import { shownInPlanner } from './planner-prefs.ts';
 
 /** Something that a planned day of a week or month holds, as plain facts. */
 export interface DayItem {
@@ -64,16 +65,12 @@ export function goalDayItem({ kind, goal, title, reached, pinned }: GoalDateMark
 
 /** The target dates and milestones of goals that are being worked on, between two days, both included. */
 export const goalMarksBetween = derived((plan, first: DayKey, last: DayKey): GoalDateMark[] =>
-  goalDatesInRange(
-    (plan.goals ?? []).filter((goal) => goalCategory(goal) === 'goal'),
-    first,
-    last,
-  ),
+  goalDatesInRange(activeGoals(plan), first, last),
 );
 
-/** The events of a day that the person sees, in the order of the day. */
+/** The events of a day that the planner shows, in the order of the day. */
 export function shownEventsOf(plan: PlanDocument, day: DayKey): CalendarEvent[] {
-  return eventsOnDate(plan, day).filter((event) => isEventVisible(plan, event));
+  return eventsOnDate(plan, day).filter(shownInPlanner(plan));
 }
 
 const isOffered = (plan: PlanDocument, task: Task) =>

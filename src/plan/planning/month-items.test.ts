@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { makeEvent, makeGoal, makePlan, makeTask } from '#kit/plans.ts';
-import { dayMarks, goalMarksBetween } from './day-items.ts';
+import { withSpace } from '#plan/lists/current-space.ts';
+import { comingUpItems } from './coming-up-items.ts';
+import { dayItemsByTime, dayMarks, goalMarksBetween } from './day-items.ts';
 import { type MonthFilter, monthDayItems, monthMarks } from './month-items.ts';
 
 const day = '2026-01-07';
@@ -61,4 +63,24 @@ test('a day of a week stands for the dates of goals and for what is pinned', () 
     'Priority Pin: Starred',
     'Goal: Sail',
   ]);
+});
+
+test('no planner shows a calendar that is switched off in it, nor the goals of another space', () => {
+  const goals = plan.goals.map((goal) => ({ ...goal, spaceId: 'sp-club' }));
+  const spaces = [{ id: 'sp-club', name: 'Club', hue: 0, order: 0, createdAt: '' }];
+  const left = {
+    ...plan,
+    spaces,
+    goals,
+    settings: { ...plan.settings, planner: { calendarsOff: ['home'] } },
+  };
+  const filter: MonthFilter = { ...usual, events: 'all', tasks: 'none', deadlines: false };
+  const seen = () => [
+    monthDayItems(left, day, monthMarks(left, day, day, filter), filter).map(({ text }) => text),
+    dayItemsByTime(left, day).map(({ text }) => text),
+    comingUpItems(left, '2026-01-06', day).map(({ title }) => title),
+  ];
+  const tasks = ['8 AM Plain'];
+  expect(seen()).toEqual([['Licence', 'Sail'], tasks, ['Due', 'Licence', 'Sail', 'Starred']]);
+  expect(withSpace('personal', seen)).toEqual([[], tasks, ['Due', 'Starred']]);
 });

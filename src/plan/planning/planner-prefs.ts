@@ -1,4 +1,6 @@
+import { isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { calendarSources, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ComingUpKind, PlannerPrefs } from '#plan/document/settings-types.ts';
 
@@ -49,4 +51,10 @@ export function plannerCalendarIds(plan: PlanDocument): string[] | null {
   return calendarSources(plan)
     .filter((source) => sourceShownIn(source) && !calendarsOff.includes(source.id))
     .map(({ id }) => id);
+}
+
+/** Tells which events the planner shows: those that the person sees, of the calendars that it draws from. */
+export function shownInPlanner(plan: PlanDocument): (event: CalendarEvent) => boolean {
+  const sources = plannerCalendarIds(plan);
+  return (event) => isEventVisible(plan, event) && (sources === null || sources.includes(event.sourceId));
 }

@@ -4,11 +4,11 @@ import { clockText, isToday, minutesNow, minutesOf, padClock } from '#foundation
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
 import { windowEndMinutes, zonesForDay } from '#plan/calendar/zones.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import { shownInPlanner } from '#plan/planning/planner-prefs.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type Placeable, placeableChip } from './placeable.ts';
@@ -26,14 +26,9 @@ function slotsOf(day: DayKey): number[] {
 
 /** What the planner shows of a day's calendars and has a time. */
 function timedEvents(plan: PlanDocument, day: DayKey): CalendarEvent[] {
-  const sources = plannerCalendarIds(plan);
-  return eventsOnDate(plan, day).filter(
-    (event) =>
-      !event.allDay &&
-      event.start &&
-      isEventVisible(plan, event) &&
-      (sources === null || sources.includes(event.sourceId)),
-  );
+  return eventsOnDate(plan, day)
+    .filter(shownInPlanner(plan))
+    .filter((event) => !event.allDay && event.start);
 }
 
 function say(store: PlanStore, text: string): void {

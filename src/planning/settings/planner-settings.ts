@@ -39,7 +39,9 @@ function sourceRows(store: PlanStore): Rows {
   const { calendarsOff } = plannerSettings(data);
   const change = (changes: Partial<PlanViewConfig>) => changeViews(store, changes);
 
-  const calendars = calendarSources(data)
+  const sources = calendarSources(data);
+  const others = sources.filter((source) => !sourceShownIn(source)).map(({ id }) => id);
+  const calendars = sources
     .filter((source) => sourceShownIn(source))
     .map((source) => ({ id: source.id, label: calendarName(source) }));
   const shown = calendars.map(({ id }) => id).filter((id) => !calendarsOff.includes(id));
@@ -49,7 +51,11 @@ function sourceRows(store: PlanStore): Rows {
       'Calendars',
       buildCheckList(calendars, shown, (picked) =>
         changePlanner(store, {
-          calendarsOff: calendars.map(({ id }) => id).filter((id) => !picked.includes(id)),
+          calendarsOff: [
+            // Those of other spaces are not asked about here.
+            ...others.filter((id) => calendarsOff.includes(id)),
+            ...calendars.map(({ id }) => id).filter((id) => !picked.includes(id)),
+          ],
         }),
       ),
       wide,
