@@ -43,6 +43,7 @@ test('an announcement is tried on its writer, then reaches whom it is for, once'
   expect(answer.body).toEqual({ counts: { phone: 0, email: 1, notes: [] } });
   expect([await bellOf(boss), await mailTo(boss)].map(({ length }) => length)).toEqual([1, 1]);
   expect([await bellOf(ann), await mailTo(ann)]).toEqual([[], []]);
+  expect((await mailTo(boss))[0].text).toContain(`They are here.\n\n${standIn.url}/#today\n\n`);
 
   await ben.ask('POST', '/rest/v1/notify_prefs?on_conflict=user_id', { email_updates: false });
   const aud = { ...everybody, test: 'on', testers: ['ann@example.com', 'ben@example.com'] };

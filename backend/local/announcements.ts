@@ -1,7 +1,7 @@
 import type { Claims, Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { keepLooking } from './keep-looking.ts';
-import { optOut, sendMessage } from './outbox.ts';
+import { optOut, type Site, sendMessage } from './outbox.ts';
 import { phonesOf, tellPhones } from './phones.ts';
 import type { Sessions } from './sessions.ts';
 import { browsersOf, pushToAll } from './web-push.ts';
@@ -19,8 +19,10 @@ interface Taken extends Wording {
   addresses: string[];
 }
 
-function writeTo(sql: Sql, address: string, { title, body, link }: Wording): Promise<void> {
-  const text = [body, link, optOut].filter(Boolean).join('\n\n');
+function writeTo(sql: Sql, site: Site, address: string, { title, body, link }: Wording): Promise<void> {
+  // A page of the application is found from a mail by its whole address only.
+  const whole = link?.startsWith('#') ? site.address && site.address + link : link;
+  const text = [body, whole, optOut].filter(Boolean).join('\n\n');
   return sendMessage(sql, { to: address, subject: title, text });
 }
 
@@ -47,12 +49,16 @@ async function notify(
 }
 
 /** Sends an announcement that still waits, and tells how many it reached; nothing when it no longer does. */
-async function send(database: Database, id: string): Promise<{ app: number; email: number } | undefined> {
+async function send(
+  database: Database,
+  site: Site,
+  id: string,
+): Promise<{ app: number; email: number } | undefined> {
   const sent = await database.asServer(async (sql) => {
     const [row] = await sql<{ taken: Taken | null }>('select public.take_announcement($1) as taken', [id]);
     if (!row?.taken) return undefined;
     const { people, addresses } = row.taken;
-    for (const address of addresses) await writeTo(sql, address, row.taken);
+    for (const address of addresses) await writeTo(sql, site, address, row.taken);
     const counts = { app: people.length, email: addresses.length };
     await sql('select public.finish_announcement($1, $2)', [id, counts]);
     return { counts, taken: row.taken };
@@ -62,12 +68,12 @@ async function send(database: Database, id: string): Promise<{ app: number; emai
 }
 
 /** Sends what is due from now on, and gives what ends that. */
-export function keepSendingAnnouncements(database: Database): () => Promise<void> {
+export function keepSendingAnnouncements(database: Database, site: Site): () => Promise<void> {
   return keepLooking('An announcement could not be sent:', async () => {
     const due = await database.asServer((sql) =>
       sql<{ id: string }>('select id from public.due_announcements() as id'),
     );
-    for (const { id } of due) await send(database, id);
+    for (const { id } of due) await send(database, site, id);
   });
 }
 
@@ -83,12 +89,12 @@ interface Draft extends Wording {
 }
 
 /** Sends a draft to the person who writes it, and to nobody else. */
-async function sendTest(database: Database, { sub, email }: Claims, draft: Draft) {
+async function sendTest(database: Database, site: Site, { sub, email }: Claims, draft: Draft) {
   const { title, body, link = null, channels } = draft;
   if (!title?.trim() || !body?.trim()) throw new Refusal(400, { error: 'Write a title and a message.' });
   const wording = { title, body, link };
   await database.asServer(async (sql) => {
-    if (channels !== 'app') await writeTo(sql, email, wording);
+    if (channels !== 'app') await writeTo(sql, site, email, wording);
     if (channels === 'email') return;
     await sql(
       `insert into public.notifications (user_id, type, text, link)
@@ -101,16 +107,16 @@ async function sendTest(database: Database, { sub, email }: Claims, draft: Draft
 }
 
 /** The function that sends announcements. */
-export function announcementRoutes(database: Database, sessions: Sessions): Routes {
+export function announcementRoutes(database: Database, sessions: Sessions, site: Site): Routes {
   return {
     'POST /functions/v1/announce': async (call) => {
       const claims = await requireAdmin(database, sessions, call);
       const { action, id, draft } = readJson(call);
-      if (action === 'test') return json({ counts: await sendTest(database, claims, Object(draft)) });
+      if (action === 'test') return json({ counts: await sendTest(database, site, claims, Object(draft)) });
       if (action !== 'now' || !/^[\da-f-]{36}$/.test(String(id))) {
         throw new Refusal(400, { error: 'Say what to send.' });
       }
-      const counts = await send(database, String(id));
+      const counts = await send(database, site, String(id));
       if (!counts) throw new Refusal(409, { error: 'It has gone out or was cancelled meanwhile.' });
       return json({ ok: true, counts: { ...counts, notes: [] } });
     },

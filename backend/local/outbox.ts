@@ -11,6 +11,11 @@ export interface Message {
   code: string | null;
 }
 
+/** Where people open the application. It is known once somebody has: their page asks here under its own address. */
+export interface Site {
+  address: string | undefined;
+}
+
 const kept = 200;
 
 /** The last line of messages that can be turned off. */

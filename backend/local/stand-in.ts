@@ -17,7 +17,7 @@ import { googleLinkRoutes, googleSignInRoutes } from './google/sign-in.ts';
 import { googleTasksRoutes } from './google/tasks-api.ts';
 import { googleRoutes } from './google-sign-in.ts';
 import { isLocalRequest } from './loopback.ts';
-import { outboxRoutes } from './outbox.ts';
+import { outboxRoutes, type Site } from './outbox.ts';
 import { feedRoutes } from './outside/feeds.ts';
 import { playerRoutes } from './outside/players.ts';
 import { weatherRoutes } from './outside/weather.ts';
@@ -57,7 +57,8 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     await sql('insert into public.administrators select distinct unnest($1::text[])', [administrators]);
   });
   const sessions = await Sessions.open(database);
-  const stopSending = [keepSendingAnnouncements(database), keepSendingNotices(database)];
+  const site: Site = { address: undefined };
+  const stopSending = [keepSendingAnnouncements(database, site), keepSendingNotices(database)];
   const faults = new Faults();
   const routes = {
     ...authRoutes(database, sessions),
@@ -67,7 +68,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...storageRoutes(database, sessions),
     ...accountServerRoutes(database, sessions),
     ...phoneRoutes(database, sessions),
-    ...announcementRoutes(database, sessions),
+    ...announcementRoutes(database, sessions, site),
     ...shareMailRoutes(database, sessions),
     ...calendarFeedRoutes(database),
     ...assistantChatRoutes(database, sessions),
@@ -98,6 +99,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     const fault = neverFails.test(address) ? undefined : faults.take(request.method ?? 'GET', address);
     if (fault?.fault === 'no-answer') return breakOff(response);
     const call = await readCall(request);
+    site.address = `http://${request.headers.host}/`;
     if (fault?.fault === 'slow') await wait(fault.delay ?? 3000);
     const given = (fault && faultyAnswer(fault, call)) ?? (await answer(call));
     if (fault?.fault === 'lost-answer') return breakOff(response);

@@ -19,6 +19,7 @@ test.each([
   [{ link: ' #today ' }, undefined],
   [{ link: 'https://orvane.example/new' }, undefined],
   [{ link: 'http://orvane.example' }, 'A link starts with https:// (or # for a page in the app).'],
+  [{ link: '#nowhere' }, 'A link starts with https:// (or # for a page in the app).'],
   [{ link: '#to day' }, 'A link starts with https:// (or # for a page in the app).'],
 ])('a draft with %j: %s', (fields, problem) => {
   expect(checkAnnouncement({ ...draft, ...fields })).toBe(problem);

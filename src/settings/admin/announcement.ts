@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey, IsoTime } from '#foundation/basic-types.ts';
 import type { SelectChoice } from '#foundation/ui/setting-rows.ts';
+import { isKnownPage, resolveAlias } from '#shell/tables/pages.ts';
 
 export type AnnouncementChannels = 'app' | 'email' | 'both';
 
@@ -82,13 +83,19 @@ export function draftOf({ id, title, body, link, channels, send_at }: Announceme
   };
 }
 
+/** Whether a link leads to an address or to a page that there is, or was left out. */
+function leadsSomewhere(link: string): boolean {
+  const [, page] = /^#([^\s?]+)\S*$/.exec(link) ?? [];
+  return page === undefined ? /^(https:\/\/\S+)?$/.test(link) : isKnownPage(resolveAlias(page));
+}
+
 /** What is wrong with a draft, if anything. */
 export function checkAnnouncement({ title, body, link }: AnnouncementDraft): string | undefined {
   if (!title.trim()) return 'Give it a title.';
   if (title.length > longestTitle) return `Keep the title under ${longestTitle} characters.`;
   if (!body.trim()) return 'Write a message.';
   if (body.length > longestMessage) return `Keep the message under ${longestMessage} characters.`;
-  if (!/^((https:\/\/|#)\S+)?$/.test(link.trim())) {
+  if (!leadsSomewhere(link.trim())) {
     return 'A link starts with https:// (or # for a page in the app).';
   }
   return undefined;
