@@ -12,7 +12,7 @@ afterEach(() => {
 
 function openStrip(status: 'active' | 'dormant') {
   const store = makeStore({
-    lists: [makeList('Sail'), makeList('Boat')],
+    lists: [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Sail'), makeList('Boat')],
     goals: [makeGoal('Sail', { status, outcome: 'Round the island', targetDate: '2030-05-01' })],
   });
   const go = vi.fn();
@@ -35,12 +35,16 @@ test('committing makes a someday goal an active one, in one step, with a list of
   expect(go.mock.lastCall?.[0]).toBe('list');
   expect(buttonsNamed('Commit')).toEqual([]);
   store.undo();
-  expect([goal()?.status, store.lists.length]).toEqual(['dormant', 2]);
+  expect([goal()?.status, store.lists.length]).toEqual(['dormant', 3]);
 });
 
 test('a list that there is takes up the goal', () => {
   const { store } = openStrip('dormant');
   press('Commit');
+  const offered = [...document.querySelectorAll('.commit-field option')].map(
+    ({ textContent }) => textContent,
+  );
+  expect(offered, 'the Inbox serves no goal').toEqual(['New list: Sail', 'No list for now', 'Boat', 'Sail']);
   choose('Work from', 'Boat');
   press('Commit');
   expect(store.lists.find(({ name }) => name === 'Boat')?.servesGoalId).toBe('g-sail');

@@ -19,7 +19,10 @@ export function openCommitSheet(store: PlanStore, goalId: string, afterCommit: (
 
   const finishLine = textInput('e.g. Plans drawn and approved', outcome ?? '');
   const date = buildElement('input', { class: 'cmp-input', type: 'date', value: targetDate ?? '' });
-  const lists = store.boards().filter((board) => board.kind === 'list' && !board.goalId && !board.hidden);
+  // The Inbox belongs to no goal.
+  const lists = store
+    .boards()
+    .filter(({ id, kind, goalId }) => kind === 'list' && !goalId && !recordById(store.lists, id)?.isDefault);
   const workFrom = selectControl(
     'Work from',
     newList,

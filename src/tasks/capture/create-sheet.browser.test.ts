@@ -159,6 +159,18 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
+  test('leaves no reminder behind when the person starts over', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    pressKey('Escape');
+    open(store);
+    press('+ Reminder');
+    expect(buttonsNamed('+ Reminder')).toEqual([]);
+    press('Start over');
+    expect(buttonsNamed('+ Reminder')).toHaveLength(1);
+  });
+
   test('waits with its description until its kind is asked for again', async () => {
     const store = makeStore();
     open(store);

@@ -19,7 +19,7 @@ import { clearCaptureDraft, readCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
-import { type NewItem, newEventTime, newItem, readTitle } from './new-item.ts';
+import { type NewItem, newEventTime, newItem, readTitle, usualNotice } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { understoodChips } from './understood-chips.ts';
@@ -295,8 +295,15 @@ class CreateSheet implements SavingSheet {
     this.#title.value = '';
     this.item.typed = { title: '', description: '', html: '', text: '' };
     Object.assign(this.item.note, { sketch: undefined, showsSketch: false });
-    for (const name of ['day', 'start', 'minutes', 'earlyEnd', 'allDay'] as const)
-      this.item.event[name] = undefined;
+    const untouched = { day: undefined, repeat: undefined };
+    const noTimes = { start: undefined, minutes: undefined, earlyEnd: undefined, allDay: undefined };
+    Object.assign(this.item.event, untouched, noTimes, { notice: usualNotice });
+    const noDeadline = { deadline: null, deadlineTime: null };
+    Object.assign(this.item.task, untouched, noDeadline, {
+      time: undefined,
+      clearedTime: undefined,
+      reminder: undefined,
+    });
     clearCaptureDraft();
     this.#oldDraft.remove();
     this.#title.focus();

@@ -126,6 +126,8 @@ export interface NewItem {
 
 const latestDefaultStart = 23 * 60;
 const defaultEventMinutes = 60;
+/** How many minutes before it a new event reminds. */
+export const usualNotice = 10;
 
 /** The next half hour, at most eleven in the evening. */
 export function nextHalfHour(now: number = minutesNow()): ClockTime {
@@ -165,7 +167,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     isPinned: false,
     noteKey: `newitem-note-${Date.now()}`,
     task: remembered(newTask(store, options)),
-    event: remembered<NewEvent>({ notice: 10, calendarId, ...(pillarId && { pillarIds }) }),
+    event: remembered<NewEvent>({ notice: usualNotice, calendarId, ...(pillarId && { pillarIds }) }),
     habit: remembered<NewHabit>({ pillarIds, links: [] }),
     note: remembered<NewNote>({
       notebookId: pillarId ? pillarNotebookId(store.data, pillarId) : null,

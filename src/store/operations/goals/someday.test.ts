@@ -45,6 +45,8 @@ test('columns are moved, and a move to where one is makes no step', () => {
   const order = () => store.somedaySetup().columns?.map(({ id }) => id);
   store.reorderSomedayColumn('three', 'one');
   expect(order()).toEqual(['three', 'one', 'two']);
+  const shown = store.somedayColumnGoals('one').map(({ title }) => title);
+  expect(shown, 'what is in none goes along').toEqual(['Sail', 'Dive']);
   store.moveSomedayColumn('three', 1);
   store.reorderSomedayColumn('one', null);
   expect(order()).toEqual(['three', 'two', 'one']);

@@ -19,6 +19,18 @@ function storeColumns(store: PlanStore, label: string, columns: readonly Someday
   store.commit();
 }
 
+/** Stores the columns in another order. What is shown in the first as it is in none stays with that column. */
+function storeOrder(store: PlanStore, columns: readonly SomedayColumn[]): void {
+  const label = 'Moved the column';
+  const [first] = columnsOf(store);
+  store.batch(label, () => {
+    if (first && columns[0] !== first) {
+      for (const goal of store.somedayColumnGoals(first.id)) store.edit(goal).somedayCol = first.id;
+    }
+    storeColumns(store, label, columns);
+  });
+}
+
 /** The columns in which goals for some day are sorted. */
 export const somedayOperations = {
   somedaySetup(this: PlanStore): NonNullable<PlanSettings['goalsSomeday']> {
@@ -45,7 +57,7 @@ export const somedayOperations = {
   /** Moves a column some places to a side. */
   moveSomedayColumn(this: PlanStore, id: string, step: number): void {
     const moved = swapWithNeighbour(columnsOf(this), id, step);
-    if (moved) storeColumns(this, 'Moved the column', moved);
+    if (moved) storeOrder(this, moved);
   },
 
   /** Puts a column before another one, or at the end. */
@@ -56,7 +68,7 @@ export const somedayOperations = {
     const others = columns.filter((other) => other !== column);
     const position = others.findIndex((other) => other.id === beforeId);
     const moved = moveInList(columns, column, position < 0 ? others.length : position);
-    if (moved.some((other, index) => other !== columns[index])) storeColumns(this, 'Moved the column', moved);
+    if (moved.some((other, index) => other !== columns[index])) storeOrder(this, moved);
   },
 
   /** Puts a goal into a column, or into none. */
