@@ -40,8 +40,8 @@ export function unmarkWeekPlanned(store: PlanStore, state: WeekPlanState): void 
   store.updateSettings({ plannedWeeks: plannedWeeks.filter((planned) => planned !== start) });
 }
 
-/** Notes that this month is planned, unless that is known. */
-export function markMonthPlanned(store: PlanStore, today: DayKey): void {
-  if (isMonthPlanned(store.data, today)) return;
-  store.updateSettings({ plannedMonths: plannedMonthsWith(store.data, today) });
+/** Notes that the month of a day is planned, unless that is known. */
+export function markMonthPlanned(store: PlanStore, day: DayKey): void {
+  if (isMonthPlanned(store.data, day)) return;
+  store.updateSettings({ plannedMonths: plannedMonthsWith(store.data, day) });
 }

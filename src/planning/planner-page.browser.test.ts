@@ -6,11 +6,12 @@ import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { isPlanReminderOn } from '#plan/reminders/plan-reminders.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPlannerPage } from './planner-page.ts';
-import { planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
+import { monthWindowStart, planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
 
 registerPages({ planner: renderPlannerPage });
 
@@ -61,6 +62,20 @@ test('on a wide screen a day is finished and that taken back; today also tells h
   expect([settings.plannedDays, settings.dailyPlanDay]).toEqual([['2026-02-18', tomorrow], undefined]);
   press('Go to Today');
   expect(go).toHaveBeenCalledWith('today');
+});
+
+test('whoever looks at a month has planned it, and at the end of one the next', async () => {
+  await screen.viewport(1400, 900);
+  const store = makeStore({ settings: { reminders: { plan: { month: { on: true } } } } as object });
+  const isReminded = () => isPlanReminderOn(store.data, 'month', '2026-03-31');
+  openRoomPage(store, 'planner');
+  press('Month');
+  await Promise.resolve();
+  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([['2026-03'], true]);
+  press('Next five weeks');
+  await Promise.resolve();
+  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([['2026-03', '2026-04'], false]);
+  monthWindowStart.value = undefined;
 });
 
 test('what comes up can be brought forward, and that alone taken back', async () => {

@@ -1,12 +1,12 @@
 import './planner-page.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
+import { addDays, isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
+import { isDayPlanned, monthToPlan } from '#plan/reminders/plan-reminders.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import {
@@ -25,7 +25,7 @@ import { markDayPlanned, markMonthPlanned, unmarkDayPlanned } from './mark-plann
 import { renderMonthPlanner } from './month/month-planner.ts';
 import { renderPhonePlanner } from './phone/phone-planner.ts';
 import { openPlannedSheet } from './planned-card.ts';
-import { leaveFinishedPlan } from './planner-state.ts';
+import { leaveFinishedPlan, monthWindowStart } from './planner-state.ts';
 import { renderPhoneRibbon, renderPlanningRibbon } from './planning-ribbon.ts';
 import { renderPlannerGear } from './settings/planner-gear.ts';
 import { renderWeekPlanner } from './week/week-planner.ts';
@@ -42,10 +42,14 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
   month: {
     label: 'Month',
     draw(store, hooks) {
+      const today = todayKey();
+      const start = monthWindowStart.value;
+      // Of five weeks, most belong to the month in which their middle lies.
+      const seen = start ? [addDays(start, 17)] : [today, monthToPlan(today)];
       queueMicrotask(() => {
         leaveFinishedPlan();
         // To look at a month is to plan it.
-        markMonthPlanned(store, todayKey());
+        for (const day of seen) markMonthPlanned(store, day);
       });
       return renderMonthPlanner(store, hooks);
     },

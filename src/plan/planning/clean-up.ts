@@ -44,7 +44,8 @@ function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind
   const longAgo = addDays(day, -staleDays);
   return ({ scheduledFor, deadline, createdAt, repeat, eventId, keptOn }) => {
     if (scheduledFor && scheduledFor < day) return { kind: 'overdue', fresh: scheduledFor };
-    if (deadline && deadline < day) return { kind: 'expired', fresh: deadline };
+    const isAnswered = !!scheduledFor && !!deadline && !!keptOn && keptOn > deadline;
+    if (deadline && deadline < day && !isAnswered) return { kind: 'expired', fresh: deadline };
     // What is planned for the day itself, comes back or belongs to an event has not been put off.
     if (scheduledFor === day || (scheduledFor && (repeat || eventId))) return undefined;
     const made = createdAt ? dateKeyOf(createdAt) : day;
@@ -53,9 +54,10 @@ function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind
   };
 }
 
-/** Whether a task that lies ahead would be asked about because it was made long ago. */
-export function isPutOff(task: Task, day: DayKey = todayKey()): boolean {
-  return reasonFinder(day)(task)?.kind === 'stale';
+/** Whether a task would be asked about though it has its day: it was made long ago, or its deadline has passed. */
+export function isAskedThoughPlanned(task: Task, day: DayKey = todayKey()): boolean {
+  const kind = task.scheduledFor ? reasonFinder(day)(task)?.kind : undefined;
+  return kind === 'stale' || kind === 'expired';
 }
 
 const candidates = derivedInOrder((plan, day: DayKey) => {

@@ -1,12 +1,18 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, dayNumber, daysInMonth, weekStart } from '#foundation/dates.ts';
+import { addDays, dayNumber, weekStart } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
 import { habitMissedTwice } from '#plan/habits/habit-progress.ts';
-import { isDayPlanned, isMonthPlanned, isWeekPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
+import {
+  isDayPlanned,
+  isMonthPlanned,
+  isWeekPlanned,
+  monthToPlan,
+  weekToPlan,
+} from '#plan/reminders/plan-reminders.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { cleanupCandidates } from './clean-up.ts';
 import { isEvening } from './evening.ts';
@@ -228,11 +234,9 @@ export function liveCoachCards(plan: PlanDocument, context: CoachContext): Coach
 }
 
 /** The month to plan around the turn of one; none in between. */
-function monthToPlan(day: DayKey): DayKey | undefined {
-  const number = dayNumber(day);
-  const last = daysInMonth(day);
-  if (number > last - 3) return addDays(day, last - number + 1);
-  return number <= 3 ? day : undefined;
+function monthAtItsTurn(day: DayKey): DayKey | undefined {
+  const month = monthToPlan(day);
+  return month !== day || dayNumber(day) <= 3 ? month : undefined;
 }
 
 /** The shortcuts that fit a moment, beside the suggestion that is shown. */
@@ -244,7 +248,7 @@ export function coachMenuPicks(
   const tomorrow = addDays(day, 1);
   const shown = card?.kind ?? '';
   const isWeekEnd = weekStart(tomorrow) === tomorrow;
-  const month = monthToPlan(day);
+  const month = monthAtItsTurn(day);
 
   const isForTomorrow = shown !== 'planTomorrow' && !isDayPlanned(plan, tomorrow);
   const isForToday = shown !== 'planToday' && !isDayPlanned(plan, day);

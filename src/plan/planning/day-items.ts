@@ -109,6 +109,13 @@ export function dayMarks(plan: PlanDocument, day: DayKey, marks: readonly GoalDa
   ]);
 }
 
+/** The tasks of a day that have no time there and no Priority Pin. */
+export function untimedItems(plan: PlanDocument, day: DayKey): DayItem[] {
+  return plannedTasksOf(plan, day)
+    .filter(({ scheduledStart, starred }) => !scheduledStart && !starred)
+    .map(taskDayItem);
+}
+
 /** What else has its place on a day: the tasks without a time, then tasks and events as they come. */
 export function dayItemsByTime(plan: PlanDocument, day: DayKey): DayItem[] {
   const tasks = plannedTasksOf(plan, day).map((task) => ({

@@ -35,7 +35,7 @@ test('what is planned already needs no reminder', () => {
     dailyPlanDay: '2024-01-02',
     plannedDays: ['2024-01-04'],
     plannedWeeks: ['2024-01-08'],
-    plannedMonths: ['2024-01'],
+    plannedMonths: ['2024-02'],
   });
   expect(daysOn(plan, 'day', 5)).toEqual(['2024-01-01', '2024-01-03', '2024-01-05']);
   expect(daysOn(plan, 'tomorrow', 5)).toEqual(['2024-01-02', '2024-01-04', '2024-01-05']);
@@ -80,5 +80,5 @@ test('a new mark drops those that are too old to matter', () => {
   });
   expect(plannedDaysWith(plan, '2024-05-19', today)).toEqual(['2024-05-06', '2024-05-19', '2024-05-20']);
   expect(plannedWeeksWith(plan, '2024-05-20', today)).toEqual(['2024-03-21', '2024-05-20']);
-  expect(plannedMonthsWith(plan, today)).toEqual(['2023-05', '2024-05']);
+  expect(plannedMonthsWith(plan, today, today)).toEqual(['2023-05', '2024-05']);
 });

@@ -61,6 +61,12 @@ export function isWeekPlanned(plan: PlanDocument, weekStart: DayKey): boolean {
   return plan.settings.plannedWeeks?.includes(weekStart) ?? false;
 }
 
+/** A day of the month that is to be planned on a day: from the 28th on, or three days before its end, the next one. */
+export function monthToPlan(day: DayKey): DayKey {
+  const [number, last] = [dayNumber(day), daysInMonth(day)];
+  return number > Math.min(27, last - 3) ? addDays(day, last - number + 1) : day;
+}
+
 const monthOf = (day: DayKey) => day.slice(0, 7);
 
 /** Whether the person has planned the month of a day. */
@@ -86,9 +92,9 @@ export function plannedWeeksWith(
   return marksWith(plan.settings.plannedWeeks, weekStart, addDays(today, -60));
 }
 
-/** The marks of planned months with this one added and those older than a year dropped. */
-export function plannedMonthsWith(plan: PlanDocument, today: DayKey = todayKey()): string[] {
-  return marksWith(plan.settings.plannedMonths, monthOf(today), monthOf(addDays(today, -366)));
+/** The marks of planned months with that of a day added and those older than a year dropped. */
+export function plannedMonthsWith(plan: PlanDocument, day: DayKey, today: DayKey = todayKey()): string[] {
+  return marksWith(plan.settings.plannedMonths, monthOf(day), monthOf(addDays(today, -366)));
 }
 
 /** Whether the person is to be reminded on a day to plan something: it is the day for it, and it is not planned. */
@@ -108,6 +114,6 @@ export function isPlanReminderOn(plan: PlanDocument, which: PlanReminderKind, da
         !isWeekPlanned(plan, weekToPlan(day))
       );
     case 'month':
-      return monthDayMatches(day, prefs.month) && !isMonthPlanned(plan, day);
+      return monthDayMatches(day, prefs.month) && !isMonthPlanned(plan, monthToPlan(day));
   }
 }

@@ -6,6 +6,7 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { cleanupCandidates } from '#plan/planning/clean-up.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderCleanUpPage } from './clean-up-page.ts';
@@ -112,6 +113,15 @@ test('a task that was put off for months is asked about until it is kept or give
   press('Tomorrow');
   choose('Show', 'Been here a while');
   expect(shown()[0]).toBe('Nothing to clean up');
+});
+
+test('a passed deadline is answered for with a day', () => {
+  const store = makeStore({ tasks: [makeTask('Taxes', { deadline: '2026-06-12' })] });
+  openRoomPage(store, 'reviewnow');
+  press('Today');
+  expect([dayOf(store, 't-taxes'), cleanupCandidates(store.data)]).toEqual(['2026-06-15', []]);
+  // Once that day has passed as well, it is asked about again.
+  expect(cleanupCandidates(store.data, '2026-06-16')).toHaveLength(1);
 });
 
 test('what rests in Someday is brought back, each by its own step', () => {

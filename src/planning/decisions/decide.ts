@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
-import { isPutOff } from '#plan/planning/clean-up.ts';
+import { isAskedThoughPlanned } from '#plan/planning/clean-up.ts';
 import { decisionDate } from '#plan/planning/planner-choices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
@@ -51,7 +51,7 @@ function applyTaskDecision(
       store.batch(says, () => {
         store.moveToDay([taskId], day);
         // Whoever has just given it a day need not be asked whether it is still to be done.
-        if (isPutOff(task)) store.updateTask(taskId, { keptOn: todayKey() });
+        if (isAskedThoughPlanned(task)) store.updateTask(taskId, { keptOn: todayKey() });
       });
       return says;
     }

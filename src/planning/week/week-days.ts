@@ -20,6 +20,7 @@ import {
   shownEventsOf,
   taskDayItem,
   tasksDueOn,
+  untimedItems,
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
@@ -80,13 +81,14 @@ const usualChipPx = 32;
 /** The full day of which everything is shown. */
 const unfoldedDay = new Remembered<DayKey | undefined>(undefined);
 
+const chipsOf =
+  (store: PlanStore) =>
+  (items: readonly DayItem[]): HTMLElement[] =>
+    items.map((item) => dayChip(store, item));
+
 /** What has its place on a day; of a full one the first few, until the person asks for more. */
-function itemsOfDay(
-  { store }: PlannedWeek,
-  day: DayKey,
-  chips: (items: readonly DayItem[]) => HTMLElement[],
-): HTMLElement[] {
-  const items = dayItemsByTime(store.data, day);
+function renderItems(store: PlanStore, day: DayKey, items: readonly DayItem[]): HTMLElement[] {
+  const chips = chipsOf(store);
   if (items.length <= mostOfDay) return chips(items);
   if (answer(() => unfoldedDay.value === day)) return drawStretches('by time', items, chips, usualChipPx);
   const unfold = () => {
@@ -103,13 +105,13 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     .map((event) => eventDayItem(data, event))
     .filter(({ allDay, pinned }) => allDay && !pinned);
   const marks = marksOf(week).filter((mark) => mark.day === day);
-  const chips = (items: readonly DayItem[]) => items.map((item) => dayChip(store, item));
+  const chips = chipsOf(store);
   const box = makeDiv(
     dayClass('plan-day', day),
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
     chips(lasting),
     chips(dayMarks(data, day, marks)),
-    itemsOfDay(week, day, chips),
+    renderItems(store, day, dayItemsByTime(data, day)),
   );
   box.dataset.date = day;
   bindDropTarget(box, { kind: 'task', drop: ({ id }) => moveTask(week, id, day) });
@@ -154,6 +156,8 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
       day,
       marksOf(week).filter((mark) => mark.day === day),
     ),
+    // The hours below have no place for them.
+    renderItems(store, day, untimedItems(store.data, day)),
   );
   bindDropTarget(cell, {
     kind: 'task',

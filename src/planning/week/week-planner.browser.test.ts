@@ -69,6 +69,7 @@ test('a task is put into the week that is shown, and on one of its days', () => 
   press('All');
   drag(document.querySelector('.planned-row') as Element, boxOf('.plan-day-cell', '7'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
+  expect(buttonsNamed('Lunch', boxOf('.plan-day-cell', '7'))).toHaveLength(1);
 });
 
 test('a day of the week names each thing once, what is pinned first and all else as it comes', () => {
