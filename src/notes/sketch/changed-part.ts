@@ -44,11 +44,8 @@ export function changedPart(
 
   const covers = [
     ...onlyInOne(before.imgs, after.imgs),
-    // Letters may be wider than the box that is reckoned for them.
-    ...onlyInOne(before.texts, after.texts).map((text) => {
-      const box = textBoxBounds(text);
-      return widened({ ...box, w: box.w * 2 }, text.size / 2);
-    }),
+    // Letters may reach out of their box.
+    ...onlyInOne(before.texts, after.texts).map((text) => widened(textBoxBounds(text), text.size / 2)),
   ];
   const isCovered = after.texts?.length || after.imgs?.some(({ front }) => front);
   const added = isCovered ? [] : drawnSince(before, after);

@@ -1,7 +1,9 @@
+import { buildElement } from '#foundation/ui/element.ts';
 import type { Sketch, SketchStroke, SketchText } from '#plan/document/sketch-types.ts';
 import {
   type Box,
   boxesMeet,
+  measureTextBy,
   strokeBounds,
   textBoxBounds,
   textLineHeight,
@@ -24,6 +26,16 @@ const lightInk = '#f3f4f6';
 
 /** The font of text boxes. */
 export const sketchFont = "Inter, system-ui, -apple-system, 'Segoe UI', sans-serif";
+
+let ruler: CanvasRenderingContext2D | null | undefined;
+const rulerSize = 100;
+
+measureTextBy((line) => {
+  ruler ??= buildElement('canvas').getContext('2d');
+  if (!ruler) return line.length;
+  ruler.font = `${rulerSize}px ${sketchFont}`;
+  return ruler.measureText(line).width / rulerSize;
+});
 
 type PaperOf = Sketch['paper'];
 

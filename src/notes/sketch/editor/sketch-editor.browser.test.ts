@@ -6,7 +6,9 @@ import { drawLine, holdPointer } from '#kit/pointer.ts';
 import { button, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
+import { sketchFont } from '#notes/sketch/paint.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
+import { textBoxBounds } from '#plan/notes/sketch/bounds.ts';
 import { decodeSketchPoints } from '#plan/notes/sketch/points.ts';
 import { sketchesOf } from '#plan/notes/sketch/record.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -266,6 +268,22 @@ describe('words', () => {
     write('Text', '  ').blur();
     pressKey('z', { ctrlKey: true });
     expect(saved()?.texts).toMatchObject([{ id: 'skt-1', v: 'Bread' }]);
+  });
+
+  test.each(['WEDNESDAY', '一週間の予定を立てる'])('are seen and found to their end: %s', async (words) => {
+    openStored({ texts });
+    const placeOn = await placesOfSketch();
+    press('Text box');
+    drawLine(stage(), 'mouse', [placeOn(330, 330)]);
+    const typed = write('Text', words);
+    const { scrollWidth, clientWidth } = typed as HTMLTextAreaElement;
+    expect(scrollWidth).toBeLessThanOrEqual(clientWidth);
+    pressKey('Escape');
+    const [text] = saved()?.texts ?? [];
+    if (!text) throw new Error('no text');
+    const surface = document.createElement('canvas').getContext('2d');
+    if (surface) surface.font = `64px ${sketchFont}`;
+    expect(textBoxBounds(text).w).toBeCloseTo(surface?.measureText(words).width ?? 0, 0);
   });
 
   test('are no longer than what is kept of them', () => {

@@ -10,8 +10,9 @@ import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';
 import { inkOf, toolMemory } from './tool-memory.ts';
 
-const letterWidth = 0.6;
-const fewestLetters = 4;
+/** How wide a field is at least, in sizes of its letters, and how much room is left for the next one, in pixels. */
+const leastWidth = 2.4;
+const roomToType = 16;
 
 /** How much higher the words stand on a canvas than in a field at the same place, in sizes of their letters. */
 function liftOfWords(): number {
@@ -63,14 +64,13 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
   const lift = liftOfWords();
   const place = () => {
     const { zoom, x, y } = desk.view;
-    const lines = field.value.split('\n');
-    const longest = Math.max(fewestLetters, ...lines.map((line) => line.length));
-    field.rows = lines.length;
+    const { w } = textBoxBounds({ ...text, v: field.value });
+    field.rows = field.value.split('\n').length;
     Object.assign(field.style, {
       left: `${x + text.x * zoom}px`,
       top: `${y + (text.y - lift * text.size) * zoom}px`,
       fontSize: `${text.size * zoom}px`,
-      width: `${longest * text.size * zoom * letterWidth + 16}px`,
+      width: `${Math.max(w, leastWidth * text.size) * zoom + roomToType}px`,
     });
   };
   const finish = () => {

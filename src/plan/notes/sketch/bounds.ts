@@ -13,6 +13,14 @@ export interface Box {
 export const textLineHeight = 1.3;
 const letterWidth = 0.56;
 
+/** How wide a line is, in sizes of its letters: about, until somebody who draws it can measure it. */
+let widthOfLine = (line: string): number => line.length * letterWidth;
+
+/** Has text boxes measured by whoever draws them, who knows the letters. */
+export function measureTextBy(widthOf: (line: string) => number): void {
+  widthOfLine = widthOf;
+}
+
 /** The smallest box around others; none around none. */
 export function boxAround(boxes: Iterable<Box>): Box | undefined {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -45,11 +53,11 @@ export function boxHolds({ x, y, w, h }: Box, point: { x: number; y: number }): 
   return point.x >= x && point.x <= x + w && point.y >= y && point.y <= y + h;
 }
 
-/** The box that a text covers, by the number of its letters. */
+/** The box that a text covers. */
 export function textBoxBounds({ x, y, size, v }: Pick<SketchText, 'x' | 'y' | 'size' | 'v'>): Box {
   const lines = v.split('\n');
-  const longest = Math.max(1, ...lines.map((line) => line.length));
-  return { x, y, w: Math.max(size, longest * size * letterWidth), h: lines.length * size * textLineHeight };
+  const longest = Math.max(1, ...lines.map(widthOfLine));
+  return { x, y, w: longest * size, h: lines.length * size * textLineHeight };
 }
 
 /** The box around a stroke with all its width; none for one without points. */
