@@ -36,7 +36,8 @@ export function tableQuery(catalog: Catalog, name: string, call: Call): Query {
 
   const prefer = String(call.headers.prefer ?? '').split(/\s*,\s*/);
   const answers = prefer.includes('return=representation');
-  const statement = change(table, target, call, place, prefer.includes('resolution=merge-duplicates'));
+  const duplicates = prefer.find((wish) => wish.startsWith('resolution='))?.slice('resolution='.length);
+  const statement = change(table, target, call, place, duplicates);
   return {
     text: answers ? asList(`${statement} returning ${shown}`) : statement,
     values,
@@ -47,7 +48,7 @@ export function tableQuery(catalog: Catalog, name: string, call: Call): Query {
 
 type Place = (value: unknown) => string;
 
-function change(table: Table, target: string, call: Call, place: Place, merge: boolean): string {
+function change(table: Table, target: string, call: Call, place: Place, duplicates?: string): string {
   if (call.method !== 'DELETE') {
     const names = call.method === 'POST' ? readRowNames(call) : Object.keys(readJson(call));
     const columns = columnList(table, names);
@@ -56,10 +57,12 @@ function change(table: Table, target: string, call: Call, place: Place, merge: b
     const read = text.trimStart().startsWith('[') ? 'json_populate_recordset' : 'json_populate_record';
     const sent = `select ${columns} from ${read}(null::${target}, ${place(text)}::json)`;
     if (call.method === 'POST') {
-      const rule = merge
-        ? ` on conflict (${conflictColumns(table, call)}) do update set ${overwrite(names)}`
-        : '';
-      return `insert into ${target} (${columns}) ${sent}${rule}`;
+      const rules: Record<string, string> = {
+        'merge-duplicates': `do update set ${overwrite(names)}`,
+        'ignore-duplicates': 'do nothing',
+      };
+      const rule = rules[duplicates ?? ''];
+      return `insert into ${target} (${columns}) ${sent}${rule ? ` on conflict (${conflictColumns(table, call)}) ${rule}` : ''}`;
     }
     return `update ${target} set (${columns}) = (${sent})${whereSome(table, call, place)}`;
   }

@@ -282,6 +282,29 @@ test('what a member wrote before one device of the owner deleted it is there whe
   expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
 });
 
+test('a device that hears of a new task with the plan alone does not write over what was done to it since', async () => {
+  const made = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  const { rest } = phone.account;
+  vi.spyOn(phone.account, 'rest').mockImplementation(async (method, path, ...more) => {
+    const answer = await rest(method, path, ...more);
+    if (method === 'GET' && path.startsWith('shared_records?')) {
+      vi.mocked(phone.account.rest).mockImplementation(rest);
+      await bob.engine.addTask(made.id, 'Visa', 'ln-do');
+      await passes(ann);
+      bringPlan(ann, phone);
+      const visa = bob.engine.recordsOf(made.id).find(({ data }) => data.title === 'Visa');
+      await bob.engine.editTask(made.id, visa?.record_id ?? '', { title: 'Passports' });
+    }
+    return answer;
+  });
+  await passes(phone, phone, bob);
+  const titles = Object.values(seenBy(bob, made)).map(({ title }) => title);
+  expect(titles.sort()).toEqual(['Passports', 'Tickets']);
+});
+
 test('what the owner has renamed keeps its name on a device that missed the one before', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);

@@ -18,7 +18,8 @@ const overlapMs = 10_000;
 const wantsRows = 'return=representation';
 const deletedMark = 'gone';
 const newRecords = 'shared_records?on_conflict=share_id,record_id';
-const wantsNewRows = `resolution=merge-duplicates,${wantsRows}`;
+const wantsNewRows = `resolution=ignore-duplicates,${wantsRows}`;
+const wantsOverwrittenRows = `resolution=merge-duplicates,${wantsRows}`;
 
 /** How much goes out in one request, in records and in characters. */
 const batchLimit = 200;
@@ -33,6 +34,12 @@ export type Ask = (method: string, path: string, body?: unknown, prefer?: string
 
 /** What the account did not take as it is: it is not sent again before it changes. */
 const refused = new WeakSet<object>();
+
+/**
+ * What was on its share already when it was to be added there. The next pass hears of it, unless it can't be read: then
+ * it is written over.
+ */
+const found = new Set<string>();
 
 /** Whether the account does not take something as it is, while it takes others. */
 const isRefusal = (error: unknown): boolean =>
@@ -239,6 +246,13 @@ export class ShareMirror {
     return hasTaken;
   }
 
+  /** Leaves for the next pass what somebody else has added, or has changed since another device of the owner did. */
+  #noteFound(id: string): void {
+    found.add(`${this.#id} ${id}`);
+    this.#onItsWay.add(id);
+    this.hasLeft = true;
+  }
+
   #inPlan(id: string): Task | Note | undefined {
     const { tasks, notes } = this.#engine.store.data;
     return recordById(tasks, id) ?? recordById(notes, id);
@@ -298,21 +312,24 @@ export class ShareMirror {
       return;
     }
     const sent = { data, deleted_at: null };
+    const wantsNew = found.has(`${this.#id} ${id}`) ? wantsOverwrittenRows : wantsNewRows;
     const answer = await (known
       ? this.#ask('PATCH', `${recordPath(this.#id, id)}&rev=eq.${known.rev}`, sent, wantsRows)
-      : this.#ask('POST', newRecords, { share_id: this.#id, record_id: id, kind, ...sent }, wantsNewRows));
+      : this.#ask('POST', newRecords, { share_id: this.#id, record_id: id, kind, ...sent }, wantsNew));
     const [row] = (answer ?? []) as SharedRecord[];
     if (row) this.#noteWritten(row, fp);
     // Somebody was quicker: the next pass takes theirs in first.
-    else this.hasLeft = true;
+    else if (known) this.hasLeft = true;
+    else this.#noteFound(id);
   }
 
   /** Writes what the share has never had, much of it at once. What the account refuses so is left to be tried alone. */
   async #writeNew(records: LocalRecords): Promise<void> {
-    const batches: object[][] = [];
+    const batches: Pick<SharedRecord, 'share_id' | 'record_id' | 'kind' | 'data' | 'deleted_at'>[][] = [];
     let length = batchLength;
     for (const [id, { kind, data }] of records) {
-      if (this.#pushed[id] || this.#onItsWay.has(id) || refused.has(data)) continue;
+      const isKnown = this.#pushed[id] || this.#onItsWay.has(id) || found.has(`${this.#id} ${id}`);
+      if (isKnown || refused.has(data)) continue;
       const own = JSON.stringify(data).length;
       length += own;
       if (length > batchLength || batches.at(-1)?.length === batchLimit) {
@@ -325,9 +342,12 @@ export class ShareMirror {
       const answer = await this.#ask('POST', newRecords, batch, wantsNewRows).catch((error) => {
         if (!isRefusal(error)) throw error;
       });
-      for (const row of (answer ?? []) as SharedRecord[]) {
-        const written = records.get(row.record_id);
-        if (written) this.#noteWritten(row, fingerprintOf(written.data));
+      if (answer === undefined) continue;
+      const rows = new Map(((answer ?? []) as SharedRecord[]).map((row) => [row.record_id, row]));
+      for (const { record_id: id } of batch) {
+        const [row, written] = [rows.get(id), records.get(id)];
+        if (row && written) this.#noteWritten(row, fingerprintOf(written.data));
+        else this.#noteFound(id);
       }
     }
   }
