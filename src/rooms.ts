@@ -23,13 +23,13 @@ import '#boards/features/board-part-block.ts';
 import '#boards/pages/new-list-draft.ts';
 import '#calendar/enter.ts';
 import '#assistant/enter.ts';
-import '#goals/enter.ts';
 import '#planning/enter.ts';
 import '#settings/enter.ts';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse, calledLate } from '#foundation/ahead-of-use.ts';
 import { canReachGoogle } from '#foundation/build-settings.ts';
 import { drawnLate } from '#foundation/ui/late.ts';
+import { goalPieces } from '#goals/enter.ts';
 import { registerPageTools } from '#pages/page-state.ts';
 import { peoplePieces } from '#sharing/enter.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -47,8 +47,8 @@ registerOpeners({
   openHabitWindow: calledLate(async () => (await import('#tasks/habits/habit-window.ts')).openHabitWindow),
   openNote: calledLate(async () => (await import('#notes/window/open-note.ts')).openNote),
   openPageSettings: calledLate(async () => {
-    // They say with whom the page is shared.
-    await peoplePieces();
+    // They say with whom the page is shared, and what can be set about a goal.
+    await Promise.all([peoplePieces(), goalPieces()]);
     return (await import('#boards/settings/page-settings.ts')).openPageSettings;
   }),
 });

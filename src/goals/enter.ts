@@ -11,13 +11,16 @@ registerOpeners({
   openGoalPopover: calledLate(async () => (await import('./popover/goal-popover.ts')).openGoalPopover),
 });
 
+/** Loads what the pages and settings of goals and projects show, and what blocks do. */
+export async function goalPieces(): Promise<void> {
+  const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
+  registerBoardPieces(goalBoardPieces);
+  registerPagePieces(goalPagePieces);
+}
+
 // The first page goes without these until they are there.
 whenShellStarts(() => {
-  aheadOfUse(async () => {
-    const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
-    registerBoardPieces(goalBoardPieces);
-    registerPagePieces(goalPagePieces);
-  });
+  aheadOfUse(goalPieces);
 });
 
 registerPages({

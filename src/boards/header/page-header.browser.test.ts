@@ -16,7 +16,7 @@ import { buildGroupSortModel } from './board-group-sort.ts';
 registerOpeners({ openPageSettings });
 
 const home = makeList('Home');
-const run = makeGoal('Run 10 km', { status: 'maintaining' });
+const run = makeGoal('Run 10 km', { status: 'dormant' });
 
 beforeEach(() => setClock('2026-11-12T09:00:00Z'));
 
@@ -45,7 +45,7 @@ test('a page tells its name, its date where wanted, and the state of a goal', ()
   expect(heading()).toBe('Usual today');
 
   openBar(store, 'goal', run.id);
-  expect(heading()).toBe('Run 10 kmmaintaining');
+  expect(heading()).toBe('Run 10 kmsomeday');
   openBar(store, 'calendar');
   expect(document.querySelector('.bbar')).toBeNull();
 });

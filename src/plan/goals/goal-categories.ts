@@ -64,6 +64,12 @@ export function goalKindLabel(goal: Pick<Goal, 'status' | 'archivedAt'>): string
   return goalKindLabels[goalCategory(goal) ?? 'goal'];
 }
 
+/** How a goal stands, as a word behind its name; empty while it is worked on. */
+export function goalStatusWord({ status }: Pick<Goal, 'status'>): string {
+  if (status === 'active') return '';
+  return status === 'dormant' ? 'someday' : status;
+}
+
 /** Whether a goal is kept for some day. */
 export function isSomedayGoal(goal: Pick<Goal, 'status' | 'archivedAt'>): boolean {
   return goalCategory(goal) === 'dream';

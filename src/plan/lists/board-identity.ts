@@ -1,6 +1,7 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { goalStatusWord } from '#plan/goals/goal-categories.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { boardColor } from './board-colour.ts';
 import { boardRecord, linkedCalendarId } from './board-reads.ts';
@@ -29,8 +30,6 @@ type Words = Pick<BoardIdentity, 'name' | 'why' | 'status' | 'backTo' | 'backLab
 
 const isBoardKind = (kind: string): kind is BoardKind => ['goal', 'project', 'list'].includes(kind);
 
-const statusWord = (status: string): string => (status === 'active' ? '' : status);
-
 const wordsOf: Readonly<Record<BoardKind, (plan: PlanDocument, id: string) => Words | undefined>> = {
   goal(plan, id) {
     const goal = recordById(plan.goals, id);
@@ -39,7 +38,7 @@ const wordsOf: Readonly<Record<BoardKind, (plan: PlanDocument, id: string) => Wo
         pillarId: goal.pillarId,
         name: goal.title,
         why: goal.why ?? '',
-        status: statusWord(goal.status),
+        status: goalStatusWord(goal),
         backTo: 'goals',
         backLabel: 'Goals',
       }
@@ -52,7 +51,7 @@ const wordsOf: Readonly<Record<BoardKind, (plan: PlanDocument, id: string) => Wo
         pillarId: project.pillarId,
         name: project.title,
         why: project.definitionOfDone ?? '',
-        status: statusWord(project.status),
+        status: project.status === 'active' ? '' : project.status,
         backTo: 'projects',
         backLabel: 'Projects',
       }

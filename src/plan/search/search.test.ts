@@ -61,13 +61,13 @@ test('everything that answers to a query is found, best first', () => {
     'tag #garden/beds (tag)',
     'task Rake the garden (Garden jobs)',
     'task Garden (done)',
-    'goal Garden in bloom (goal · dormant)',
+    'goal Garden in bloom (goal · someday)',
   ]);
   expect(findAnything(plan, 'garden', 2).map(({ score }) => score)).toEqual([1000, 789]);
 });
 
 test('texts are searched too, to their very end', () => {
-  expect(found('tulips')).toEqual(['goal Garden in bloom (goal · dormant)']);
+  expect(found('tulips')).toEqual(['goal Garden in bloom (goal · someday)']);
   expect(found('peony')).toEqual(['note Letter (note)']);
   expect(found('lantern')).toEqual(['task Pack (done)']);
 });

@@ -7,6 +7,7 @@ import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { goalStatusWord } from '#plan/goals/goal-categories.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
 import { secludedListIds, secludedNotebookIds } from '#plan/lists/placement.ts';
@@ -178,7 +179,7 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   }
   for (const goal of plan.goals) {
     const { id, title, why, status } = goal;
-    const detail = kindAndStatus('goal', status, status === 'active');
+    const detail = kindAndStatus('goal', goalStatusWord(goal), status === 'active');
     yield { kind: 'goal', id, title, detail, body: why, muted: status !== 'active' };
   }
   for (const project of plan.projects) {
