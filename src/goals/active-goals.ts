@@ -1,9 +1,9 @@
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './active-goals.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';

@@ -1,4 +1,3 @@
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './coming-up.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
@@ -6,6 +5,7 @@ import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/de
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { ComingUpKind } from '#plan/document/settings-types.ts';

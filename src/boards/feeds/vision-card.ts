@@ -1,8 +1,8 @@
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './vision-card.css';
 import { utcDateOfKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { photoView } from '#notes/pictures/photo-view.ts';
 import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { Goal } from '#plan/document/goal-types.ts';

@@ -1,9 +1,9 @@
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import './note-links.css';
 import type { ItemLink } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { LinkChip } from '#foundation/ui/link-chips.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalsOfNote, listsOfNote, pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
