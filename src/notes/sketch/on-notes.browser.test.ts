@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeNote } from '#kit/plans.ts';
 import { drawLine } from '#kit/pointer.ts';
@@ -27,6 +28,23 @@ test('A note shows its sketches; one that is removed comes back to its place', (
   const plain = store.data.notes[1];
   expect(plain && sketchCover(plain)).toBeNull();
 });
+
+test.each([undefined, 'right'] as const)(
+  'A sketch of ten pages can be read in its note, which scrolls through them (%s)',
+  (dir) => {
+    const page = { pw: 1200, ph: 1600 };
+    const size = dir ? { w: 12_000, h: 1600, dir } : { w: 1200, h: 16_000 };
+    const store = makeStore({ notes: [makeNote('Trip', { sketches: [makeSketch({ ...page, ...size })] })] });
+    const place = makeDiv('', sketchBlocks(store, 'n-trip'));
+    place.style.width = '330px';
+    document.body.append(place);
+    const { width = 0, height = 0 } = place.querySelector('canvas')?.getBoundingClientRect() ?? {};
+    expect(dir ? width / 10 : width).toBeGreaterThan(300);
+    expect(dir ? height : height / 10).toBeGreaterThan(400);
+    expect(place.offsetHeight).toBeLessThan(440);
+    expect(place.scrollWidth).toBe(330);
+  },
+);
 
 test('A sketch by itself becomes a note in its notebook, and none when nothing is drawn', async () => {
   const pad = {

@@ -6,6 +6,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { type NewSketchNote, registerSketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
+import { sketchPageCount, sketchPageSize } from '#plan/notes/sketch/pages.ts';
 import { sketchesOf, sketchNoteTitle, withoutSketch } from '#plan/notes/sketch/record.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -19,6 +20,8 @@ import { sketchCanvas } from './sketch-picture.ts';
 const blockPicture = { width: 900, heightCap: 3000 };
 const coverPicture = { width: 480, heightCap: 3000 };
 const previewHeight = 200;
+/** Browsers paint nothing on what is much longer. */
+const longestPainting = 12_000;
 const pencil = '\u270F\uFE0F';
 
 const editor = aheadOfUse(() => import('./editor/sketch-editor.ts'));
@@ -46,6 +49,40 @@ function picture(
   return canvas;
 }
 
+/** How many pages of a sketch lie beside one another, and how wide they are, each as large as a single one would be. */
+function pagesWidth(sketch: Sketch, maxHeight: number): { pages: number; width: number } {
+  const { pw, ph } = sketchPageSize(sketch);
+  const pages = sketch.dir === 'right' ? sketchPageCount(sketch) : 1;
+  return { pages, width: (pages * maxHeight * pw) / ph };
+}
+
+function pagesPicture(sketch: Sketch, maxHeight: number): HTMLCanvasElement {
+  const { w, h } = sketch;
+  const finest = longestPainting * Math.min(1, w / h);
+  const shownWidth = Math.ceil(pagesWidth(sketch, maxHeight).width * devicePixelRatio);
+  return sketchCanvas(sketch, Math.min(finest, shownWidth), longestPainting);
+}
+
+/** Where the pages of a sketch are scrolled through. */
+function pagesPlace(sketch: Sketch, maxHeight: number, shown: HTMLElement): HTMLElement {
+  const { pages, width } = pagesWidth(sketch, maxHeight);
+  shown.style.width = `min(${100 * pages}%, ${Math.round(width)}px)`;
+  const place = makeDiv('sk-block-pages', shown);
+  place.style.maxHeight = `${maxHeight}px`;
+  return place;
+}
+
+const firstPages = new WeakMap<Sketch, Sketch>();
+
+/** A sketch cut off after its first page, which is the same whenever it is asked for. */
+function firstPageOf(sketch: Sketch): Sketch {
+  if (sketchPageCount(sketch) === 1) return sketch;
+  const { pw: w, ph: h } = sketchPageSize(sketch);
+  const page = firstPages.get(sketch) ?? { ...sketch, w, h };
+  firstPages.set(sketch, page);
+  return page;
+}
+
 const paperOf = ({ paper }: Sketch) => ({ background: sketchPaperColors[paper ?? 'white'] });
 
 /** Takes a sketch off its note, and lets the person take that back. */
@@ -61,9 +98,15 @@ export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420):
   if (sketches.length === 0) return null;
   const blocks = sketches.map((sketch, index) => {
     const open = () => void openEditor(store, noteId, { sketchId: sketch.id });
-    const shown = makeButton('sk-block-pic', open, picture(sketch, blockPicture, maxHeight));
+    const hasPages = sketchPageCount(sketch) > 1;
+    const shown = makeButton(
+      'sk-block-pic',
+      open,
+      hasPages ? pagesPicture(sketch, maxHeight) : picture(sketch, blockPicture, maxHeight),
+    );
     shown.ariaLabel = `Sketch ${index + 1}: open to keep drawing`;
-    Object.assign(shown.style, paperOf(sketch));
+    const place = hasPages ? pagesPlace(sketch, maxHeight, shown) : shown;
+    Object.assign(place.style, paperOf(sketch));
     const remove = makeButton('sk-block-x', () => removeSketchWithUndo(store, noteId, sketch), '×');
     remove.title = 'Remove';
     remove.ariaLabel = 'Remove this sketch';
@@ -71,7 +114,7 @@ export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420):
     return buildElement(
       'div',
       { class: 'sk-block', dataset: { record: `sketch:${sketch.id}` } },
-      shown,
+      place,
       edit,
       remove,
     );
@@ -96,7 +139,7 @@ export function addSketchButton(
 export function sketchCover(note: Note, maxHeight = 160): HTMLElement | null {
   const [sketch] = sketchesOf(note);
   if (!sketch) return null;
-  const cover = makeDiv('note-ref-image sk-cover', picture(sketch, coverPicture, maxHeight));
+  const cover = makeDiv('note-ref-image sk-cover', picture(firstPageOf(sketch), coverPicture, maxHeight));
   Object.assign(cover.style, paperOf(sketch));
   return cover;
 }
