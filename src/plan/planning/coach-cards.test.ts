@@ -57,11 +57,14 @@ test('the day is to be planned in the morning, the next one in the evening', () 
 test('tasks that nobody decides on are to be cleaned up once there are enough', () => {
   const late = (count: number) =>
     Array.from({ length: count }, (_, index) => makeTask(`Late ${index}`, { scheduledFor: '2026-03-01' }));
-  const undated = (count: number) => Array.from({ length: count }, (_, index) => makeTask(`Some ${index}`));
+  const undated = (count: number, day = '2026-02-01') =>
+    Array.from({ length: count }, (_, at) => makeTask(`Some ${at}`, { createdAt: `${day}T09:00:00.000Z` }));
   const said = (tasks: ReturnType<typeof makeTask>[]) => titles(settledPlan({ tasks }));
   expect(said([...late(2), ...undated(2)])).toEqual([]);
   expect(said(late(3))).toEqual(['Clean up 3 overdue tasks']);
   expect(said([...late(2), ...undated(3)])).toEqual(['5 tasks have gone quiet']);
+  // What was written down lately has not.
+  expect(said(undated(9, today))).toEqual([]);
 });
 
 test('a new plan is led to its first steps, one after the other', () => {

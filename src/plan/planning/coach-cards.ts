@@ -16,6 +16,7 @@ import {
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { cleanupCandidates } from './clean-up.ts';
 import { isEvening } from './evening.ts';
+import { newDays } from './suggestions.ts';
 
 /** What the main button of a suggestion does. */
 export type CoachAction =
@@ -135,7 +136,8 @@ function cleanupCard(plan: PlanDocument, day: DayKey): CoachCard | undefined {
   const candidates = cleanupCandidates(plan, day);
   const overdue = candidates.filter(({ kind }) => kind === 'overdue').length;
   const isOverdue = overdue >= fewestOverdue;
-  if (!isOverdue && candidates.length < fewestCandidates) return undefined;
+  const quiet = candidates.filter(({ kind, age }) => kind !== 'undated' || age > newDays).length;
+  if (!isOverdue && quiet < fewestCandidates) return undefined;
   const what = isOverdue ? '' : ': no date, overdue, or past a deadline';
   return {
     id: `cleanup:${day}`,
@@ -143,7 +145,7 @@ function cleanupCard(plan: PlanDocument, day: DayKey): CoachCard | undefined {
     rank: 20,
     title: isOverdue
       ? `Clean up ${plural(overdue, 'overdue task')}`
-      : `${plural(candidates.length, 'task')} have gone quiet`,
+      : `${plural(quiet, 'task')} have gone quiet`,
     body: `Across all your lists${what}. One at a time: do it today, move it, or delete it.`,
     label: 'Clean up tasks',
     action: { kind: 'go', view: 'reviewnow' },

@@ -26,7 +26,7 @@ export interface DayPlan {
 }
 
 /** For how many days an undated task counts as new. */
-const newDays = 7;
+export const newDays = 7;
 /** How many days ahead a deadline brings its task forward. */
 const deadlineDays = 3;
 

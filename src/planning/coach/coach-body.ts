@@ -1,20 +1,27 @@
 import './coach-body.css';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { coachMenuPicks } from '#plan/planning/coach-cards.ts';
+import { type CoachCard, coachMenuPicks } from '#plan/planning/coach-cards.ts';
 import { renderFocusRow } from '#planning/focus/focus-row.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 import { renderCoachMenu } from './coach-menu.ts';
 import { renderCoachTip } from './coach-tip.ts';
 import { coachContextNow, currentCoachCards } from './current-cards.ts';
 
-/** Which of the suggestions is shown. */
-const shownCard = new Remembered(0);
+/** Which of the suggestions the person has leafed to, and which one came first then. */
+const shownCard = new Remembered({ index: 0, first: '' });
 
-function pager(index: number, count: number): HTMLElement {
+/** Once something else comes first, that is shown. */
+function shownIndex(cards: readonly CoachCard[]): number {
+  const { index, first } = shownCard.value;
+  return first === cards[0]?.id && index < cards.length ? index : 0;
+}
+
+function pager(index: number, cards: readonly CoachCard[]): HTMLElement {
+  const count = cards.length;
   const turn = (label: string, face: string, step: number) => {
     const show = () => {
-      shownCard.value = (index + step + count) % count;
+      shownCard.value = { index: (index + step + count) % count, first: cards[0]?.id ?? '' };
     };
     const button = makeButton('icon-btn', show, face);
     button.title = label;
@@ -34,7 +41,7 @@ export function renderCoachBody(context: PlanningContext): HTMLElement {
   const { store } = context;
   // Most changes of the plan change nothing of this.
   const cards = answer(() => currentCoachCards(store));
-  const index = shownCard.value < cards.length ? shownCard.value : 0;
+  const index = shownIndex(cards);
   const card = cards[index];
   const focusRow = renderFocusRow(context);
   const focusShown = focusRow !== undefined;
@@ -43,7 +50,7 @@ export function renderCoachBody(context: PlanningContext): HTMLElement {
     'cb',
     focusRow,
     card && renderCoachTip(context, card),
-    cards.length > 1 && pager(index, cards.length),
+    cards.length > 1 && pager(index, cards),
     renderCoachMenu(context, picks),
   );
 }

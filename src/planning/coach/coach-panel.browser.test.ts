@@ -11,6 +11,7 @@ import { makeStore } from '#kit/stores.ts';
 import '#planning/focus/focus-overlay.ts';
 import { closeAllOverPage } from '#shell/cells.ts';
 import './coach-host.ts';
+import { noteHour } from './current-cards.ts';
 import { openDaySoFar } from './day-so-far.ts';
 
 const today = '2026-03-04';
@@ -92,6 +93,19 @@ test('what is suggested changes with the hour', () => {
     said.push(shown());
   }
   expect(said).toEqual(['Plan your day', undefined, 'Plan tomorrow']);
+});
+
+test('a page that stood open overnight begins with the plan of the day', () => {
+  vi.useFakeTimers({ now: new Date(`${today}T22:00:00Z`), toFake: ['Date'] });
+  const store = makeStore({ ...zones, habits: [makeHabit('Run'), makeHabit('Read')] });
+  showLayers(store);
+  press('Assistant, 3 suggestions');
+  press('Next suggestion');
+  expect(shown()).toBe('Run: missed twice in a row');
+  vi.setSystemTime('2026-03-05T08:00:00Z');
+  noteHour();
+  drawNow();
+  expect(shown()).toBe('Plan your day');
 });
 
 test('nothing of it stays when the person has to say who they are', () => {

@@ -15,6 +15,9 @@ export function noteHour(): void {
   shownHour.value = hourNow();
 }
 
+// A page may stand open overnight, and nothing else of it changes in the morning.
+setInterval(noteHour, 60_000);
+
 /** What suggestions go by at this moment. */
 export function coachContextNow(store: PlanStore): CoachContext {
   return { day: todayKey(), minutes: shownHour.value * 60, google: Boolean(store.calendar.connectedAs) };
@@ -34,8 +37,5 @@ export function isKindPossible(kind: string): boolean {
 
 /** What is suggested now. */
 export function currentCoachCards(store: PlanStore): CoachCard[] {
-  const context = coachContextNow(store);
-  // Lists can't be linked to Google Tasks: once the calendar is connected, there is nothing more to connect.
-  const isDone = (kind: string) => kind === 'google' && context.google;
-  return liveCoachCards(store.data, context).filter(({ kind }) => isKindPossible(kind) && !isDone(kind));
+  return liveCoachCards(store.data, coachContextNow(store)).filter(({ kind }) => isKindPossible(kind));
 }
