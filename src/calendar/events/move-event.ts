@@ -22,13 +22,15 @@ async function writeTime(
   // The own calendar shows a change at once, and notes what was changed. Of an event that lasts several days elsewhere,
   // the others have to move too.
   const isShownLater = isLocalCalendarId(sourceId) || allDay;
+  const changed =
+    scope === 'this' ? undefined : store.changedCopies(event.seriesId).filter((other) => other.id !== id);
   if (!isShownLater) store.showEventAt(id, { date, start, end });
   const moved = await moveRecurringEvent(before, scope, { date, start, end }).catch((error: unknown) => {
     // Nobody may be able to ask its calendar when it really is.
     if (!isShownLater) store.showEventAt(id, before);
     throw error;
   });
-  if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved);
+  if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved, changed);
   if (date !== from && moved?.taken === undefined) {
     store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: date });
   }

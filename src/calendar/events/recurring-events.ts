@@ -1,7 +1,7 @@
 import './recurring-events.css';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
-import { carryExceptions } from '#cloud/google/move-series.ts';
+import { carryExceptions, exceptionsOf } from '#cloud/google/move-series.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, deviceTimeZone, weekdayOf } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
@@ -21,7 +21,13 @@ import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { endsByDay, endsByMoment } from '#plan/calendar/google-repeat-lines.ts';
 import { endRuleBefore } from '#plan/calendar/repeat-lines.ts';
-import { firstOfRule, moveSeries, restOfSeries, type SeriesMove } from '#plan/calendar/series-moves.ts';
+import {
+  firstOfRule,
+  moveSeries,
+  nearestOfRule,
+  restOfSeries,
+  type SeriesMove,
+} from '#plan/calendar/series-moves.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
@@ -124,6 +130,12 @@ function ruledAnew(rule: string[], from: DayKey, to: DayKey, earliest: DayKey): 
   return { firstDay, lines: rule, days: daysBetween(from, to) };
 }
 
+/** Tells on which day each event of a series goes on after a move. */
+function nextDayIn({ lines, firstDay, days, only }: SeriesMove): (day: DayKey) => DayKey {
+  return (day) =>
+    only === undefined || weekdayOf(day) === only ? nearestOfRule(lines, firstDay, addDays(day, days)) : day;
+}
+
 /** Moves an event in time, alone or with others of its series. */
 export async function moveRecurringEvent(
   event: CalendarEvent,
@@ -192,12 +204,16 @@ export async function saveFollowing(
     const isNews = rule !== undefined || Object.keys(changes).length > 0;
     const save = async (home: string, id: string) =>
       isNews ? (await client.saveRaw(home, id, body, options)).id : id;
-    const move = async (id: string) =>
+    const take = async (id: string) =>
       toCalendar === calendarId ? id : (await client.moveEvent(calendarId, id, toCalendar)).id;
+    const saveThere = () => save(calendarId, series.id);
+    const isMoved = !rule && Boolean(changes.start || changes.end);
     // Other calendars hold more of an event than the plan's own: it is written there.
     const to = isLocalCalendarId(calendarId)
-      ? await save(toCalendar, await move(series.id))
-      : await move(await save(calendarId, series.id));
+      ? await save(toCalendar, await take(series.id))
+      : await take(
+          await (isMoved ? withExceptions(calendarId, series, occurrence, move, saveThere) : saveThere()),
+        );
     return { from: series.id, to, days, only, taken };
   }
   // Where the new one begins earlier, the old one makes room for it.
@@ -214,15 +230,9 @@ export async function saveFollowing(
   try {
     // In its own calendar the plan looks after that by itself.
     if (!rule && !isOwn) {
-      const nextDay = (day: DayKey) =>
-        only === undefined || weekdayOf(day) === only ? addDays(day, days) : day;
-      const from = { calendarId, id: series.id, series };
-      await carryExceptions(
-        client,
-        from,
-        { calendarId: toCalendar, id: made.id },
-        { nextDay, after: firstDayHere },
-      );
+      const exceptions = await exceptionsOf(client, { calendarId, id: series.id, series });
+      const to = { calendarId: toCalendar, id: made.id };
+      await carryExceptions(client, exceptions, to, { nextDay: nextDayIn(move), after: firstDayHere });
     }
     await client.saveRaw(calendarId, series.id, {
       recurrence: endRuleBefore(before, until, isAllDay(series)),
@@ -290,8 +300,38 @@ export async function saveWholeSeries(
   // Guests are not told of nothing.
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
-  const saved = await googleClient().saveRaw(calendarId, id, body, options);
-  return { from: id, to: saved.id, days, only, taken };
+  const save = async () => (await googleClient().saveRaw(calendarId, id, body, options)).id;
+  const isMoved = !rule && hasNewTimes;
+  const saved = await (isMoved ? withExceptions(calendarId, series, occurrence, move, save) : save());
+  return { from: id, to: saved, days, only, taken };
+}
+
+/**
+ * Writes a whole series that moves with one of its events, and leaves those that were changed by themselves where they
+ * were: their calendar knows them by the times for which they were planned, which are others then.
+ */
+async function withExceptions(
+  calendarId: string,
+  series: SavedEvent,
+  occurrence: SavedEvent,
+  move: SeriesMove,
+  save: () => Promise<string>,
+): Promise<string> {
+  // In its own calendar the plan looks after that by itself.
+  if (isLocalCalendarId(calendarId)) return save();
+  const client = googleClient();
+  const { id, start, end, recurrence = [] } = series;
+  const { calledOff, changed } = await exceptionsOf(client, { calendarId, id, series });
+  const others = new Map([...changed].filter(([day]) => day !== instanceOriginalDate(occurrence)));
+  const to = { calendarId, id: await save() };
+  try {
+    await carryExceptions(client, { calledOff, changed: others }, to, { nextDay: nextDayIn(move) });
+  } catch (error) {
+    const before = { recurrence, ...(start && { start }), ...(end && { end }) };
+    await client.saveRaw(calendarId, id, before).catch(() => {});
+    throw error;
+  }
+  return to.id;
 }
 
 /** Deletes an event of a series and all that follow it. */

@@ -2,11 +2,12 @@ import { googleClient, type WriteOptions } from '#cloud/google/calendar-client.t
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { daysBetween } from '#foundation/dates.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
-import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { isLocalCalendarId, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, type EventDraft, whyNotSaved } from '#plan/calendar/event-draft.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
@@ -73,6 +74,16 @@ function movedAlone({ draft, opened }: Writing, id: string): MovedSeries {
   return { from: id, to: id, days: daysBetween(opened.form.startDate, draft.form.startDate) };
 }
 
+/** The events of an own series that were changed by themselves and stay so when one of them takes the others along. */
+async function changedBefore({ store, changes }: Writing, stored: SavedEvent): Promise<CalendarEvent[]> {
+  const { id, recurringEventId } = stored;
+  const changed = () => store.changedCopies(recurringEventId);
+  if (changes.start || changes.end) return changed().filter((other) => other.id !== id);
+  // It has a time of its own, and keeps that.
+  if (changed().some((other) => other.id === id)) await googleClient().saveRaw(localCalendarId, id, changes);
+  return changed();
+}
+
 /** Writes an event of a series, alone or with others, and tells which events go on as which. */
 async function writeOccurrence(
   writing: Writing,
@@ -89,10 +100,11 @@ async function writeOccurrence(
   // A rule that the form can't show was not changed, whatever was chosen before it.
   const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
   const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
+  const changed = rule ? undefined : await changedBefore(writing, stored);
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
     const moved = await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar });
-    store.succeedSeries(moved);
+    store.succeedSeries(moved, changed);
     return moved;
   }
   const { recurringEventId = stored.id } = stored;
@@ -101,7 +113,7 @@ async function writeOccurrence(
   const home = leavesFirst ? draft.calendarId : calendarId;
   const occurrence = { ...stored, recurringEventId: series };
   const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify });
-  store.succeedSeries(moved);
+  store.succeedSeries(moved, changed);
   return leavesFirst
     ? { ...moved, from: recurringEventId }
     : { ...moved, to: await moveToCalendar(writing, moved.to) };

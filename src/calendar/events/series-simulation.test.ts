@@ -136,7 +136,8 @@ class Twins {
 
   here(): CalendarEvent[] {
     const days = Array.from({ length: 381 }, (_, ahead) => addDays(this.#first, ahead));
-    return inOrder(days.flatMap((day) => eventsOnDate(this.store.data, day)));
+    // As they are now: the plan changes its records in place.
+    return inOrder(structuredClone(days.flatMap((day) => eventsOnDate(this.store.data, day))));
   }
 
   async there(): Promise<CalendarEvent[]> {
@@ -179,13 +180,15 @@ function afterChange(
   event: CalendarEvent,
   { scope, to }: Change,
   moved: MovedSeries | undefined,
+  changed: readonly CalendarEvent[],
 ): string[] {
   const isSame = ({ seriesId }: CalendarEvent) => seriesId === event.seriesId;
   return before
     .flatMap((each): string[] => {
       const { date } = each;
       if (each.id === event.id) return to ? [atOf(to)] : [];
-      if (!isSame(each) || scope === 'this') return [atOf(each)];
+      const isChanged = to && changed.some(({ id }) => id === each.id);
+      if (!isSame(each) || scope === 'this' || isChanged) return [atOf(each)];
       const isEarlier = scope === 'following' && date < event.date;
       if (!to || !moved) return isEarlier ? [atOf(each)] : [];
       if (isEarlier && date < to.date) return [atOf(each)];
@@ -238,10 +241,17 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
       ...(isTimed ? times : { start: null }),
     };
     const isDeleted = chance.number(0, 5) === 0;
-    const scope = isDeleted ? 'following' : chance.of<SeriesScope>(['all', 'following']);
+    // Further away, nobody looks for what was changed of single events at Google. There they are known by the times for
+    // which they were planned, and every day of a daily series has such a time before and after a move.
+    const isNear = event.date > addDays(todayKey(), 6) && event.date < addDays(todayKey(), 130);
+    const canChangeOne = isNear && !rule.includes('DAILY');
+    const others = isDeleted ? (['following'] as const) : (['all', 'following'] as const);
+    const scope = chance.of<SeriesScope>(canChangeOne ? ['this', ...others] : others);
+    if (scope === 'this' && !isDeleted && atOf(to) === atOf(event)) continue;
     const what: Change = { scope, to: isDeleted ? undefined : to };
     story.push(`${atOf(event)} ${isDeleted ? 'deleted' : `to ${atOf(to)}`} with ${scope}`);
 
+    const changed = twins.store.changedCopies(event.seriesId).filter(({ id }) => id !== event.id);
     const [own, other] = [await change(event, what), await change(same, what)];
     const told = story.join('\n');
     if (typeof own === 'string' || typeof other === 'string') {
@@ -249,16 +259,18 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
       story.push('  refused');
       continue;
     }
-    if (own) twins.store.succeedSeries(own);
+    if (own) twins.store.succeedSeries(own, scope === 'this' ? undefined : changed);
     // The series is on that weekday already.
     if (own?.taken !== undefined) continue;
     const [firstSeen, lastSeen] = [addDays(todayKey(), -13), addDays(todayKey(), 350)];
     const isInSight = (each: string) => each >= firstSeen && each < lastSeen;
     const after = twins.here().map(atOf).filter(isInSight);
     if (!isDeleted && isInSight(to.date)) expect(after, told).toContain(atOf(to));
+    // Where it was planned tells which others go along.
+    if (event.seriesOwn) continue;
     // The others of a month move to the same weekday of theirs, or to the same day.
     if (scope !== 'this' && !isDeleted && /MONTHLY|YEARLY/.test(rule)) continue;
-    const expected = afterChange(before, event, what, own).filter(isInSight);
+    const expected = afterChange(before, event, what, own, changed).filter(isInSight);
     // A weekday that left the others may come before them, or after them, for the first time.
     if (own?.only === undefined) expect(after, told).toEqual(expected);
     else expect(after, told).toEqual(expect.arrayContaining(expected.slice(4, -4)));

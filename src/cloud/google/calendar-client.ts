@@ -15,7 +15,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { EventCalendar, SavedEvent } from './event-calendar.ts';
 import { GoogleConnection, type GoogleRequest } from './google-connection.ts';
 import { googleLinkIn } from './google-link.ts';
-import { carryExceptions } from './move-series.ts';
+import { carryExceptions, exceptionsOf } from './move-series.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
 
@@ -245,9 +245,9 @@ export class GoogleCalendarClient extends GoogleConnection {
     const event = await this.getEvent(calendarId, eventId);
     const moved = await this.saveRaw(targetId, null, { ...event, id: newGoogleEventId(eventId) });
     if (event.recurrence?.length) {
-      const from = { calendarId, id: eventId, series: event };
       try {
-        await carryExceptions(this, from, { calendarId: targetId, id: moved.id });
+        const exceptions = await exceptionsOf(this, { calendarId, id: eventId, series: event });
+        await carryExceptions(this, exceptions, { calendarId: targetId, id: moved.id });
       } catch (error) {
         await this.deleteEvent(targetId, moved.id).catch(() => {});
         throw error;

@@ -61,31 +61,51 @@ function ownChanges(event: GoogleEvent, series: GoogleEvent): GoogleEvent {
   return { ...Object.fromEntries(texts), ...(isMoved && start && end && { start, end }) };
 }
 
+/** What was done to single events of a series, by the days for which they were planned. */
+export interface Exceptions {
+  calledOff: readonly DayKey[];
+  /** Those that take place at another time or are called something else. */
+  changed: ReadonlyMap<DayKey, GoogleEvent>;
+}
+
+/** What was done to single events of a series, as far as they lie near today. */
+export async function exceptionsOf(
+  client: Calendars,
+  { series, ...place }: EventPlace & { series: GoogleEvent },
+): Promise<Exceptions> {
+  // The rule of a series in another zone may name other days than those of this device.
+  if (seriesStartDate(series) !== seriesStartDate(series, series.start?.timeZone)) {
+    return { calledOff: [], changed: new Map() };
+  }
+  const { known, until } = await occurrencesOf(client, place, localDateKey(new Date()));
+  const planned = expandRecurrence(series.recurrence, seriesStartDate(series), until);
+  const changed = [...known].flatMap(([day, event]) => {
+    const changes = ownChanges(event, series);
+    return Object.keys(changes).length ? [[day, changes] as const] : [];
+  });
+  return { calledOff: planned.filter((day) => !known.has(day)), changed: new Map(changed) };
+}
+
 /**
- * Does to the events of a series what was done to single ones of the series that it was made from: some were called off,
- * others take place at another time or are called something else. `nextDay` tells on which day an event goes on, and only
- * those after a day count, if one is given.
+ * Does to the events of a series what was done to single ones of the series that it was made from, or that it was before.
+ * `nextDay` tells on which day an event goes on, and only those after a day count, if one is given.
  */
 export async function carryExceptions(
   client: Calendars,
-  from: EventPlace & { series: GoogleEvent },
+  { calledOff, changed }: Exceptions,
   to: EventPlace,
   { nextDay = (day: DayKey) => day, after = '' } = {},
 ): Promise<void> {
-  const { series } = from;
-  // The rule of a series in another zone may name other days than those of this device.
-  if (seriesStartDate(series) !== seriesStartDate(series, series.start?.timeZone)) return;
+  if (!calledOff.length && !changed.size) return;
   const today = localDateKey(new Date());
-  const { known, until } = await occurrencesOf(client, from, today);
-  const planned = expandRecurrence(series.recurrence, seriesStartDate(series), until);
-  const calledOff = new Set(planned.filter((day) => !known.has(day)).map(nextDay));
-  const changed = new Map([...known].map(([day, event]) => [nextDay(day), ownChanges(event, series)]));
   const first = laterDay(after, addDays(today, margin - daysBack));
+  const left = new Set(calledOff.map(nextDay));
+  const changes = new Map([...changed].map(([day, each]) => [nextDay(day), each]));
   const made = await occurrencesOf(client, to, today);
   for (const [day, { id }] of made.known) {
     if (day <= first) continue;
-    const changes = changed.get(day) ?? {};
-    if (calledOff.has(day)) await client.deleteEvent(to.calendarId, id);
-    else if (Object.keys(changes).length) await client.saveRaw(to.calendarId, id, changes);
+    const change = changes.get(day);
+    if (left.has(day)) await client.deleteEvent(to.calendarId, id);
+    else if (change) await client.saveRaw(to.calendarId, id, change);
   }
 }

@@ -11,6 +11,14 @@ export function assignChanges<T extends object>(record: T, changes: Changes<T>):
   }
 }
 
+/** Gives a record the fields of another one, and no others. */
+export function replaceFields<T extends object>(record: T, fields: T): void {
+  for (const field of Object.keys(record) as (keyof T)[]) {
+    if (!(field in fields)) delete record[field];
+  }
+  Object.assign(record, fields);
+}
+
 /** A copy without the fields that have no value; null is a value. */
 export function withoutAbsent<T extends object>(
   record: T,

@@ -13,7 +13,7 @@ import {
 import { expandRecurrence, hasRRule, seriesHorizonDays } from '#plan/calendar/recurrence-lines.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
-import { assignChanges, withoutAbsent } from '#plan/document/record-fields.ts';
+import { assignChanges, replaceFields, withoutAbsent } from '#plan/document/record-fields.ts';
 import { pruneTombs } from '#plan/document/tombs.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -232,11 +232,4 @@ function removeCopies(store: PlanStore, copies: readonly CalendarEvent[]): void 
   store.data.events = store.events.filter((event) => !gone.has(event));
   for (const { id } of copies) store.bury(id, undefined, false);
   pruneTombs(store.data);
-}
-
-function replaceFields(record: CalendarEvent, fields: CalendarEvent): void {
-  for (const field of Object.keys(record) as (keyof CalendarEvent)[]) {
-    if (!(field in fields)) delete record[field];
-  }
-  Object.assign(record, fields);
 }

@@ -62,3 +62,21 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
   const [task] = store.data.tasks;
   expect(eventById(store.data, task?.eventId)?.id ?? task?.eventId).toBe(next);
 });
+
+test('an event that was moved by itself stays there when its series moves on', () => {
+  const store = makeStore();
+  const daily = { title: 'Walk', start: '08:00', end: '09:00', recurrence: ['RRULE:FREQ=DAILY;COUNT=5'] };
+  const { id } = store.addLocalSeries({ ...daily, date: '2026-03-03' });
+  store.updateLocalCopy(`${id}_20260305`, { start: '17:00', end: '18:00' });
+  const changed = store.changedCopies(id);
+  store.updateLocalSeries(id, { date: '2026-03-04' });
+  store.succeedSeries({ from: id, to: id, days: 1 }, changed);
+  // The one that was planned for March 5 is that of March 6 now.
+  expect(store.events.map(({ date, start }) => `${date} ${start}`).sort()).toEqual([
+    '2026-03-04 08:00',
+    '2026-03-05 08:00',
+    '2026-03-05 17:00',
+    '2026-03-07 08:00',
+    '2026-03-08 08:00',
+  ]);
+});

@@ -4,9 +4,12 @@ import { recordById } from '#foundation/records.ts';
 import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import { makeSeriesCopy } from '#plan/calendar/own-events.ts';
+import { nearestOfRule } from '#plan/calendar/series-moves.ts';
 import { threadsOfEvent } from '#plan/changes/comments.ts';
-import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
+import { replaceFields } from '#plan/document/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -37,9 +40,10 @@ function dayAmong(id: string, from: string): DayKey | undefined {
   return localDateTimeOf(moment).date;
 }
 
-/** The day on which an event of a day goes on. */
-function nextDayOf(day: DayKey, { days, only }: MovedSeries): DayKey {
-  return only === undefined || weekdayOf(day) === only ? addDays(day, days) : day;
+/** The day on which an event of a day goes on; in an own series, one on which that falls. */
+function nextDayOf(day: DayKey, { days, only }: MovedSeries, series?: LocalSeries): DayKey {
+  const next = only === undefined || weekdayOf(day) === only ? addDays(day, days) : day;
+  return series ? nearestOfRule(series.recurrence, series.date, next) : next;
 }
 
 function renamed(ids: readonly string[] | undefined, from: string, to: string): string[] | undefined {
@@ -87,8 +91,18 @@ export const eventSuccessorOperations = {
     this.commit();
   },
 
-  /** Lets everything that was tied to events of a series go on with those that took their places. */
-  succeedSeries(this: PlanStore, moved: MovedSeries): void {
+  /** The events of a series of the plan's own calendar that were changed by themselves, as they are now. */
+  changedCopies(this: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
+    return this.events.flatMap((event) =>
+      event.seriesOwn && event.seriesId === seriesId && isLocalCalendarId(event.sourceId) ? { ...event } : [],
+    );
+  },
+
+  /**
+   * Lets everything that was tied to events of a series go on with those that took their places. Those that were changed by
+   * themselves before, as far as they are given, stay where they were put.
+   */
+  succeedSeries(this: PlanStore, moved: MovedSeries, changed?: readonly CalendarEvent[]): void {
     const { from, to, since, days } = moved;
     const { settings } = this.data;
     const { pinnedEvents = [], hiddenEvents = [], eventsDone = {}, eventTypes } = settings;
@@ -98,6 +112,7 @@ export const eventSuccessorOperations = {
       if (hiddenEvents.includes(`series:${from}`)) settings.hiddenEvents = [...hiddenEvents, `series:${to}`];
     }
     if (from !== to || days) skipSameDays(this, moved);
+    if (changed) keepChanged(this, moved, changed);
     // One event may be all that is left of the series.
     const single = recordById(this.events, to);
     const tied = new Set([
@@ -145,6 +160,26 @@ function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): Calenda
   return near.sort((a, b) => distance(a) - distance(b))[0];
 }
 
+/** Has a series hold events as they were changed by themselves, and all others as it says. */
+function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly CalendarEvent[]): void {
+  const series = recordById(store.localSeries, moved.to);
+  if (!series) return;
+  const syncedAt = new Date().toISOString();
+  // They are known by the days for which they were planned, on which there may be others now.
+  for (const { id } of store.changedCopies(series.id)) {
+    const [copy, day] = [store.edit('events', id), parseSeriesCopyId(id)?.day];
+    if (copy && day) replaceFields(copy, makeSeriesCopy(series, id, day, syncedAt));
+  }
+  for (const event of changed) {
+    const planned = parseSeriesCopyId(event.id)?.day;
+    if (!planned || (moved.since && planned < moved.since)) continue;
+    const id = seriesCopyId(series.id, nextDayOf(planned, moved, series));
+    store.keepLocalCopy(id);
+    const copy = store.edit('events', id);
+    if (copy) replaceFields(copy, { ...event, id, seriesId: series.id, syncedAt });
+  }
+}
+
 /** Leaves out of a series what the person had deleted from the one before it, or from its own days before. */
 function skipSameDays(store: PlanStore, moved: MovedSeries): void {
   const { from, to, since } = moved;
@@ -152,7 +187,7 @@ function skipSameDays(store: PlanStore, moved: MovedSeries): void {
   const skipped = recordById(store.localSeries, from)?.skip?.filter((day) => !since || day >= since);
   if (!next || !skipped?.length) return;
   const others = from === to ? [] : (next.skip ?? []);
-  next.skip = [...new Set([...others, ...skipped.map((day) => nextDayOf(day, moved))])].sort();
+  next.skip = [...new Set([...others, ...skipped.map((day) => nextDayOf(day, moved, next))])].sort();
   next.updatedAt = new Date().toISOString();
   store.fillSeries(next);
 }
