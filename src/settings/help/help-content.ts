@@ -25,6 +25,7 @@ const gettingStarted: readonly HelpArticle[] = [
       Start on [Today](#today). It shows what you have planned for the day. Everything else waits on its list until its
       day comes.
 
+      - **Orvane** has where you want to go: the Planner, your goals, the Vision board and your pillars.
       - **Do** has Today, the week, your lists and your habits.
       - **Notes** has what you write down, in notebooks if you like.
       - **Calendar** has your events, and the tasks that have a time.
@@ -100,6 +101,16 @@ const gettingStarted: readonly HelpArticle[] = [
 
       The pin on a task is the **Priority Pin**. Pin the few that matter most, and do them first.
 
+      The [Planner](#planner?q=today) has all of that in one place. Press **Plan today** under **Orvane**.
+
+      1. See what the day holds already, under **Planned for Today**.
+      2. Take more from the tabs beside it, **Overdue**, **Goals**, **Suggested** and **Clean up**, with **Move to Today**.
+      3. Drag each task to its hour on the **Calendar**, or press **Auto-schedule** to have them all find room.
+      4. Press **Finish**.
+
+      A phone asks one thing after the other: **Calendar**, **Tasks** and **Schedule**. **Tomorrow**, **Week** and
+      **Month** at the top of the Planner look further ahead.
+
       To do one thing at a time, press **Assistant** and then **Focus mode**: it keeps a single task in front of you, with
       the time that you have for it.`,
   },
@@ -126,6 +137,20 @@ const gettingStarted: readonly HelpArticle[] = [
       **Edit** says how it is measured: by a number, by done or not done, by a list that must be true, or by a rating.
 
       Drag a goal to change its place, or into another box.`,
+  },
+  {
+    id: 'vision',
+    title: 'Vision board',
+    text: `
+      The [Vision board](#vision) shows the life that you want, one pillar beside the other: your visions at the top, and
+      below them the goals that lead there.
+
+      1. Press **Add a pillar** if you have none yet.
+      2. Press **A new vision for** your pillar, and give it a photo, an icon or a few words.
+      3. Press **+** below it for a goal that brings you closer.
+
+      The gear at the top says which pillars and goals are shown. **Custom columns** there lets you sort everything your
+      own way.`,
   },
   {
     id: 'arrange',
@@ -159,13 +184,21 @@ const gettingStarted: readonly HelpArticle[] = [
   },
   {
     id: 'google',
-    title: 'Google Calendar',
+    title: 'Google Calendar and Tasks',
     isOffered: () => googleClient().isConfigured(),
     text: `
       Press **Connect Google Calendar** in [Global Settings › Connections](#settings?q=connections) and choose your
       account. Your events then stand on the Calendar and on Today, and what you change here changes there.
 
-      **Disconnect** in the same place takes them out of Orvane. Nothing in Google is changed by that.`,
+      **Disconnect** in the same place takes them out of Orvane. Nothing in Google is changed by that.
+
+      A list can also be the same here and in **Google Tasks**, which stands below on that page:
+
+      1. Choose the list under **Link a list…**.
+      2. Press **Pick a list…**, and choose the list in Google Tasks. **+ Create a new list…** makes one there.
+
+      What you add, change or finish on one side follows on the other. **Disconnect** beside a list ends that, and leaves
+      its tasks on both sides.`,
   },
   connectAiArticle,
 ];
