@@ -2,7 +2,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { accountGroup } from './account/account-group.ts';
 import { exportGroup } from './data/data-card.ts';
 import { legalGroup } from './groups/about.ts';
-import { aiAppsGroup } from './groups/ai-apps.ts';
+import { aiAppsGroup, privateItemsGroup } from './groups/ai-apps.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
 import { assigneesGroup } from './groups/assignees.ts';
 import { assistantButtonGroup, suggestionsGroup } from './groups/assistant.ts';
@@ -77,6 +77,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   googleTasksGroup,
   calendarLinksGroup,
   aiAppsGroup,
+  privateItemsGroup,
   // Assistant
   assistantButtonGroup,
   suggestionsGroup,

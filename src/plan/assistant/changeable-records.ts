@@ -1,4 +1,4 @@
-import type { Weekday } from '#foundation/basic-types.ts';
+import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { durationLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
@@ -45,6 +45,8 @@ import type { ChangedKind } from './proposals.ts';
 export interface ChangeableRecord {
   /** What the record is called now. */
   title: string;
+  /** On which day it is: others may be called the same. */
+  day?: DayKey | undefined;
   fields: readonly ChangeableField[];
 }
 
@@ -329,10 +331,11 @@ function changeable<Kind extends { id: string }>(
   recordsOf: (plan: PlanDocument) => readonly Kind[] | undefined,
   titleOf: (record: Kind) => string,
   fieldsOf: (record: Kind, plan: PlanDocument) => ChangeableField[],
+  dayOf: (record: Kind) => DayKey | undefined = () => undefined,
 ): (plan: PlanDocument, id: string) => ChangeableRecord | undefined {
   return (plan, id) => {
     const record = recordById(recordsOf(plan), id);
-    return record && { title: titleOf(record), fields: fieldsOf(record, plan) };
+    return record && { title: titleOf(record), day: dayOf(record), fields: fieldsOf(record, plan) };
   };
 }
 
@@ -374,6 +377,7 @@ export const changeableRecords: Readonly<
     (plan) => plan.events,
     ({ title }) => title,
     eventFields,
+    ({ date }) => date,
   ),
   block: changeable(
     (plan) => plan.timeBlocks,

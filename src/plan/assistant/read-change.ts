@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assistantMay } from './assistant-access.ts';
-import { plainWords } from './changeable-fields.ts';
+import { dayWords, plainWords } from './changeable-fields.ts';
 import { changeableRecords } from './changeable-records.ts';
 import { cleanText } from './proposal-fields.ts';
 import type { ChangedKind, ChangeProposal, RawProposal } from './proposals.ts';
@@ -46,6 +46,8 @@ export function validateChange({ data }: PlanHolder, raw: RawProposal): ChangePr
     patch[field] = value;
     lines.push(line ?? `${label}: ${words(now)} → ${words(value)}`);
   }
+  // Where its day is to change, that line names it.
+  if (lines.length && record.day && !patch.date) lines.unshift(`On ${dayWords(record.day)}`);
   return lines.length ? { type: 'change', title: record.title, kind, targetId, patch, lines } : undefined;
 }
 

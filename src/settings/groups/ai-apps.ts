@@ -1,7 +1,9 @@
 import { aiAppsSummary, renderAiApps } from '#assistant/apps/ai-apps.ts';
+import { renderPrivateItems } from '#assistant/settings/access-editors.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
+import { assistantOffered } from '#shell/assistant-offered.ts';
 
 /** The AI apps of others that may read the plan, or change it. */
 export const aiAppsGroup: SettingsGroup = {
@@ -12,4 +14,14 @@ export const aiAppsGroup: SettingsGroup = {
   rows: { 'AI apps': 'connect mcp claude chatgpt gemini grok muse agent terminal access disconnect undo' },
   summary: ({ sync }) => aiAppsSummary(sync),
   body: ({ store, sync }) => settingsCard(renderAiApps(store, sync)),
+};
+
+/** What AI apps are to keep out of, where that is not set together with what the Assistant may see. */
+export const privateItemsGroup: SettingsGroup = {
+  id: 'private',
+  section: 'connections',
+  label: 'Private items',
+  isOffered: (plan) => hasServerPart('oauth') && !assistantOffered(plan),
+  rows: { 'Private items · Assistant and AI apps': 'privacy hide secret keep out' },
+  body: ({ store }) => settingsCard(renderPrivateItems(store)),
 };
