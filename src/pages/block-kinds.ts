@@ -14,6 +14,8 @@ export type ConfigWriter = (patch: BlockConfig | ((stored: BlockConfig) => Block
 /** What can be done with a block on a page beyond seeing it; a preview goes without. */
 export interface BlockActions {
   openSettings?: (() => void) | undefined;
+  /** Opens them at what the block shows. */
+  openFilters?: (() => void) | undefined;
   /** One step to undo. */
   saveConfig?: ConfigWriter | undefined;
   /** The same for what the block only remembers while it is used: no step to undo. */

@@ -113,7 +113,13 @@ export interface PageTools {
     host: ViewHost | undefined,
     onPick: (kind: string, config: BlockConfig) => void,
   ): HTMLElement;
-  openBlockSettings(store: PlanStore, layout: Dashboard, blockId: string, host: ViewHost | undefined): void;
+  openBlockSettings(
+    store: PlanStore,
+    layout: Dashboard,
+    blockId: string,
+    host: ViewHost | undefined,
+    pane?: string,
+  ): void;
 }
 
 /** The tools there are. */

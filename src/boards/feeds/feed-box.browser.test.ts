@@ -163,13 +163,7 @@ test('columns of its own are only offered to a box of tasks', () => {
   press('+ Column');
   press('Due today');
   expect(feedOf(store)).toMatchObject({ group: 'columns' });
-  expect(feedOf(store).cols?.map(({ rule }) => rule)).toEqual([
-    'overdue',
-    'today',
-    'later',
-    'nodate',
-    'today',
-  ]);
+  expect(feedOf(store).cols?.map(({ rule }) => rule)).toEqual(['today']);
   pressKey('Escape');
 });
 

@@ -64,13 +64,13 @@ function feedBar(feed: DrawnFeed): HTMLElement {
 function ruleLine(
   { store, spec }: DrawnFeed,
   { openOnly }: FeedResult,
-  openSettings?: () => void,
+  openFilters?: () => void,
 ): HTMLElement {
   const { rules, kinds } = spec;
   const asked = isEmptyRule(rules) ? `every ${kinds.join(' and ')}` : describeRule(store.data, rules);
   const line = makeButton(
     'feed-rule',
-    openSettings,
+    openFilters,
     asked + (openOnly && kinds.includes('task') ? ' · open only' : ''),
   );
   line.title = 'Change what this feed asks for';
@@ -111,7 +111,7 @@ function partsOfFeed(
   store: PlanStore,
   { id, config }: Block,
   feed: DrawnFeed,
-  { place, openSettings }: FeedSurroundings,
+  { place, openFilters }: FeedSurroundings,
 ): (HTMLElement | false | undefined)[] {
   const { spec, lens } = feed;
   const done = completedDisplayFor(store.data, config);
@@ -126,7 +126,7 @@ function partsOfFeed(
   ];
   return [
     feedBar(feed),
-    config.showRule === true && ruleLine(feed, result, openSettings),
+    config.showRule === true && ruleLine(feed, result, openFilters),
     gone.length > 0 && makeDiv('feed-note is-warning', goneText(gone)),
     ...(result.total > 0 || hasStandingColumns ? contents(feed, result) : nothing()),
     note(feedNotice(id)),
@@ -139,7 +139,7 @@ export function renderFeedBox(
   block: Block,
   surroundings: FeedSurroundings = {},
 ): HTMLElement {
-  const { lens, openSettings, saveConfig } = surroundings;
+  const { lens, openFilters, saveConfig } = surroundings;
   const editing = editFeed(store, block, saveConfig);
   const { spec } = editing;
   const feed: DrawnFeed = Object.assign(editing, {
@@ -152,7 +152,7 @@ export function renderFeedBox(
   });
   const parts =
     isEmptyRule(spec.rules) && !spec.all
-      ? [unsetPrompt('Say what this should pull in', openSettings)]
+      ? [unsetPrompt('Say what this should pull in', openFilters)]
       : partsOfFeed(store, block, feed, surroundings);
   const box = standingDiv(
     'feed-box',
@@ -164,16 +164,9 @@ export function renderFeedBox(
   return box;
 }
 
-function drawFeedBlock({
-  store,
-  block,
-  host,
-  pageLens,
-  openSettings,
-  saveConfig,
-}: BlockContext): HTMLElement {
+function drawFeedBlock({ store, block, host, pageLens, openFilters, saveConfig }: BlockContext): HTMLElement {
   const place = host && placeOfPage(host.page.view, host.page.query);
-  return renderFeedBox(store, block, { lens: pageLens, place, openSettings, saveConfig });
+  return renderFeedBox(store, block, { lens: pageLens, place, openFilters, saveConfig });
 }
 
 registerBlockKinds({

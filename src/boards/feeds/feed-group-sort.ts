@@ -92,11 +92,7 @@ export function feedColumnsModel(
   const word = laneWordTitle(spec.shape);
   const isOwn = group === 'columns';
   const own = cols.length > 0 ? cols : ownColumnsOf(spec);
-  const useOwn = (more: readonly FeedOwnColumn[] = []) =>
-    change({
-      group: 'columns',
-      cols: [...(own.length > 0 ? own : defaultFeedColumns), ...more],
-    });
+  const useOwn = (columns: readonly FeedOwnColumn[]) => change({ group: 'columns', cols: [...columns] });
   const newId = () => `c${Date.now().toString(36)}`;
   const grouping = group === 'none' ? undefined : groups.find(({ id }) => id === group)?.label;
   const off = grouping ? `Off while ${grouping} makes the ${word.toLowerCase()}s.` : 'Off.';
@@ -107,14 +103,14 @@ export function feedColumnsModel(
     auto: isOwn || group === 'none' ? '' : group,
     setAuto: (id) => change({ group: id || 'none' }),
     smart: own.map(({ id, name, rule }) => ({ id, name, sub: columnRuleLabel(rule), off: !isOwn })),
-    ...(!isOwn && { smartNote: `${off} Adding one turns them on.`, useSmart: () => useOwn() }),
+    ...(!isOwn && { smartNote: `${off} Adding one turns them on.`, useSmart: () => useOwn(own) }),
     defaultOk: true,
     habitsOk: false,
     addRule: (rule) =>
-      useOwn([{ id: newId(), name: columnRules.find(({ id }) => id === rule)?.name ?? rule, rule }]),
+      useOwn([...own, { id: newId(), name: columnRules.find(({ id }) => id === rule)?.name ?? rule, rule }]),
     addFilter: () => {
       const id = newId();
-      useOwn([{ id, name: 'New column', rule: filterRule, filter: newRuleGroup() }]);
+      useOwn([...own, { id, name: 'New column', rule: filterRule, filter: newRuleGroup() }]);
       laneSettingsToOpen.ask(id);
     },
     settings: (id) => laneSettingsToOpen.ask(ownColumnMark(editing, id)),

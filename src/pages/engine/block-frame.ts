@@ -30,7 +30,7 @@ import { editableBlockTarget } from './editable-target.ts';
 const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item], .is-late';
 
 /** Opens the settings of a block of a page, which is stored first when nobody has arranged it yet. */
-export function openSettingsOf(page: DrawnPage, blockId: string): void {
+export function openSettingsOf(page: DrawnPage, blockId: string, pane?: string): void {
   const { store, host } = page;
   const target = editableBlockTarget(page, blockId);
   if (target.layout !== page.layout) {
@@ -39,7 +39,7 @@ export function openSettingsOf(page: DrawnPage, blockId: string): void {
     const stored = document.querySelector(`.dash [data-block-id="${CSS.escape(target.blockId)}"]`);
     stored?.querySelector<HTMLElement>('.dash-gear')?.focus({ preventScroll: true });
   }
-  pageTools.openBlockSettings?.(store, target.layout, target.blockId, host);
+  pageTools.openBlockSettings?.(store, target.layout, target.blockId, host, pane);
 }
 
 function actionsOf(page: DrawnPage, blockId: string): BlockActions {
@@ -53,6 +53,7 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
     };
   return {
     openSettings: pageTools.openBlockSettings && (() => openSettingsOf(page, blockId)),
+    openFilters: pageTools.openBlockSettings && (() => openSettingsOf(page, blockId, 'filters')),
     saveConfig: writer((layoutId, id, config) => store.updateBlock(layoutId, id, { config })),
     keepConfig: writer((layoutId, id, config) => store.keepBlockConfig(layoutId, id, config)),
   };

@@ -24,9 +24,9 @@ test('a condition changes its field, its comparison and its value, whatever was 
 
   press('+ Condition');
   pick('Field', 'day');
-  expect(condition()).toMatchObject({ field: 'day', op: 'within' });
-  expect(condition(), 'shown as today, but not chosen yet').not.toHaveProperty('value');
-  expect(says()).toBe('everything');
+  expect(condition()).toMatchObject({ field: 'day', op: 'within', value: 'today' });
+  expect(field<HTMLSelectElement>('Day').value).toBe('today');
+  expect(says()).toBe('day today');
 
   pick('Field', 'title');
   const words = field('Title');
@@ -53,4 +53,23 @@ test('three groups deep there is still room for words on a phone', () => {
   editor.style.width = '340px';
   document.body.append(editor);
   expect(editor.querySelector('.rule-cond')?.clientWidth).toBeGreaterThan(200);
+});
+
+test('a long box of choices stays where it was scrolled to', () => {
+  const condition: RuleCondition = { id: 'c', field: 'board', op: 'is', value: [] };
+  const lists = Array.from({ length: 60 }, (_, at) => makeList(`List number ${at}`));
+  const rules: RuleGroup = { id: 'a', match: 'all', rules: [condition] };
+  const editor = renderNestedRulesEditor({
+    data: makePlan({ lists }),
+    rules,
+    kinds: ['task'],
+    onChange: () => {},
+  });
+  editor.style.width = '340px';
+  document.body.append(editor);
+  const box = () => editor.querySelector('.rule-chips');
+  box()?.scrollTo(0, 300);
+  press('List number 40');
+  expect(box()?.querySelector('.on')?.textContent).toBe('List number 40');
+  expect(box()?.scrollTop).toBe(300);
 });

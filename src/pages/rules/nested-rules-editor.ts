@@ -102,7 +102,7 @@ const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
       class: 'cmp-input rule-number',
       type: 'number',
       min: '0',
-      value: String(condition.value ?? 0),
+      value: String(condition.value ?? ''),
       'aria-label': field.label,
       onChange: () => {
         condition.value = Number(input.value) || 0;
@@ -113,8 +113,11 @@ const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
   },
   date({ changed }, { label }, condition) {
     if (condition.op === 'dated' || condition.op === 'undated') return null;
-    return buildRuleSelect(label, ruleDateChoices, String(condition.value ?? 'today'), (value) => {
-      condition.value = value;
+    const value = String(condition.value ?? '');
+    // What is shown as chosen is chosen.
+    const choices = value ? ruleDateChoices : [{ id: '', label: 'Pick a day' }, ...ruleDateChoices];
+    return buildRuleSelect(label, choices, value, (picked) => {
+      condition.value = picked;
       changed();
     });
   },

@@ -1,4 +1,5 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 
 /** Choices as small buttons, of which any number can be on; a press hands on the picked ids as they then are. */
 export function ruleChips(
@@ -6,7 +7,16 @@ export function ruleChips(
   picked: readonly string[],
   onPick: (ids: string[]) => void,
 ): HTMLDivElement {
-  return makeDiv(
+  const boxes = () => [...document.querySelectorAll('.rule-chips')];
+  const pick = (ids: string[]) => {
+    const at = boxes().indexOf(box);
+    const { scrollTop } = box;
+    onPick(ids);
+    // Of many choices the next one is looked for where the last one was.
+    drawNow();
+    boxes()[at]?.scrollTo(0, scrollTop);
+  };
+  const box = makeDiv(
     'rule-chips',
     choices.map(({ id, label }) => {
       const isOn = picked.includes(id);
@@ -16,10 +26,11 @@ export function ruleChips(
           class: isOn ? 'rule-chip on' : 'rule-chip',
           type: 'button',
           'aria-pressed': String(isOn),
-          onClick: () => onPick(isOn ? picked.filter((other) => other !== id) : [...picked, id]),
+          onClick: () => pick(isOn ? picked.filter((other) => other !== id) : [...picked, id]),
         },
         label,
       );
     }),
   );
+  return box;
 }

@@ -156,17 +156,19 @@ function previewOf(page: DrawnPage, block: Block | undefined): HTMLElement {
   return preview;
 }
 
-/** Opens the settings of a block, also of one inside tabs. */
+/** Opens the settings of a block, also of one inside tabs; at one of their panes, where one is named. */
 export function openBlockSettings(
   store: PlanStore,
   layout: Dashboard,
   blockId: string,
   host: ViewHost | undefined,
+  pane?: string,
 ): void {
   const drawn = document.querySelector(`.dash [data-block-id="${CSS.escape(blockId)}"]`);
   const previewWidth = drawn?.getBoundingClientRect().width;
   openSideWindow({
     key: `block:${blockId}`,
+    pane,
     draw(close) {
       const storedLayout = () => recordById(store.dashboards, layout.id) ?? layout;
       const storedBlock = () => findLayoutBlock(storedLayout(), blockId);

@@ -136,7 +136,10 @@ test('a tree in which nothing is filled in lets everything through', () => {
     expect(isEmptyRule(node)).toBe(true);
     expect(evaluateRule(plan, noteItem(), node, day)).toBe(true);
   }
-  for (const { id, kind } of ruleFields) expect(isEmptyRule(newRuleCondition(id)), id).toBe(kind !== 'bool');
+  // What the editor shows as chosen from the start is chosen.
+  for (const { id, kind } of ruleFields) {
+    expect(isEmptyRule(newRuleCondition(id)), id).toBe(kind !== 'bool' && kind !== 'date');
+  }
   expect(isEmptyRule(condition(['gone', 'is']))).toBe(false);
 });
 

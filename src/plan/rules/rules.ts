@@ -48,11 +48,22 @@ export type RuleTest = (item: FeedItem) => boolean;
 
 type ValueTest = (value: NonNullable<RuleFieldValue> | null) => boolean;
 
-/** A new condition on a field, not filled in yet. */
+/** The value that a condition starts with, where there is one. */
+const firstValues: Readonly<Partial<Record<RuleFieldKind, RuleCondition['value']>>> = {
+  set: [],
+  date: 'today',
+};
+
+/** A new condition on a field: that its day is today, or not filled in yet. */
 export function newRuleCondition(fieldId: string): RuleCondition {
   const kind = ruleFieldById(fieldId)?.kind ?? 'set';
-  const condition = { id: newRuleId(), field: fieldId, op: ruleOperators[kind][0] };
-  return kind === 'set' ? { ...condition, value: [] } : condition;
+  const value = structuredClone(firstValues[kind]);
+  return {
+    id: newRuleId(),
+    field: fieldId,
+    op: ruleOperators[kind][0],
+    ...(value !== undefined && { value }),
+  };
 }
 
 /** Whether a condition is not filled in yet; one on a field that no longer exists never is. */

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { assignChanges } from '#plan/document/record-fields.ts';
+import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
+import type { FeedEditing } from './feed-editing.ts';
+import { feedColumnsModel } from './feed-group-sort.ts';
+
+test.each<[string, Partial<FeedSpec>, string[]]>([
+  ['is the only one beside a grouping', { group: 'boardOnly' }, ['Overdue']],
+  [
+    'comes after those that are shown',
+    { group: 'columns' },
+    ['Overdue', 'Today', 'Upcoming', 'Unscheduled', 'Overdue'],
+  ],
+  [
+    'comes after those that were there before the grouping',
+    { group: 'boardOnly', cols: [{ id: 'c', name: 'Soon', rule: 'today' }] },
+    ['Soon', 'Overdue'],
+  ],
+])('a smart column that is added %s', (_, fields, expected) => {
+  const spec: FeedSpec = { ...defaultFeedSpec(), ...fields };
+  const editing: FeedEditing = {
+    spec,
+    change: (changes) => assignChanges(spec, typeof changes === 'function' ? changes(spec) : changes),
+    blockId: 'b',
+  };
+  feedColumnsModel(editing, []).addRule('overdue');
+  expect([spec.group, spec.cols?.map(({ name }) => name)]).toEqual(['columns', expected]);
+});
