@@ -4,7 +4,6 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { LinkedItems } from '#plan/boards/linked-items.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
@@ -23,6 +22,7 @@ import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/late-rows.ts';
+import { pinIcon } from '#tasks/row/task-marks.ts';
 
 type Column = keyof LinkedItems;
 
@@ -79,7 +79,7 @@ function taskLine({ store }: Context, task: Task): HTMLElement {
       makeSpan('linked-text', title),
       makeSpan(isLate ? 'linked-more is-late' : 'linked-more', more.filter(Boolean).join(' · ')),
     ),
-    starred && buildIcon(iconPaths.pin, 13),
+    starred && pinIcon(),
   );
 }
 
