@@ -2,12 +2,44 @@ import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+/**
+ * Does something that may move tasks to other lists. These take them off the goals that they served: the person, who has
+ * asked for the list alone, is then told so with a way back. Tells whether they were.
+ */
+export function tellLostGoals(
+  store: PlanStore,
+  taskIds: readonly string[],
+  says: string,
+  move: () => void,
+): boolean {
+  const taskNow = (id: string) => recordById(store.data.tasks, id);
+  const served = taskIds.flatMap((id) => {
+    const { goalId, listId } = taskNow(id) ?? {};
+    return goalId ? { id, goalId, listId } : [];
+  });
+  move();
+  const [first, ...others] = served.filter(({ id, goalId, listId }) => {
+    const task = taskNow(id);
+    return task && task.listId !== listId && task.goalId !== goalId;
+  });
+  const goal = recordById(store.data.goals, first?.goalId);
+  if (!goal) return false;
+  const count = others.length + 1;
+  const lost =
+    taskIds.length === 1
+      ? `It no longer serves “${goal.title}”.`
+      : `${count} no longer ${count === 1 ? 'serves its goal' : 'serve their goals'}.`;
+  undoToast(store, `${says}. ${lost}`);
+  return true;
+}
+
 /** Moves a task to a list, as one step that can be taken back from the toast. */
 export function moveToListWithUndo(store: PlanStore, taskId: string, listId: string): void {
   const name = recordById(store.data.lists, listId)?.name;
   const label = `Moved to ${name ?? 'another list'}`;
   const before = store.lastUndo;
-  store.batch(label, () => store.moveTaskToList(taskId, listId));
+  const move = () => store.batch(label, () => store.moveTaskToList(taskId, listId));
+  if (tellLostGoals(store, [taskId], label, move)) return;
   // It may have been there already.
   const hasMoved = store.undoLabel === label && store.lastUndo !== before;
   if (name && hasMoved) undoToast(store, label);

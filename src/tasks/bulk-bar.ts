@@ -1,3 +1,4 @@
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import './bulk-bar.css';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
@@ -141,9 +142,12 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
     'mini-btn',
     () =>
       openListPicker(list, store, null, (listId) => {
-        store.batch(`Moved ${ids.length} into a list`, () => {
-          for (const id of ids) store.moveTaskToList(id, listId);
-        });
+        const says = `Moved ${ids.length} into a list`;
+        tellLostGoals(store, ids, says, () =>
+          store.batch(says, () => {
+            for (const id of ids) store.moveTaskToList(id, listId);
+          }),
+        );
       }),
     'Move to a list ▾',
   );

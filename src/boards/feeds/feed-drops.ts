@@ -8,6 +8,7 @@ import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts
 import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardKindOf } from '#plan/lists/board-reads.ts';
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Makes a thing belong to the value that a column or section stands for. */
@@ -113,5 +114,6 @@ export function applyFeedDrop(
   own: readonly FeedOwnColumn[] = [],
 ): void {
   const drop = isValueKey(key) && dropsOfGroup[group]?.[kind as FeedKind];
-  if (drop) store.batch('Moved', () => drop(store, id, key, own));
+  const says = 'Moved';
+  if (drop) tellLostGoals(store, [id], says, () => store.batch(says, () => drop(store, id, key, own)));
 }

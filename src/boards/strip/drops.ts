@@ -8,6 +8,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { Strip } from './content.ts';
 import { takeByKeys } from './keys.ts';
 
@@ -154,7 +155,7 @@ export function bindLaneDrops(
     const to = dropIndex(from, gap, from >= 0);
     // Dropped where it stands. A lane that was only implied is not stored for that.
     if ((from >= 0 && from === to) || cardIds().includes(id)) return;
-    store.batch(moveHere, () => {
+    const putHere = () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
       else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
@@ -163,7 +164,8 @@ export function bindLaneDrops(
         const others = held.filter((other) => other !== id);
         store.sequenceTasks(others.toSpliced(to, 0, id));
       }
-    });
+    };
+    tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
   };
 
   takeByKeys(column, (item) => {
@@ -194,7 +196,7 @@ export function bindGroupDrops(
 ): void {
   const take = (id: string) => {
     if (taskIds().includes(id)) return;
-    store.batch('Moved', () => put(id));
+    tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', () => put(id)));
   };
   takeByKeys(column, ({ kind, id }) => {
     if (kind === 'task') take(id);

@@ -11,6 +11,7 @@ import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { decisionRow, rowTitle } from '#planning/decisions/decision-row.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import { openScreen } from '#shell/openers.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 
@@ -53,7 +54,9 @@ function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
     listId: task.listId,
     onChange: (listId) => {
       const name = recordById(store.data.lists, listId)?.name ?? 'another list';
-      decide(context, id, `Moved to ${name}`, () => store.moveTaskToList(id, listId));
+      const says = `Moved to ${name}`;
+      const move = () => store.moveTaskToList(id, listId);
+      tellLostGoals(store, [id], says, () => decide(context, id, says, move));
     },
   });
   const done = () => decideWithUndo(store, id, 'done', followers);

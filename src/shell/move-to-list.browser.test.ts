@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
+import { press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { moveToListWithUndo, tellLostGoals } from './move-to-list.ts';
+
+test('a move to another list says which goal a task has left for it, and takes both back', () => {
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Home')],
+    goals: [makeGoal('Run')],
+    tasks: [makeTask('Buy shoes', { goalId: 'g-run' }), makeTask('Sweep')],
+  });
+  moveToListWithUndo(store, 't-sweep', 'l-home');
+  expect(toastText()).toBe('Moved to Home');
+  moveToListWithUndo(store, 't-buy-shoes', 'l-home');
+  expect(toastText()).toBe('Moved to Home. It no longer serves “Run”.');
+  press('Undo');
+  expect(store.data.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: 'g-run' });
+
+  const ids = store.data.tasks.map(({ id }) => id);
+  tellLostGoals(store, ids, 'Moved 2 into a list', () =>
+    store.batch('Moved', () => {
+      for (const id of ids) store.moveTaskToList(id, 'l-home');
+    }),
+  );
+  expect(toastText()).toBe('Moved 2 into a list. 1 no longer serves its goal.');
+});
