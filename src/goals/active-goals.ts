@@ -51,6 +51,7 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
     title,
   );
   const tasks = goalOpenTasks(data, goal);
+  const waiting = tasks.filter(({ scheduledFor, reviewOff }) => !scheduledFor && !reviewOff);
   const milestone = nextMilestone(goal);
   const next = nextScheduled(tasks);
   const list = defaultListOfGoal(data, id);
@@ -88,10 +89,8 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
         `Next scheduled: ${next.task.title} · ${isToday(next.day) ? 'Today' : dayNameShort(next.day)}`,
       ),
     tasks.length === 0 && makeDiv('active-goal-fact', 'No tasks yet'),
-    tasks
-      .filter(({ scheduledFor, reviewOff }) => !scheduledFor && !reviewOff)
-      .slice(0, mostTasks)
-      .map(taskRow),
+    waiting.slice(0, mostTasks).map(taskRow),
+    waiting.length > mostTasks && makeDiv('active-goal-fact', `and ${waiting.length - mostTasks} more`),
     list && makeButton('active-goal-add', addTask, '+ Task for this goal'),
   );
 }

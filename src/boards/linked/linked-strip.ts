@@ -1,5 +1,6 @@
 import './linked-strip.css';
 import type { LinkedLook } from '#boards/list-look.ts';
+import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -22,6 +23,8 @@ export interface LinkedStrip {
   ownerId: string;
   look: LinkedLook;
   items: readonly LinkedItem[];
+  /** How many events come after those that are shown. */
+  moreEvents?: number;
   title: string;
   onLink: () => void;
 }
@@ -92,7 +95,7 @@ function scrollingRow(items: readonly HTMLElement[]): HTMLElement {
 
 /** What something is linked to, in the person's order. */
 export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip): HTMLElement {
-  const { ownerId, look, title, onLink } = strip;
+  const { ownerId, look, moreEvents = 0, title, onLink } = strip;
   const isCard = look === 'large';
   const items = inOrder(store, strip);
   const keys = items.map(keyOf);
@@ -105,7 +108,8 @@ export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip): HTMLEle
   });
   const add = makeButton('linked-add', onLink, '+ Link');
   add.title = title;
-  const row = buttons.length > 0 && scrollingRow(buttons);
+  const more = moreEvents > 0 ? [makeSpan('linked-more', `and ${plural(moreEvents, 'more event')}`)] : [];
+  const row = buttons.length > 0 && scrollingRow([...buttons, ...more]);
   return makeDiv(
     isCard ? 'linked is-cards' : 'linked',
     makeSpan('linked-name', 'Linked'),

@@ -85,7 +85,7 @@ function comingEvents(store: PlanStore, listId: string, calendars: ReadonlySet<s
   const events = Array.from({ length: daysAhead + 1 }, (_, days) => addDays(today, days))
     .flatMap((day) => eventsOnDate(store.data, day))
     .filter((event) => isOfList(event) && isEventVisible(store.data, event));
-  return eachEventOnce(events).slice(0, mostEvents);
+  return eachEventOnce(events);
 }
 
 function eventItem(store: PlanStore, event: CalendarEvent): LinkedItem {
@@ -132,9 +132,10 @@ export function renderListLinkedStrip(store: PlanStore, listId: string): HTMLEle
     look,
     items: [
       ...records,
-      ...events.map((event) => eventItem(store, event)),
+      ...events.slice(0, mostEvents).map((event) => eventItem(store, event)),
       ...notes.map((note) => noteItem(store, note)),
     ],
+    moreEvents: events.length - mostEvents,
     title: 'Link a pillar, goal, calendar or notebook to this list',
     onLink: () => openObjectLinkPicker(store, target, 'Link to this list'),
   });

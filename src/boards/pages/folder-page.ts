@@ -2,6 +2,7 @@ import { hueTone } from '#foundation/hue-colours.ts';
 import './folder-page.css';
 import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -50,6 +51,8 @@ function folderCard({ store, go }: PageContext, board: BoardEntry): HTMLElement 
     open.slice(0, mostTasks).map((task) => renderTaskRow(store, task, { showWhen: true, showWhere: false })),
     open.length > mostTasks && makeDiv('folder-quiet', `${open.length - mostTasks} more on the list.`),
     notes.slice(0, mostNotes).map((note) => makeDiv('folder-quiet', note.title.trim() || 'Untitled')),
+    notes.length > mostNotes &&
+      makeDiv('folder-quiet', `and ${plural(notes.length - mostNotes, 'more note')}`),
     open.length + notes.length === 0 && makeDiv('folder-quiet', 'Nothing open here.'),
   );
 }

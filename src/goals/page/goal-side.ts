@@ -90,7 +90,7 @@ function habitRow(store: PlanStore, habit: Habit): HTMLElement {
 function tasks(store: PlanStore, goal: Goal): Child {
   const open = goalOpenTasks(store.data, goal);
   if (open.length === 0) return makeDiv('goal-side-none', 'No open tasks for this goal.');
-  return sortedBy(open, ({ scheduledFor }) => scheduledFor ?? '~', compareKeys)
+  const rows = sortedBy(open, ({ scheduledFor }) => scheduledFor ?? '~', compareKeys)
     .slice(0, mostTasks)
     .map(({ id, title, scheduledFor }) =>
       makeDiv(
@@ -99,6 +99,8 @@ function tasks(store: PlanStore, goal: Goal): Child {
         makeSpan('goal-side-day', scheduledFor ? monthDayOrYear(scheduledFor) : 'No date'),
       ),
     );
+  const more = open.length - rows.length;
+  return [rows, more > 0 && makeDiv('goal-side-none', `and ${more} more`)];
 }
 
 function section(name: string, ...content: Child[]): HTMLElement {

@@ -59,7 +59,7 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
   }
   if (filter.deadlines) {
     const due: [DayKey, Task][] = [];
-    for (let day = first; day <= last && due.length < mostDeadlines; day = addDays(day, 1)) {
+    for (let day = first; day <= last; day = addDays(day, 1)) {
       due.push(...tasksDueOn(store.data, day).map((task): [DayKey, Task] => [day, task]));
     }
     const rows = due.slice(0, mostDeadlines).map(([day, { id, title, scheduledFor }]) =>
@@ -74,6 +74,8 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
         id,
       ),
     );
+    const more = due.length - rows.length;
+    if (more > 0) rows.push(buildElement('p', { class: 'planned-none' }, `and ${more} more`));
     lists.push(dateList('Deadlines', rows, 'Nothing due in these weeks.'));
   }
   return lists;

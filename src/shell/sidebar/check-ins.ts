@@ -33,7 +33,7 @@ function checkInTargetPage(type: CheckIn['targetType']): string {
 
 /** The check-ins that the Assistant will make. */
 export function renderCheckInsSidebar({ store, go }: ShellCore): HTMLElement {
-  const active = store.checkIns.filter(({ status }) => status === 'active').slice(0, mostShown);
+  const active = store.checkIns.filter(({ status }) => status === 'active');
   const isOn = store.data.settings.checkIns?.enabled === true;
   const note = (text: string) => buildElement('p', { class: 'side-note' }, text);
   return makeDiv(
@@ -42,7 +42,7 @@ export function renderCheckInsSidebar({ store, go }: ShellCore): HTMLElement {
     !isOn && note('Off'),
     isOn && active.length === 0 && note('None yet'),
     isOn &&
-      active.map((checkIn) =>
+      active.slice(0, mostShown).map((checkIn) =>
         navRow({
           mark: buildIcon(iconPaths.clock, 16),
           label: checkInTargetName(store.data, checkIn.targetType, checkIn.targetId),
@@ -50,5 +50,6 @@ export function renderCheckInsSidebar({ store, go }: ShellCore): HTMLElement {
           onClick: () => go(checkInTargetPage(checkIn.targetType)),
         }),
       ),
+    isOn && active.length > mostShown && note(`and ${active.length - mostShown} more`),
   );
 }
