@@ -1,8 +1,13 @@
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 
-const steps = [
-  'Press Arrange.',
+const steps = (): Child[] => [
+  [
+    'Press Arrange. Later you find it at the top right, as ',
+    buildIcon(iconPaths.arrange, 16),
+    ' or under ⋯.',
+  ],
   'Open "+ Add a block" at the top, middle or bottom and pick one.',
   'Drag blocks to move them. Press Save when finished.',
 ];
@@ -25,7 +30,7 @@ export function showNewPageIntro(noun: 'list' | 'view', onArrange: () => void): 
         buildElement(
           'ol',
           { class: 'page-intro-steps' },
-          steps.map((step) => buildElement('li', null, step)),
+          steps().map((step) => buildElement('li', null, step)),
         ),
         makeDiv(
           'key-sheet-foot',

@@ -6,6 +6,7 @@ import { drawNow } from '#foundation/ui/following.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
+import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
@@ -191,6 +192,17 @@ test('a block that waits for something is set up by a press on it', () => {
   tile('words').querySelector<HTMLElement>('.arr-face')?.click();
   expect(settings()).toContain('Quotes Settings');
   closeSideWindow();
+});
+
+test('a block that shows a list goes by the name of the list', () => {
+  const lists = [makeList('Garden'), makeList('Home')];
+  const blocks = lists.map(({ id }) => makeBlock('tasks', { id, config: { board: `list:${id}` } }));
+  const layout = makeLayout([makeRow([blocks])]);
+  openArrange(openPage(layout, { lists, dashboards: [layout] }).store, layout.id);
+  drawNow();
+  expect([buttonsNamed('Edit Garden'), buttonsNamed('Edit Home')].map(({ length }) => length)).toEqual([
+    1, 1,
+  ]);
 });
 
 test('arranging for the phone chooses what it shows and under which name', () => {

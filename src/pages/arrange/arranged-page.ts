@@ -4,7 +4,9 @@ import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { boardHeader } from '#plan/lists/board-identity.ts';
 import { type BlockStep, moveBlockBeside, neighbourOfStep } from '#plan/pages/arrange-moves.ts';
+import { blockBoardRef } from '#plan/pages/layout-model.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A page while it is arranged. */
@@ -55,9 +57,10 @@ export function changeFromBlock(
   return true;
 }
 
-/** What a block is called while it is arranged. */
-export function arrangedName(block: Block): string {
-  return block.title || kindLabel(block);
+/** What a block is called while it is arranged. One that shows a list or goal goes by its name. */
+export function arrangedName({ store }: Pick<ArrangedPage, 'store'>, block: Block): string {
+  const shown = blockBoardRef(block);
+  return block.title || (shown && boardHeader(store.data, shown.kind, shown.id)?.name) || kindLabel(block);
 }
 
 /** Moves a block by one place, from one of its controls. */

@@ -26,7 +26,7 @@ const stepKeys: Readonly<Record<string, BlockStep>> = {
 function renderGrip(page: ArrangedPage, block: Block): HTMLButtonElement {
   const grip = makeButton('arr-grip', null, '⠿');
   grip.name = 'grip';
-  grip.ariaLabel = `Move ${arrangedName(block)}`;
+  grip.ariaLabel = `Move ${arrangedName(page, block)}`;
   grip.title = 'Drag to move, or use the arrow keys';
   grip.addEventListener('keydown', (event) => {
     const step = stepKeys[event.key];
@@ -45,14 +45,14 @@ function widthText(row: DashboardRow, column: DashboardColumn): string {
 }
 
 /** The block as its page shows it; only its name where that fails. */
-function renderBody({ hooks }: ArrangedPage, block: Block): HTMLElement {
+function renderBody(page: ArrangedPage, block: Block): HTMLElement {
   const body = makeDiv('arr-body');
   body.inert = true;
   try {
-    const drawn = hooks.drawBlock(block);
+    const drawn = page.hooks.drawBlock(block);
     if (drawn) body.append(drawn);
   } catch {
-    body.append(makeDiv('dash-quiet', arrangedName(block)));
+    body.append(makeDiv('dash-quiet', arrangedName(page, block)));
   }
   if (block.height && block.height > 0) {
     body.classList.add('is-sized');
@@ -85,7 +85,7 @@ export function renderBlockTile(
     ' ▾',
   );
   edit.name = 'edit';
-  edit.ariaLabel = `Edit ${arrangedName(block)}`;
+  edit.ariaLabel = `Edit ${arrangedName(page, block)}`;
   edit.ariaExpanded = String(isPicked());
 
   const grip = renderGrip(page, block);
@@ -94,7 +94,7 @@ export function renderBlockTile(
   const bar = makeDiv(
     'arr-bar',
     grip,
-    makeSpan('arr-name', arrangedName(block)),
+    makeSpan('arr-name', arrangedName(page, block)),
     isUnset && makeButton('arr-unset', setUp, 'Not set up'),
     makeSpan('arr-width', widthText(row, column)),
     edit,

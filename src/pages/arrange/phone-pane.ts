@@ -45,7 +45,7 @@ function nameField(page: ArrangedPage, { id, phoneName = '' }: Block, name: stri
 }
 
 function blockLine(page: ArrangedPage, block: Block): HTMLElement {
-  const name = arrangedName(block);
+  const name = arrangedName(page, block);
   return buildElement(
     'tr',
     null,

@@ -1,6 +1,6 @@
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { escapeHtmlText, sanitizeRichHtml } from '#plan/notes/markup.ts';
-import { arrangeHelpText, legacyArrangeHelpText } from './own-views.ts';
+import { arrangeHelpText, earlierArrangeHelpTexts } from './own-views.ts';
 
 /** The sizes of a text block that is kept as plain text, with the tag of its lines in markup. */
 export const textBlockSizes = [
@@ -32,7 +32,7 @@ const plainStyles = [
 /** The words of a text block that is kept as plain text. */
 export function textBlockBody({ body }: BlockConfig): string {
   const text = typeof body === 'string' ? body.trim() : '';
-  return text === legacyArrangeHelpText ? arrangeHelpText : text;
+  return earlierArrangeHelpTexts.includes(text) ? arrangeHelpText : text;
 }
 
 /** The markup of a text block, clean, whichever way it is kept; empty when it has no words. */
