@@ -86,6 +86,7 @@ export const searchableViews: readonly string[] = [
   'notes',
   'notepads',
   'recaps',
+  'planhome',
   'reviewnow',
   'habitreview',
   'belt',

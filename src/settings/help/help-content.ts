@@ -111,7 +111,7 @@ const gettingStarted: readonly HelpArticle[] = [
       A phone asks one thing after the other: **Calendar**, **Tasks** and **Schedule**. **Tomorrow**, **Week** and
       **Month** at the top of the Planner look further ahead.
 
-      To do one thing at a time, press **Assistant** and then **Focus mode**: it keeps a single task in front of you, with
+      To do one thing at a time, press **AI Assistant** and then **Focus mode**: it keeps a single task in front of you, with
       the time that you have for it.`,
   },
   {

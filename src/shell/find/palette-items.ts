@@ -34,7 +34,7 @@ export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
 const planShortcutPrefix = '__plan:';
 
 const startPages: readonly (readonly [mode: ModeId, pages: readonly string[]])[] = [
-  ['orvane', ['reviewnow', 'habitreview', 'belt', 'balance', 'vision', 'goals', 'pillars']],
+  ['orvane', ['planhome', 'reviewnow', 'habitreview', 'belt', 'balance', 'vision', 'goals', 'pillars']],
   ['do', ['today', 'matrix', 'week', 'tasks', 'habits']],
   ['notes', ['notes']],
   ['calendar', ['calendar']],
