@@ -48,10 +48,12 @@ test('habits that are hard to keep come first, each with its word and its rate',
 
 test('the days before a habit began are told apart from those on which it was not done', () => {
   const plan = makePlan({
-    habits: [makeHabit('Sing', { createdAt: '2026-03-26' })],
+    habits: [makeHabit('Sing', { createdAt: '2026-03-26' }), makeHabit('Swim', { createdAt: today })],
     habitEntries: [{ habitId: 'hb-sing', date: '2026-03-27', state: 'done' }],
   });
-  const [sing] = reviewedHabits(plan, today);
+  const [sing, swim] = reviewedHabits(plan, today);
+  // Today may still be kept.
+  expect([sing?.rate, swim?.word]).toEqual(['50% · 1/2 days', 'New']);
   expect(sing?.days).toHaveLength(28);
   expect(sing?.days.slice(-4)).toEqual(['before', 'missed', 'done', 'unknown']);
 });

@@ -7,7 +7,9 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { bestStreak, habitMissedTwice, habitSuccessRatio, successText } from './habit-progress.ts';
 import {
   type HabitDayState,
+  habitDayResult,
   habitDayState,
+  habitRule,
   isBeforeStart,
   isHabitPaused,
   isHabitTracking,
@@ -30,6 +32,12 @@ export interface HabitReviewState {
 
 const missedTwice = { look: 'slip', word: 'Missed twice in a row' } as const;
 
+/** The last day that says how a habit is kept: a day that is still open says nothing. */
+function lastJudgedDay(plan: PlanDocument, habit: Habit, day: DayKey): DayKey {
+  const isOpen = habitRule(habit).kind === 'fixed' && habitDayResult(plan, habit, day) === 'open';
+  return isOpen ? addDays(day, -1) : day;
+}
+
 /** How a habit stands after the four weeks that end with a day. */
 export function habitReviewState(
   plan: PlanDocument,
@@ -39,7 +47,7 @@ export function habitReviewState(
   const noRate = { rate: '—' };
   if (isHabitPaused(habit, day)) return { look: 'new', word: 'Paused', ...noRate };
   const isMissedTwice = habitMissedTwice(plan, habit, day) !== null;
-  const success = habitSuccessRatio(plan, habit, reviewedDays, day);
+  const success = habitSuccessRatio(plan, habit, reviewedDays, lastJudgedDay(plan, habit, day));
   if (!success) return { ...(isMissedTwice ? missedTwice : { look: 'new', word: 'New' }), ...noRate };
 
   const rate = `${Math.round(success.ratio * 100)}% · ${successText(success)}`;
