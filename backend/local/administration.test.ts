@@ -23,7 +23,13 @@ beforeAll(async () => {
     ].map((task) => ({ ...task, updatedAt: now })),
   ];
   const lists = [{ isDefault: true }, { isDefault: false }];
-  await ann.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: { tasks, lists }, device: 'd' });
+  const goals = [{ status: 'dormant', milestones: [{ done: true }, { done: false }] }];
+  const settings = { plannedWeeks: ['2026-01-05', '2026-01-12'] };
+  await ann.ask('POST', '/rest/v1/orvane_store', {
+    rev: 1,
+    doc: { tasks, lists, goals, settings },
+    device: 'd',
+  });
   await ann.call('log_events', { p_rows: [{ at: now, name: 'task_added', props: { via: 'web' } }] });
   await ann.call('save_account_source', {
     p_source: 'friend',
@@ -50,6 +56,11 @@ test('whoever runs the service sees how it does', async () => {
     done_prev_7: 0,
     added_7: 3,
     overdue: 1,
+  });
+  expect(metrics.parts).toMatchObject({
+    planner: { n: 2, accounts: 1 },
+    goalsSomeday: { n: 1 },
+    milestones: { n: 2 },
   });
   expect(metrics.parts).toMatchObject({ lists: { n: 1, accounts: 1 }, pin: { n: 1 }, repeating: { n: 1 } });
   expect(metrics.series.signups).toHaveLength(30);
@@ -104,6 +115,19 @@ test('it is counted what people share, with how many, and who came for that', as
   });
   expect(parts.sharing).toEqual({ n: 3, accounts: 1 });
   expect((await boss.call('admin_insights')).body.sources.invited).toBe(1);
+});
+
+test('it is counted what phones do, also once it has reached the plan', async () => {
+  const { body: p_token } = await ann.call('register_press_device');
+  const press = { p_token, p_action: 'done', p_kind: 'task', p_object_id: 't-1' };
+  for (const p_pressed_at of [new Date().toISOString(), '2026-01-01T08:00:00Z']) {
+    await ann.call('record_reminder_press', { ...press, p_pressed_at });
+  }
+  const parts = async () => (await boss.call('admin_metrics')).body.parts;
+  expect(await parts()).toMatchObject({ phone: { n: 1 }, presses: { n: 2 }, pressesWaiting: { n: 1 } });
+  await ann.call('claim_reminder_presses');
+  expect(await parts()).toMatchObject({ widgets: { accounts: 1 }, presses: { n: 2, accounts: 1 } });
+  expect(await parts()).not.toHaveProperty('pressesWaiting');
 });
 
 test('whatever an account stores and tells, the numbers are still shown', async () => {

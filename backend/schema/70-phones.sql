@@ -46,6 +46,15 @@ create table if not exists public.note_edits (
   edited_at timestamptz not null
 );
 
+-- How much there was of both on a day. They are gone once they are claimed.
+create table if not exists public.phone_use (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  day date not null default (now() at time zone 'utc')::date,
+  presses int not null,
+  note_edits int not null,
+  primary key (user_id, day)
+);
+
 create index if not exists reminder_presses_by_user on public.reminder_presses (user_id);
 create index if not exists note_edits_by_user on public.note_edits (user_id);
 
@@ -54,8 +63,10 @@ alter table public.press_devices enable row level security;
 alter table public.password_changes enable row level security;
 alter table public.reminder_presses enable row level security;
 alter table public.note_edits enable row level security;
+alter table public.phone_use enable row level security;
 revoke all on
-  public.push_devices, public.press_devices, public.password_changes, public.reminder_presses, public.note_edits
+  public.push_devices, public.press_devices, public.password_changes, public.reminder_presses, public.note_edits,
+  public.phone_use
 from public, anon, authenticated;
 
 -- Whoever signs out on a phone is no longer reached there.
@@ -151,6 +162,22 @@ begin
 end;
 $$;
 
+create or replace function public.count_phone_use() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.phone_use as known (user_id, presses, note_edits)
+  values (new.user_id, (tg_table_name = 'reminder_presses')::int, (tg_table_name = 'note_edits')::int)
+  on conflict (user_id, day) do update
+    set presses = known.presses + excluded.presses, note_edits = known.note_edits + excluded.note_edits;
+  return null;
+end;
+$$;
+create or replace trigger count_phone_use after insert on public.reminder_presses
+  for each row execute function public.count_phone_use();
+create or replace trigger count_phone_use after insert on public.note_edits
+  for each row execute function public.count_phone_use();
+
 -- A time as far away as no clock runs wrong, and as every device can read it.
 create or replace function public.likely_time(told timestamptz) returns timestamptz
 language sql stable set search_path = ''
@@ -233,6 +260,7 @@ revoke execute on function
   public.forget_press_device(),
   public.end_press_devices(),
   public.press_device_owner(text),
+  public.count_phone_use(),
   public.likely_time(timestamptz),
   public.record_reminder_press(text, text, text, text, timestamptz),
   public.record_note_edit(text, text, text, text, text, timestamptz),

@@ -97,6 +97,14 @@ as $$
       ('views', '$.dashboards[*] ? (!exists(@.target) || @.target == null || @.target == "dashboard")'),
       ('events', '$.events[*] ? (@.sourceId == "orvane-local")'),
       ('goals', '$.goals[*]'),
+      ('goalsActive', '$.goals[*] ? (@.status == "active" || @.status == "maintaining")'),
+      ('goalsSomeday', '$.goals[*] ? (@.status == "dormant")'),
+      ('goalsAchieved', '$.goals[*] ? (@.status == "achieved")'),
+      ('milestones', '$.goals[*].milestones[*]'),
+      ('milestonesReached', '$.goals[*].milestones[*] ? (@.done == true)'),
+      ('vision', '$.pillarVisions[*] ? (!(@.showOnBoard == false))'),
+      ('planner', '$.settings.plannedWeeks[*]'),
+      ('gtasks', '$.lists[*] ? (@.gtaskListId != null && @.gtaskListId != "")'),
       ('pillars', '$.pillars[*] ? (@.system == null)'),
       ('reminders', '$.habits[*] ? (@.remind == true)'),
       ('gcal', '$.calendar ? (@.connectedAs != null && @.connectedAs != "")'),
@@ -185,12 +193,22 @@ begin
       select user_id, name, n from counted where name not in ('tasks', 'open', 'done')
       union all select user_id, name, n from dated where name = 'checkins' and day > week
       union all select owner_id, 'sharing', 1 from public.shares
+      union all select user_id, 'phone', count(distinct session_id) from public.press_devices group by user_id
+      union all select user_id, 'phonesUsed', count(distinct session_id) from public.press_devices
+        where registered_at > now() - interval '7 days' group by user_id
+      union all select user_id, 'widgets', presses + note_edits from public.phone_use where day > today - 30
+      union all select user_id, 'presses', presses from public.phone_use where day > today - 7
+      union all select user_id, 'noteEdits', note_edits from public.phone_use where day > today - 7
+      union all select user_id, 'push', 1 from public.push_subscriptions
+      union all select user_id, 'pressesWaiting', 1 from public.reminder_presses
+        where pressed_at < now() - interval '1 hour'
     ),
     month as (select (today - 29 + at) as day from generate_series(0, 29) at)
     select json_build_object(
       'at', now(),
       'accounts', (
         select json_build_object(
+          'begun', (select count(*) from auth.users),
           'total', count(*),
           'new_today', count(*) filter (where joined = today),
           'new_7', count(*) filter (where joined > today - 7),

@@ -21,6 +21,8 @@ export interface ServiceNumbers {
   readonly at: IsoTime;
   readonly accounts: Readonly<
     Record<
+      // Whoever asked for a code, and perhaps never typed it.
+      | 'begun'
       | 'total'
       | 'new_today'
       | 'new_7'

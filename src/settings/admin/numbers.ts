@@ -135,14 +135,83 @@ const features = [
   ['gcal', 'Google Calendar'],
   ['pillars', 'Pillars'],
   ['repeating', 'Repeating tasks'],
+  ['planner', 'Planned a week'],
   ['goals', 'Goals'],
   ['views', 'Custom views'],
+  ['gtasks', 'Google Tasks'],
+  ['vision', 'Vision board'],
+  ['phone', 'Phone app'],
   ['sharing', 'Sharing'],
+  ['widgets', 'Home-screen widgets'],
 ] as const;
 
-function usageSection({ usage, parts }: ServiceNumbers): HTMLElement {
-  const count = (name: string) => formatCount(parts[name]?.n ?? 0);
-  const inAccounts = (name: string) => `in ${formatCount(parts[name]?.accounts ?? 0)} accounts`;
+/** Tells how many there are of something in the plans, and in how many accounts. */
+function countsIn({ parts }: ServiceNumbers) {
+  return {
+    count: (name: string) => formatCount(parts[name]?.n ?? 0),
+    inAccounts: (name: string) => `in ${formatCount(parts[name]?.accounts ?? 0)} accounts`,
+  };
+}
+
+function growth({ accounts }: ServiceNumbers): HTMLElement {
+  const { begun, total, active_7: active } = accounts;
+  return section(
+    'Accounts and growth',
+    pair(
+      titledCard(
+        'From signing up to staying',
+        meterRow('Began to sign up', begun, begun),
+        meterRow('Made an account', total, begun),
+        meterRow('Active, 7 days', active, begun),
+      ),
+      titledCard(
+        'Accounts',
+        accountFacts.map(([key, label]) => factRow(label, formatCount(accounts[key]))),
+      ),
+    ),
+  );
+}
+
+function featuresSection(numbers: ServiceNumbers): HTMLElement {
+  const { accounts, parts } = numbers;
+  const { count, inAccounts } = countsIn(numbers);
+  return section(
+    'Features',
+    titledCard(
+      'What they use',
+      makeDiv('adm-about', `Accounts using each, of ${formatCount(accounts.total)}`),
+      features.map(([key, label]) => meterRow(label, parts[key]?.accounts ?? 0, accounts.total)),
+    ),
+    cards(
+      statCard('Pillars', count('pillars'), inAccounts('pillars')),
+      statCard(
+        'Goals',
+        count('goals'),
+        `${count('goalsActive')} active · ${count('goalsSomeday')} someday · ${count('goalsAchieved')} achieved`,
+      ),
+      statCard('On the Vision board', count('vision'), inAccounts('vision')),
+      statCard('Milestones', count('milestones'), `${count('milestonesReached')} reached`),
+    ),
+  );
+}
+
+function phoneSection(numbers: ServiceNumbers): HTMLElement {
+  const { count, inAccounts } = countsIn(numbers);
+  return section(
+    'Phone app',
+    cards(
+      statCard('Phones with the app', count('phone'), inAccounts('phone')),
+      statCard('Phones used, 7 days', count('phonesUsed')),
+      statCard('Widget presses, 7 days', count('presses'), 'ticks, unticks, Tomorrow'),
+      statCard('Note widget edits, 7 days', count('noteEdits')),
+      statCard('Browser notifications', count('push'), 'subscriptions'),
+    ),
+  );
+}
+
+function usageSection(numbers: ServiceNumbers): HTMLElement {
+  const { usage } = numbers;
+  const { count, inAccounts } = countsIn(numbers);
   return section(
     'Usage',
     cards(
@@ -168,14 +237,16 @@ function usageSection({ usage, parts }: ServiceNumbers): HTMLElement {
   );
 }
 
-function googleSection({ parts }: ServiceNumbers): HTMLElement | undefined {
-  const { gcal, calendars, calendarErrors } = parts;
+function googleSection(numbers: ServiceNumbers): HTMLElement | undefined {
+  const { gcal, calendars, calendarErrors } = numbers.parts;
   if (!gcal) return undefined;
+  const { count, inAccounts } = countsIn(numbers);
   return section(
     'Google',
     cards(
       statCard('Calendar connected', formatCount(gcal.n), 'accounts'),
       statCard('Calendars syncing', formatCount(calendars?.n ?? 0)),
+      statCard('Google Tasks lists in sync', count('gtasks'), inAccounts('gtasks')),
       statCard('Calendar sync failing', formatCount(calendarErrors?.n ?? 0), 'last sync had an error'),
     ),
   );
@@ -224,29 +295,19 @@ function sectionLinks(sections: readonly HTMLElement[]): HTMLElement {
 
 /** How the whole service does, section by section. */
 export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceInsights>): HTMLElement {
-  const { accounts, parts, health } = numbers;
+  const { accounts, health } = numbers;
   const { reply } = insights;
   const sections = [
     overview(numbers),
-    section(
-      'Accounts',
-      pair(
-        titledCard(
-          'All accounts',
-          accountFacts.map(([key, label]) => factRow(label, formatCount(accounts[key]))),
-        ),
-        titledCard(
-          'What they use',
-          features.map(([key, label]) => meterRow(label, parts[key]?.accounts ?? 0, accounts.total)),
-        ),
-      ),
-    ),
+    growth(numbers),
     ...(reply
       ? [sources(reply, accounts.total), retention(reply)]
       : [section('Where they come from', makeDiv('adm-about', insights.error || 'Loading…'))]),
     usageSection(numbers),
+    featuresSection(numbers),
     googleSection(numbers) ?? [],
     sharingSection(numbers),
+    phoneSection(numbers),
     section(
       'Health',
       cards(
@@ -254,6 +315,11 @@ export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceI
           'Average data per account',
           formatData(health.avg_bytes),
           health.max_bytes !== null && `largest ${formatData(health.max_bytes)}`,
+        ),
+        statCard(
+          'Widget presses waiting',
+          countsIn(numbers).count('pressesWaiting'),
+          'not applied after 1 hour',
         ),
       ),
     ),
