@@ -305,6 +305,21 @@ test('a device that hears of a new task with the plan alone does not write over 
   expect(titles.sort()).toEqual(['Passports', 'Tickets']);
 });
 
+test('what a member wrote on what the owner deleted is there when the owner has it back in the same moment', async () => {
+  const made = await share('coowner');
+  ann.store.deleteTask('t-tickets');
+  const step = ann.store.lastUndo;
+  await bob.engine.editTask(made.id, 't-tickets', { title: 'Night train' });
+  await bob.engine.addTask(made.id, 'Visa', 'ln-do');
+  // The plan is synced once more when the pass has taken in what is new.
+  vi.spyOn(ann.account, 'run').mockImplementation(async () => {
+    if (ann.store.data.tasks.some(({ title }) => title === 'Visa')) ann.store.undoThis(step);
+  });
+  await passes(ann, ann, bob);
+  expect(taskOf(ann, 't-tickets')?.title).toBe('Night train');
+  expect(seenBy(bob, made)['t-tickets']?.title).toBe('Night train');
+});
+
 test('what the owner has renamed keeps its name on a device that missed the one before', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);

@@ -307,7 +307,8 @@ export class ShareMirror {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
     if (known?.fp === fp) return;
-    if (this.#onItsWay.has(id)) {
+    // What others did while the plan did not have it is taken in first, should it have come back during this pass.
+    if (this.#onItsWay.has(id) || known?.missed !== undefined) {
       this.hasLeft = true;
       return;
     }
