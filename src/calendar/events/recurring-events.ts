@@ -322,7 +322,13 @@ async function withExceptions(
   const client = googleClient();
   const { id, start, end, recurrence = [] } = series;
   const { calledOff, changed } = await exceptionsOf(client, { calendarId, id, series });
-  const others = new Map([...changed].filter(([day]) => day !== instanceOriginalDate(occurrence)));
+  const planned = instanceOriginalDate(occurrence);
+  const others = new Map([...changed].filter(([day]) => day !== planned));
+  if (changed.has(planned)) {
+    // It goes with the others again, also where they come back to the times that they had.
+    const usual = seriesTimes(planned, series, {}, zoneOfRule(series, undefined));
+    await client.saveRaw(calendarId, occurrence.id, usual);
+  }
   const to = { calendarId, id: await save() };
   try {
     await carryExceptions(client, { calledOff, changed: others }, to, { nextDay: nextDayIn(move) });

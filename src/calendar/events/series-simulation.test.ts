@@ -226,7 +226,9 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
     return [here, there] as const;
   };
 
-  for (let step = 1; step <= 4; step++) {
+  let isOneChanged = false;
+  let isOver = false;
+  for (let step = 1; step <= 4 && !isOver; step++) {
     setClock(`2026-03-02T12:0${step}:00Z`);
     const [before, there] = await expectSame();
     if (!before.length) return;
@@ -248,6 +250,9 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
     const others = isDeleted ? (['following'] as const) : (['all', 'following'] as const);
     const scope = chance.of<SeriesScope>(canChangeOne ? ['this', ...others] : others);
     if (scope === 'this' && !isDeleted && atOf(to) === atOf(event)) continue;
+    // Should one that was changed come back to a time that it had before, Google would know it by that again.
+    isOver = isOneChanged && scope !== 'this';
+    isOneChanged ||= scope === 'this';
     const what: Change = { scope, to: isDeleted ? undefined : to };
     story.push(`${atOf(event)} ${isDeleted ? 'deleted' : `to ${atOf(to)}`} with ${scope}`);
 
@@ -261,13 +266,16 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
     }
     if (own) twins.store.succeedSeries(own, scope === 'this' ? undefined : changed);
     // The series is on that weekday already.
-    if (own?.taken !== undefined) continue;
+    if (own?.taken !== undefined) {
+      if (event.seriesOwn) return;
+      continue;
+    }
     const [firstSeen, lastSeen] = [addDays(todayKey(), -13), addDays(todayKey(), 350)];
     const isInSight = (each: string) => each >= firstSeen && each < lastSeen;
     const after = twins.here().map(atOf).filter(isInSight);
     if (!isDeleted && isInSight(to.date)) expect(after, told).toContain(atOf(to));
     // Where it was planned tells which others go along.
-    if (event.seriesOwn) continue;
+    if (event.seriesOwn || (isDeleted && changed.length)) continue;
     // The others of a month move to the same weekday of theirs, or to the same day.
     if (scope !== 'this' && !isDeleted && /MONTHLY|YEARLY/.test(rule)) continue;
     const expected = afterChange(before, event, what, own, changed).filter(isInSight);

@@ -4,8 +4,9 @@ import { recordById } from '#foundation/records.ts';
 import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import { makeSeriesCopy } from '#plan/calendar/own-events.ts';
+import { makeSeriesCopy, ownEventFields } from '#plan/calendar/own-events.ts';
 import { nearestOfRule } from '#plan/calendar/series-moves.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
 import { threadsOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
@@ -112,7 +113,8 @@ export const eventSuccessorOperations = {
       if (hiddenEvents.includes(`series:${from}`)) settings.hiddenEvents = [...hiddenEvents, `series:${to}`];
     }
     if (from !== to || days) skipSameDays(this, moved);
-    if (changed) keepChanged(this, moved, changed);
+    const isAsBefore = moved.taken !== undefined && from === to;
+    if (changed && !isAsBefore) keepChanged(this, moved, changed);
     // One event may be all that is left of the series.
     const single = recordById(this.events, to);
     const tied = new Set([
@@ -176,7 +178,9 @@ function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly Cal
     const id = seriesCopyId(series.id, nextDayOf(planned, moved, series));
     store.keepLocalCopy(id);
     const copy = store.edit('events', id);
-    if (copy) replaceFields(copy, { ...event, id, seriesId: series.id, syncedAt });
+    // One that stands where the series has it now is as all others again.
+    if (!copy || sameJson(ownEventFields(event), ownEventFields(copy))) continue;
+    replaceFields(copy, { ...event, id, seriesId: series.id, syncedAt });
   }
 }
 
