@@ -1,5 +1,6 @@
 // Every kind of block is entered here: importing its file registers it, and from then on pages draw it.
 import './blocks/assigned.ts';
+import './blocks/gap.ts';
 import './blocks/goals.ts';
 import './blocks/grid.ts';
 import './blocks/habits.ts';
