@@ -408,7 +408,8 @@ test('nobody writes what pages cannot read, and anybody what only newer ones kno
       { data },
     ]);
   }
-  for (const meta of [{ later: nested(4000) }, { glyph: 'x'.repeat(1_100_000) }]) {
+  const lanes = Array.from({ length: 2001 }, (_, order) => ({ id: `ln-${order}`, name: 'Shelf', order }));
+  for (const meta of [{ later: nested(4000) }, { glyph: 'x'.repeat(1_100_000) }, { lanes }]) {
     expect((await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { meta })).status).toBe(400);
   }
   const perms = { later: 'x'.repeat(2000) };

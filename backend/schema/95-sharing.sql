@@ -160,7 +160,10 @@ declare
   part text;
 begin
   new.name := left(new.name, 200);
-  if (tg_op = 'INSERT' or new.meta <> old.meta) and not public.can_be_taken_in(new.meta)
+  -- With very many columns the page of a member would stand still, and they could not even leave.
+  if (tg_op = 'INSERT' or new.meta <> old.meta) and (not public.can_be_taken_in(new.meta) or 2000 < (
+      select count(*) from jsonb_path_query(new.meta, 'strict $.** ? (@.type() == "object")')
+    ))
     or length(new.object_id) > 200
   then
     raise exception 'This is too much to share.' using errcode = '22023';
