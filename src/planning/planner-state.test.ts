@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { currentPlannerTab, plannerDay, setPlannerTab } from '#shell/planner-tab.ts';
 import { plannedWeekStart, setWeekPlanState, weekPlanState } from './planner-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -19,4 +20,15 @@ test('the week being planned is the next one at a weekend, and is let go once it
   setWeekPlanState({ day: '2026-03-07', week: '2026-03-16' });
   vi.setSystemTime('2026-03-10T10:00');
   expect(plannedWeekStart(weekPlanState())).toBe('2026-03-16');
+});
+
+test('the day that was planned last night is today in the morning', () => {
+  vi.setSystemTime('2026-03-04T21:00');
+  setPlannerTab('tomorrow');
+  const planned = () => [currentPlannerTab(), plannerDay()];
+  expect(planned()).toEqual(['tomorrow', '2026-03-05']);
+  vi.setSystemTime('2026-03-05T08:00');
+  expect(planned()).toEqual(['today', '2026-03-05']);
+  setPlannerTab('tomorrow');
+  expect(planned()).toEqual(['tomorrow', '2026-03-06']);
 });

@@ -20,11 +20,13 @@ export const plannerTabEntries: readonly PlannerTabEntry[] = [
   { tab: 'month', label: 'Plan the month', icon: 'planMonth' },
 ];
 
-const current = new Remembered<PlannerTab>('today');
+/** The tab that was chosen last, and on which day. */
+const chosen = new Remembered<{ readonly tab: PlannerTab; readonly on: DayKey }>({ tab: 'today', on: '' });
 
-/** The tab that the planner shows. */
+/** The tab that the planner shows. The day that was tomorrow last night is today in the morning. */
 export function currentPlannerTab(): PlannerTab {
-  return current.value;
+  const { tab, on } = chosen.value;
+  return tab === 'tomorrow' && on !== todayKey() ? 'today' : tab;
 }
 
 /** The day that a tab plans; none when it is a week or a month. */
@@ -35,7 +37,7 @@ export function plannerDay(tab: PlannerTab = currentPlannerTab()): DayKey | unde
 
 /** Makes the planner show a tab from its next drawing on. */
 export function setPlannerTab(tab: PlannerTab): void {
-  current.value = tab;
+  if (tab !== currentPlannerTab()) chosen.value = { tab, on: todayKey() };
 }
 
 /** Whether a text names a tab of the planner. */
