@@ -31,9 +31,10 @@ test('a list with nothing on it goes without a question', () => {
 });
 
 test('the tasks of a list move to the Inbox unless the person says otherwise', () => {
-  const store = make({ tasks: [makeTask('Paint', { listId: 'l-home' })] });
+  const store = make({ tasks: [makeTask('Paint', { listId: 'l-home', goalId: 'g-move' })] });
   remove(store);
   expect(sheet()).toContain('It has 1 task.');
+  expect(sheet()).toContain('1 of them serves a goal, and leaves it when moved.');
   expect(sheet()).toContain('Delete the 1 task too');
   press('Cancel');
   expect(names(store)).toContain('Home');

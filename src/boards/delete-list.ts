@@ -1,17 +1,21 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { habitsUnder } from '#plan/habits/habit-roots.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from './board-pieces.ts';
 import { type DeleteSheetSpec, openDeleteSheet } from './delete-sheet.ts';
 
-function noteOn(list: PlanList, tasks: number, habits: number): string {
+function noteOn(list: PlanList, tasks: readonly Task[], habits: number): string {
   const counted = `${habits} ${habits === 1 ? 'habit' : 'habits'}`;
   const people = boardPieces.sharedWith?.({ kind: 'list', id: list.id }) ?? 0;
+  const serving = tasks.filter(({ goalId }) => goalId && goalId !== list.goalId).length;
   return [
+    serving > 0 &&
+      `${serving} of them ${serving === 1 ? 'serves a goal, and leaves it' : 'serve goals, and leave them'} when moved.`,
     habits > 0 &&
-      (tasks
+      (tasks.length
         ? `Its ${counted} move with them, or stay on no list if you delete the tasks.`
         : `Its ${counted} move there, or stay on no list.`),
     people > 0 &&
@@ -37,8 +41,9 @@ export function confirmDeleteList(
     return;
   }
   const { name, isInbox } = list;
-  const count = tasksOnBoard(data, 'list', listId).length;
-  const note = noteOn(list, count, habitsUnder(data, 'list', listId).length);
+  const tasks = tasksOnBoard(data, 'list', listId);
+  const count = tasks.length;
+  const note = noteOn(list, tasks, habitsUnder(data, 'list', listId).length);
   const others = data.lists
     .filter((other) => other !== list && !other.archivedAt && (!other.isDefault || other.isInbox))
     .sort((a, b) => Number(b.isInbox) - Number(a.isInbox));
