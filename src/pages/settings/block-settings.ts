@@ -206,4 +206,6 @@ export function openBlockSettings(
       };
     },
   });
+  // They come last, and are what somebody has come for.
+  if (pane === 'filters') document.querySelector('.sw .rules-editor')?.scrollIntoView({ block: 'nearest' });
 }
