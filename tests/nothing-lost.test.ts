@@ -24,6 +24,13 @@ class OwnBrowser {
       ['--headless=new', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`],
       { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
     );
+    // So it does not hear of it when somebody breaks off the tests.
+    const breakOff = (signal: NodeJS.Signals) => {
+      if (started.pid) process.kill(-started.pid, 'SIGKILL');
+      process.kill(process.pid, signal);
+    };
+    process.once('SIGINT', breakOff);
+    started.once('exit', () => process.off('SIGINT', breakOff));
     const address = await new Promise<string>((found) => {
       let said = '';
       started.stderr?.on('data', (text) => {
