@@ -1,4 +1,4 @@
-import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 
@@ -30,7 +30,7 @@ export function showNewPageIntro(noun: 'list' | 'view', onArrange: () => void): 
         buildElement(
           'ol',
           { class: 'page-intro-steps' },
-          steps().map((step) => buildElement('li', null, step)),
+          steps().map((step) => buildElement('li', null, makeSpan('', step))),
         ),
         makeDiv(
           'key-sheet-foot',
