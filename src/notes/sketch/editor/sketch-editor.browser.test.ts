@@ -275,8 +275,7 @@ describe('words', () => {
     const placeOn = await placesOfSketch();
     press('Text box');
     drawLine(stage(), 'mouse', [placeOn(330, 330)]);
-    const typed = write('Text', words);
-    const { scrollWidth, clientWidth } = typed as HTMLTextAreaElement;
+    const { scrollWidth, clientWidth } = write('Text', words);
     expect(scrollWidth).toBeLessThanOrEqual(clientWidth);
     pressKey('Escape');
     const [text] = saved()?.texts ?? [];
