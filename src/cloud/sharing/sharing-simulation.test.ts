@@ -90,7 +90,7 @@ class Life {
     this.words.set(id, [...(this.words.get(id) ?? []), word]);
   }
 
-  /** What Ann did on one device to what she deleted on the other went with it, also where she has it back. */
+  /** What Ann did on one device to what she deleted on the other went with it, also where she has it back, or somebody who was writing there. */
   forgetOwn(taskId: string): void {
     const words = this.words.get(taskId) ?? [];
     this.words.set(
@@ -252,6 +252,7 @@ const remove: Act = async (life, seat) => {
   await deleting;
   const isThere = engine.recordsOf(life.shareId).some((record) => record.record_id === id);
   if (!isThere) life.deleted.add(id);
+  if (name === 'ann') life.forgetOwn(id);
   if (life.random() < 0.5) return;
   // They think better of it, and others may have been writing there.
   await life.time.sleep(life.random() * 8_000);
