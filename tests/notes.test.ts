@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { boxOf, expectAccessible, openKeyboard, press, visit } from './kit/visit.ts';
@@ -108,3 +108,106 @@ test('on a phone the line that is written stands between the top and the tools, 
   await card(page, 'Packing').tap();
   await write();
 });
+
+/** How long twenty visits may take in ms, beside all other tests. */
+const twentyVisits = 480_000;
+
+/** How many upright lines a picture shows. */
+async function linesOn(picture: Locator): Promise<number> {
+  if ((await picture.count()) === 0) return 0;
+  return picture.first().evaluate((canvas) => {
+    const { width, height } = canvas as HTMLCanvasElement;
+    const pixels = (canvas as HTMLCanvasElement).getContext('2d')?.getImageData(0, 0, width, height).data;
+    const isInk = (x: number, y: number) => (pixels?.[(y * width + x) * 4] ?? 255) < 200;
+    let most = 0;
+    for (let y = 0; y < height; y++) {
+      let lines = 0;
+      for (let x = 1; x < width; x++) lines += Number(isInk(x, y) && !isInk(x - 1, y));
+      most = Math.max(most, lines);
+    }
+    return most;
+  });
+}
+
+test(
+  'a page that is closed at twenty moments of writing and drawing has lost nothing',
+  async () => {
+    const stored = await signedIn('drawn-away@example.org');
+    const first = await visit('/#notes', { stored });
+    await first.getByLabel('Take a note').fill('Garden');
+    await first.keyboard.press('Enter');
+    await card(first, 'Garden').waitFor();
+    await first.close();
+
+    const done = { text: '', lines: 0, title: '', draftLines: 0 };
+    /** Draws an upright line beside those before it; every other time the pointer is still down as the page goes. */
+    const draw = async (page: Page, line: number) => {
+      const { x, y, height } = await boxOf(page.getByRole('img', { name: 'Sketch' }));
+      const across = x + 300 + 50 * line;
+      await page.mouse.move(across, y + height * 0.3);
+      await page.mouse.down();
+      await page.mouse.move(across, y + height * 0.6, { steps: 5 });
+      if (line % 2 === 0) await page.mouse.up();
+    };
+    const openNote = async (page: Page) => {
+      await card(page, 'Garden').click();
+      return page.getByRole('dialog', { name: 'Garden' });
+    };
+    const openNew = async (page: Page) => {
+      await page.getByRole('button', { name: /^New\. / }).click();
+      return page.getByRole('dialog', { name: 'New note' });
+    };
+    const steps = [
+      async (page: Page, round: number) => {
+        await (await openNote(page)).getByRole('textbox', { name: 'Text' }).click();
+        await page.keyboard.press('ControlOrMeta+End');
+        await page.keyboard.type(`word${round} `);
+        done.text += `word${round} `;
+      },
+      async (page: Page, round: number) => {
+        const note = await openNote(page);
+        await note.getByRole('button', { name: round === 0 ? 'Add a sketch' : /Edit sketch/ }).click();
+        await draw(page, round);
+        done.lines += 1;
+      },
+      async (page: Page, round: number) => {
+        await (await openNew(page)).getByLabel('Title').press('End');
+        await page.keyboard.type(`part${round} `);
+        done.title += `part${round} `;
+      },
+      async (page: Page, round: number) => {
+        const sheet = await openNew(page);
+        await sheet.getByRole('button', { name: round === 0 ? 'Sketch' : 'Edit the sketch' }).click();
+        await draw(page, round);
+        done.draftLines += 1;
+      },
+    ];
+    const kept = async (page: Page): Promise<typeof done> => {
+      const note = await openNote(page);
+      const text = await note.getByRole('textbox', { name: 'Text' }).innerText();
+      const lines = await linesOn(note.locator('.sk-block canvas'));
+      await page.keyboard.press('Escape');
+      await note.waitFor({ state: 'detached' });
+      const sheet = await openNew(page);
+      const title = await sheet.getByLabel('Title').inputValue();
+      const draftLines = await linesOn(sheet.locator('canvas'));
+      await page.keyboard.press('Escape');
+      await sheet.waitFor({ state: 'detached' });
+      return { text: text.trim(), lines, title: title.trim(), draftLines };
+    };
+    for (let moment = 0; moment < 20; moment++) {
+      const page = await first.context().newPage();
+      await page.goto('/#notes');
+      await card(page, 'Garden').waitFor();
+      await steps[moment % steps.length]?.(page, Math.floor(moment / steps.length));
+      // Right after the last key or stroke, in the pause that follows, or after that.
+      await page.waitForTimeout([0, 150, 700][moment % 3] ?? 0);
+      await page.close();
+    }
+    const last = await first.context().newPage();
+    await last.goto('/#notes');
+    await card(last, 'Garden').waitFor();
+    expect(await kept(last)).toEqual({ ...done, text: done.text.trim(), title: done.title.trim() });
+  },
+  twentyVisits,
+);
