@@ -29,8 +29,11 @@ class OwnBrowser {
       if (started.pid) process.kill(-started.pid, 'SIGKILL');
       process.kill(process.pid, signal);
     };
-    process.once('SIGINT', breakOff);
-    started.once('exit', () => process.off('SIGINT', breakOff));
+    const signals = ['SIGINT', 'SIGTERM'] as const;
+    for (const signal of signals) process.once(signal, breakOff);
+    started.once('exit', () => {
+      for (const signal of signals) process.off(signal, breakOff);
+    });
     const address = await new Promise<string>((found) => {
       let said = '';
       started.stderr?.on('data', (text) => {
