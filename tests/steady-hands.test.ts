@@ -12,14 +12,18 @@ const focused = (page: Page) =>
 test('keys and presses go to what they are meant for, also when the page was drawn anew', async () => {
   const page = await visit('/?demo#today', { reducedMotion: 'reduce' });
   await page.getByRole('navigation').getByRole('button', { name: 'Home', exact: true }).click();
-  const before = await titles(page);
-  await page
-    .locator('.task', { hasText: 'Sort the photos' })
-    .getByRole('button', { name: 'Mark done' })
-    .click();
-  await expect.poll(() => focused(page)).toBe('Mark done · Buy a birthday present for Grandma');
+  const [first = '', second = '', third = '', last = ''] = await titles(page);
+  const tickOf = (title: string) =>
+    page.locator('.task', { hasText: title }).getByRole('button', { name: 'Mark done' });
+  await tickOf(third).click();
+  await expect.poll(() => titles(page)).toEqual([first, second, last]);
+  // Whoever points has not looked at what slid into its place, and ticks nothing there.
   await page.keyboard.press('Space');
-  await expect.poll(() => titles(page)).toEqual(before.slice(0, 2));
+  await tickOf(first).focus();
+  expect(await titles(page)).toEqual([first, second, last]);
+  await page.keyboard.press('Space');
+  await expect.poll(() => focused(page)).toBe(`Mark done · ${second}`);
+  expect(await titles(page)).toEqual([second, last]);
   await page.getByText('Show 2 done').waitFor();
 
   // What a column can do comes up under the pointer, and moves nothing.
@@ -44,14 +48,14 @@ test('keys and presses go to what they are meant for, also when the page was dra
   await page.getByRole('button', { name: 'New link' }).click();
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('SELECT');
   // The first arrow opens the menu.
-  const second = await page.locator('select:focus option').nth(2).textContent();
+  const secondChoice = await page.locator('select:focus option').nth(2).textContent();
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) {
     await page.keyboard.press(key);
     await page.waitForTimeout(100);
   }
   const links = page.getByTitle('view · a link in your sidebar');
   await links.waitFor();
-  expect(await links.allTextContents()).toEqual([second]);
+  expect(await links.allTextContents()).toEqual([secondChoice]);
 });
 
 test('the settings of a block give the focus back, also when they are the first change to its page', async () => {
