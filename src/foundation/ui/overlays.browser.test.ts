@@ -244,6 +244,21 @@ test('a press beside the side window closes it, a drag that ends there does not'
   expect(isSideWindowOpen()).toBe(false);
 });
 
+test('whoever writes in a sheet goes on there after a drag from beside it; a press beside it saves the field and closes it', async () => {
+  const saved: string[] = [];
+  const field = textInput('Name');
+  field.addEventListener('change', () => saved.push(field.value));
+  openSheet({ kind: 'a-sheet', head: buildElement('h2', null, 'New'), body: field, focus: field });
+  const backdrop = document.querySelector('.a-sheet') ?? document.body;
+  const beside = { x: 5, y: 5 };
+  await userEvent.keyboard('Coff');
+  await userEvent.dragAndDrop(backdrop, backdrop.querySelector('h2') ?? backdrop, { sourcePosition: beside });
+  await userEvent.keyboard('ee');
+  expect([field.value, saved, field.isConnected]).toEqual(['Coffee', [], true]);
+  await userEvent.click(backdrop, { position: beside });
+  expect([saved, field.isConnected]).toEqual([['Coffee'], false]);
+});
+
 test('a press draws what it has changed: the field being edited saves first, and keeps the focus', async () => {
   const name = new Remembered('Home');
   const isNew = new Remembered(false);

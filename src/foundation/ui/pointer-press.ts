@@ -111,8 +111,16 @@ export function onPressBeside(scrim: HTMLElement, action: () => void): void {
   scrim.addEventListener('pointerup', (event) => {
     isPressBeside &&= event.target === scrim;
   });
+  // Whoever is writing in the window stays there until the press is known to be one beside it.
+  scrim.addEventListener('mousedown', (event) => {
+    if (event.target === scrim) event.preventDefault();
+  });
   scrim.addEventListener('click', (event) => {
-    if (event.target === scrim && isPressBeside) action();
+    if (event.target !== scrim || !isPressBeside) return;
+    const { activeElement } = document;
+    // A field that is being edited saves when it is left.
+    if (activeElement instanceof HTMLElement && scrim.contains(activeElement)) activeElement.blur();
+    action();
   });
 }
 
