@@ -213,6 +213,30 @@ describe('an event of a series', () => {
     expect(store.localSeries).toMatchObject([{ title: 'Choir' }, { title: 'Concert', date: '2026-01-12' }]);
   });
 
+  test('has the comment that was begun on it when it goes on in another series, and again after Undo', async () => {
+    const store = await openSecond();
+    press('Comments');
+    write('Comment', 'Bring the scores');
+    write('Title', 'Concert');
+    press('Save');
+    await asked();
+    document.querySelectorAll<HTMLElement>('.scope-option')[1]?.click();
+    press('OK');
+    await closed();
+    const begun = async () => {
+      await openEvent(store, store.events[1]);
+      const { value } = field('Comment');
+      press('Close');
+      await closed();
+      return [store.events[1]?.title, value];
+    };
+    expect(await begun()).toEqual(['Concert', 'Bring the scores']);
+    store.undo();
+    expect(await begun()).toEqual(['Choir', 'Bring the scores']);
+    await openEvent(store, store.events[1]);
+    press('Details');
+  });
+
   test('asks when its window is left by Back, which then takes no page away', async () => {
     await openSecond();
     write('Title', 'Concert');

@@ -8,7 +8,7 @@ import type { ActorRef, Comment } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { offerWords } from '#shell/start/refused-words.ts';
-import { keepBegun } from '#tasks/window/comment-box.ts';
+import { keepBegun } from '#store/begun-comments.ts';
 import type { ItemThread } from '#tasks/window/thread-access.ts';
 
 const tries = 3;

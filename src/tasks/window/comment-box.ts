@@ -1,21 +1,10 @@
-import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
+import { begunComment, keepBegun } from '#store/begun-comments.ts';
 import type { ItemThread } from './thread-access.ts';
 
 const mostNames = 6;
-
-/** Comments begun and not sent, by the item that they are about. */
-const begunKey = 'orvane.comments.begun';
-
-const begunComments = (): Record<string, string> => readStoredJson(begunKey) ?? {};
-
-/** Keeps what is typed for the next drawing, and for the next visit when the page is closed before it is sent. */
-export function keepBegun(item: string, text: string): void {
-  const { [item]: _, ...others } = begunComments();
-  writeStoredJson(begunKey, text ? { ...others, [item]: text } : others);
-}
 
 /** Offers names under a text field while a call with @ is being typed in it. */
 function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
@@ -78,7 +67,7 @@ export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDi
     rows: 2,
     placeholder: 'Comment · @ to mention',
     'aria-label': 'Comment',
-    value: begunComments()[key] ?? '',
+    value: begunComment(key),
     onInput: () => {
       if (key) keep(key, field.value);
     },

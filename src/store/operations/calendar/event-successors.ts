@@ -11,6 +11,7 @@ import { threadsOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import { replaceFields } from '#plan/document/record-fields.ts';
+import { eventsWithBegunComment, passOnBegunComment } from '#store/begun-comments.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -89,6 +90,7 @@ export const eventSuccessorOperations = {
       });
       Object.assign(this.edit(left), { comments: [], history: [] });
     }
+    passOnBegunComment(from, to);
     this.commit();
   },
 
@@ -123,6 +125,7 @@ export const eventSuccessorOperations = {
       ...pinnedEvents,
       ...hiddenEvents,
       ...Object.keys(eventsDone),
+      ...eventsWithBegunComment(),
     ]);
     for (const id of tied) {
       // What is tied to a whole event stays with it on whichever days it is.
