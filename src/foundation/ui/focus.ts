@@ -30,11 +30,39 @@ export function leaveFieldFor(root: HTMLElement): void {
   root.addEventListener('blur', forget, { once: true });
 }
 
+/** Where the Tab key stops within an element, in the order in which it is going. */
+function stopsOnWay(root: HTMLElement, { shiftKey }: KeyboardEvent): HTMLElement[] {
+  const stops = [...root.querySelectorAll<HTMLElement>(reachable)].filter(isTabStop);
+  return shiftKey ? stops.reverse() : stops;
+}
+
+/** Leaves the field that the person is in for the page. The Tab key goes on from the field. */
+export function leaveField(): void {
+  const { activeElement: field, body } = document;
+  if (!(field instanceof HTMLElement)) return;
+  field.blur();
+  const waiting = new AbortController();
+  const options = { capture: true, signal: waiting.signal };
+  const forget = () => waiting.abort();
+  window.addEventListener('focusin', forget, options);
+  window.addEventListener('pointerdown', forget, options);
+  // Browsers go on from where the field was last pressed, which on the way back leads into it again.
+  const goOn = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab') return;
+    forget();
+    const stops = stopsOnWay(body, event);
+    const next = field.isConnected && stops[stops.indexOf(field) + 1];
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  };
+  window.addEventListener('keydown', goOn, options);
+}
+
 /** Keeps the Tab key within a window that covers the page: after the last stop comes the first. */
 export function holdTab(root: HTMLElement, event: KeyboardEvent): void {
   if (event.key !== 'Tab' || event.defaultPrevented) return;
-  const stops = [...root.querySelectorAll<HTMLElement>(reachable)].filter(isTabStop);
-  if (event.shiftKey) stops.reverse();
+  const stops = stopsOnWay(root, event);
   const active = document.activeElement;
   const from = active === root ? leftField : active;
   const at = from instanceof HTMLElement ? stops.indexOf(from) : -1;

@@ -1,5 +1,5 @@
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { leaveFieldFor } from '#foundation/ui/focus.ts';
+import { leaveField, leaveFieldFor } from '#foundation/ui/focus.ts';
 import { yellowHighlight } from './colour-row.ts';
 import type { RichEditorOptions } from './editor-options.ts';
 import { formLines } from './lines.ts';
@@ -43,10 +43,11 @@ export function richEditorKeys(text: WrittenText, { onEscape }: Pick<RichEditorO
       onEscape();
       return true;
     }
-    // In a list the Tab key indents: only so does it come to what follows the text in a window.
+    // In a list the Tab key indents: only so does it come to what follows the text.
     const dialog = text.body.closest<HTMLElement>('[role="dialog"]');
     if (dialog) leaveFieldFor(dialog);
-    return dialog !== null;
+    else leaveField();
+    return true;
   });
   text.body.addEventListener('keydown', (event) => {
     const { code, shiftKey, altKey } = event;

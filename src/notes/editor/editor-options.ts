@@ -28,6 +28,6 @@ export interface RichEditorOptions {
   oneLine?: boolean;
   /** Tools only where there is room for them. */
   toolsWhenLarge?: boolean;
-  /** What the Escape key does in the text, in place of leaving it for the window around it. */
+  /** What the Escape key does in the text, in place of leaving it. */
   onEscape?: (() => void) | undefined;
 }

@@ -423,6 +423,23 @@ describe('the toolbar', () => {
   });
 });
 
+test('on a page Escape leaves a list, and Tab goes on from there either way', async () => {
+  const text = createRichEditor({
+    key: 'note:1',
+    html: '<ul><li>Milk</li><li>Eggs</li></ul>',
+    save: () => {},
+  });
+  document.body.replaceChildren(makeButton('', null, 'Before'), text, makeButton('', null, 'After'));
+  const reached: unknown[] = [];
+  for (const key of ['{Tab}', '{Shift>}{Tab}{/Shift}']) {
+    // Where a text is pressed is where the browser would go on.
+    await userEvent.click(text.querySelector('li:last-child') ?? text);
+    await userEvent.keyboard(`{Tab}{Escape}${key}`);
+    reached.push(document.activeElement?.textContent);
+  }
+  expect(reached).toEqual(['After', 'Before']);
+});
+
 test('in a window Tab goes round past what takes no input, and on from a text that Escape has left', async () => {
   const preview = makeDiv('', makeButton('', null, 'Tick'));
   preview.inert = true;

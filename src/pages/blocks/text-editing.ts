@@ -1,5 +1,4 @@
 import { makeDiv } from '#foundation/ui/element.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { ownState } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
@@ -30,6 +29,7 @@ export function writtenBlock(
   block: Block,
   { keepConfig, saveConfig }: WordsWriter,
   onLeft = () => {},
+  onEscape?: () => void,
 ): { editor: HTMLElement; leave: () => void } {
   const key = `text:${block.id}`;
   let words = wordsOf(block.config);
@@ -39,6 +39,7 @@ export function writtenBlock(
     alwaysTools: true,
     compactTools: isPhoneWidth(),
     placeholder: 'Anything worth keeping in view',
+    onEscape,
     save(html, body) {
       if (!wordsBefore.has(key)) wordsBefore.set(key, words);
       words = { html, body };
@@ -74,13 +75,10 @@ export function renderEditableText(
   const element = makeDiv('dash-writable');
   element.dataset.words = block.id;
   if (isWriting.value) {
-    const { editor, leave } = writtenBlock(block, writer, () => {
+    const stop = () => {
       isWriting.value = false;
-    });
-    takeEscape(editor, () => {
-      leave();
-      return true;
-    });
+    };
+    const { editor, leave } = writtenBlock(block, writer, stop, () => leave());
     element.append(editor);
     return element;
   }
