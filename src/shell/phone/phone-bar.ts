@@ -64,6 +64,8 @@ function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet): HTMLElement {
   const panel = standingDiv('psheet');
   setChildren(panel, content[sheet](shell));
   panel.role = 'dialog';
+  panel.ariaModal = 'true';
+  panel.tabIndex = -1;
   panel.ariaLabel = sheetNames[sheet];
   return standingDiv('pbar-scrim', [panel], (scrim) => {
     onPressBeside(scrim, leavePhoneSheet);
@@ -79,7 +81,7 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
     name: string | undefined,
     ...content: Child[]
   ) => {
-    const flip = () => (open === sheet ? closePhoneSheet() : showPhoneSheet(sheet));
+    const flip = () => (open === sheet ? leavePhoneSheet() : showPhoneSheet(sheet));
     const button = makeButton(className, flip, content);
     if (name) button.ariaLabel = name;
     button.dataset.sheet = sheet;

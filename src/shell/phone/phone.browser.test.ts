@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/following.ts';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
@@ -51,9 +51,14 @@ test('the title opens the places of the mode; choosing one closes the sheet, bri
   title()?.click();
   press('You and the app');
   expect(texts('.psheet-name')).toEqual(['You']);
-  await expect.poll(() => document.activeElement).toBe(title());
+  // The page behind it is out of the keys' reach.
+  const focused = () => document.activeElement?.textContent;
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(focused()).toBe('Trash');
+  await userEvent.keyboard('{Tab}');
+  expect(focused()).toBe(texts('.psheet button')[0]);
   // Also when the focus was on something that is gone.
-  title()?.blur();
+  (document.activeElement as HTMLElement).blur();
   pressKey('Escape');
   expect(texts('.psheet')).toEqual([]);
   await expect.poll(() => document.activeElement).toBe(button('You and the app'));
