@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannedTasksOf } from '#plan/planning/day-items.ts';
 import { plannedFilter, plannedFilterToggle } from '#planning/day/planned-filter.ts';
@@ -31,16 +32,16 @@ function daysBetweenKeys(first: DayKey, last: DayKey): DayKey[] {
 function taskCard(store: PlanStore, task: Task): HTMLElement {
   const { id, title, scheduledFor, starred = false } = task;
   const day = scheduledFor ?? '';
-  return makeDraggable(
-    makeDiv(
-      starred ? 'planned-row is-starred' : 'planned-row',
-      doneTick(store, task),
-      makeButton('planned-row-title', () => openScreen('openTaskWindow', store, id), title),
-      makeSpan('planned-row-day', isToday(day) ? 'Today' : shortDayLabel(day)),
-      priorityPinButton(store, 'task', id, starred),
-    ),
-    id,
+  const open = () => openScreen('openTaskWindow', store, id);
+  const card = makeDiv(
+    starred ? 'planned-row is-starred' : 'planned-row',
+    doneTick(store, task),
+    makeButton('planned-row-title', open, title),
+    makeSpan('planned-row-day', isToday(day) ? 'Today' : shortDayLabel(day)),
+    priorityPinButton(store, 'task', id, starred),
   );
+  wholeCardOpener(card, open);
+  return makeDraggable(card, id);
 }
 
 /** The tasks planned between two days: all of them, or those with a Priority Pin. */
