@@ -120,12 +120,10 @@ export function openGridCreate(
       ? { date, allDay: true }
       : { date, start: clockOf(start), ...(lengthMin !== undefined && { lengthMin }) },
     ...(anchor && { anchor }),
-    ...(column && {
-      onTyped: (title, { day, allDay, start: clock, minutes }) => {
-        if (allDay) draftMade.value = undefined;
-        else showDraft(day, minutesOf(clock), minutes, title);
-      },
-    }),
+    onTyped: (title, { day, allDay, start: clock, minutes }) => {
+      if (allDay) draftMade.value = { day, title };
+      else showDraft(day, minutesOf(clock), minutes, title);
+    },
     toast: shellToast(store),
     onClose: (hasAdded) => {
       if (hasAdded && !allDayCell) {

@@ -262,6 +262,7 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
         at('Sleep', thursday, '21:00'),
       ],
     }),
+    { allDayRow: true },
   );
   const focused = () => document.activeElement?.querySelector('.tg-title')?.textContent;
   box('Early').querySelector<HTMLElement>('.tg-open')?.focus();
@@ -282,6 +283,9 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
   drawNow();
   expect(column(thursday).querySelector('.tg-draft')?.textContent).toBe('Tea4 PM – 4:30 PM');
   expect(draftText()).toBe('Tea4 PM – 4:30 PM');
+  openNew.mock.lastCall?.[1].onTyped('Tea', { day: wednesday, allDay: true, start: '16:00', minutes: 30 });
+  drawNow();
+  expect([draftText(), main.querySelector('.tg-allday .tg-chip')?.textContent]).toEqual(['Tea', 'Tea']);
 
   // What marks the next stretch does not cover what was made, and whoever uses a pointer needs none.
   openNew.mock.lastCall?.[1].onClose(true);
