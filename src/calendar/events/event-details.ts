@@ -1,5 +1,5 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { dateRangeLabel } from '#foundation/dates.ts';
+import { clockText, dateRangeLabel, dayTitle } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -7,6 +7,8 @@ import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarEventId, eventTypeKey, eventTypeWhy } from '#plan/calendar/calendar-events.ts';
 import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { plainDescriptionText } from '#plan/calendar/event-form.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { noticeText } from '#plan/calendar/notice-units.ts';
 import { lastOfSeveralDays } from '#plan/calendar/own-event-form.ts';
 import { rruleSummary } from '#plan/calendar/repeat-lines.ts';
@@ -100,6 +102,16 @@ function typeChoice({ store, event, leave }: EventView): HTMLElement {
   return select;
 }
 
+/** How long an event lasts that does not end on its first day, of which alone the plan knows the hours. */
+function daysText(event: GoogleEvent): string {
+  const { start, end } = event;
+  const lastDay = lastOfSeveralDays(event);
+  if (start?.date && lastDay) return dateRangeLabel(start.date, lastDay);
+  if (!start?.dateTime || !end?.dateTime) return '';
+  const { date, clock } = localDateTimeOf(end.dateTime);
+  return date > localDateTimeOf(start.dateTime).date ? `Until ${dayTitle(date)}, ${clockText(clock)}` : '';
+}
+
 /** What is shown of an event once its calendar has told it. */
 export interface FetchedDetails {
   daysLine: HTMLElement;
@@ -123,12 +135,9 @@ export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDeta
     const client = googleClient();
     const stored = await client.getEvent(sourceId, calendarEventId(event), false);
     if (!isOpen()) return;
-    const { start, recurringEventId, reminders } = stored;
-    const lastDay = lastOfSeveralDays(stored);
-    if (start?.date && lastDay) {
-      daysLine.textContent = dateRangeLabel(start.date, lastDay);
-      daysLine.hidden = false;
-    }
+    const { recurringEventId, reminders } = stored;
+    daysLine.textContent = daysText(stored);
+    daysLine.hidden = !daysLine.textContent;
     const ofCalendar = sourceById(store.data, sourceId)?.defaultReminders ?? [];
     const all =
       reminders?.useDefault === false

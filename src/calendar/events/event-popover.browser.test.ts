@@ -83,6 +83,12 @@ test('what only the calendar knows comes a moment later', async () => {
   await vi.waitFor(() => expect(says('Notifications')).toBe('30 minutes before'));
   expect(popover()?.textContent).toContain('Jan 4–7');
   await vi.waitFor(() => expect(popover()?.textContent).toContain('Daily'));
+
+  // The plan holds such an event until midnight.
+  const night = { start: { dateTime: '2026-01-05T22:00:00' }, end: { dateTime: '2026-01-06T03:30:00' } };
+  standInForGoogle({ id: 'talk', ...night });
+  open({ start: '22:00', end: '23:59' });
+  await vi.waitFor(() => expect(popover()?.textContent).toContain('Until Tuesday Jan 6th, 3:30 AM'));
 });
 
 describe('the tasks of an event', () => {
