@@ -19,6 +19,11 @@ export function keepForBell({ key, kind, objectId, date, fireAt, title, url }: R
   });
 }
 
+/** Takes a reminder from the notices again. */
+export function takeFromBell(key: string): void {
+  localNotices.dismiss(idStart + key);
+}
+
 const lookedKey = 'orvane.reminders.looked.v1';
 /** A page that was away for less has missed nothing. */
 const longestBlinkMs = 5 * 60_000;

@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
-import { press } from '#kit/screen.ts';
+import { button, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { showReminderCard } from './reminder-card.ts';
@@ -60,14 +61,18 @@ test('each reminder has one card, the newest last, until it is answered', () => 
   expect(document.querySelector('.rc-stack')).toBeNull();
 });
 
-test('whoever was writing goes on there after answering a card', () => {
+test('whoever was writing goes on there after answering a card, in the same words when that was by mouse', async () => {
   const field = document.createElement('input');
   document.body.append(field);
   field.focus();
+  const onBlur = vi.fn();
+  field.addEventListener('blur', onBlur);
   show();
-  const [answer] = document.querySelectorAll<HTMLElement>('.rc-acts button');
-  answer?.focus();
-  answer?.click();
+  await userEvent.click(button('10 min'));
+  expect([document.activeElement, onBlur.mock.calls.length]).toEqual([field, 0]);
+  show();
+  button('Dismiss').focus();
+  press('Dismiss');
   expect(document.activeElement).toBe(field);
 });
 

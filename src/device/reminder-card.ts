@@ -102,6 +102,8 @@ export function showReminderCard(
       ),
     ),
   );
+  // Whoever is writing goes on in the same words: a field that is left takes them for finished.
+  card.addEventListener('mousedown', (event) => event.preventDefault());
   card.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !card.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });

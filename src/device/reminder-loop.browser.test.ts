@@ -104,18 +104,27 @@ test('a habit is told by a toast that leads to it', () => {
   expect(handlers.open).toHaveBeenCalledWith(expect.objectContaining({ objectId: 'hb-run' }));
 });
 
-test('what nobody has answered waits under the bell, also when the page goes', () => {
-  const milk = makeTask('Milk', { remindAt: '2026-04-16T09:00' });
-  const store = openAt('09:00', { tasks: [milk], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
+test('what nobody has answered waits under the bell while nobody sees the page, which may not come back', () => {
+  const habits = [
+    makeHabit('Run', { at: '09:00', remind: true }),
+    makeHabit('Read', { at: '09:00', remind: true }),
+  ];
+  const store = openAt('09:00', { tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' })], habits });
   for (const [occurrence] of handlers.remind.mock.calls) showReminderCard(store, occurrence, () => {});
-  expect(localNotices.items).toEqual([]);
+  const waiting = () => localNotices.items.map(({ text }) => text).sort();
+  const all = ['Milk', 'Read', 'Run'].map((title) => `Missed reminder: ${title} (9 AM)`);
+  expect(waiting()).toEqual([]);
   // Another toast takes its place.
   handlers.toast.mock.calls[0]?.[3]();
+  expect(waiting()).toEqual([all[2]]);
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(waiting()).toEqual(all);
+  hidden.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(waiting()).toEqual([all[2]]);
   window.dispatchEvent(new Event('pagehide'));
-  expect(localNotices.items.map(({ text }) => text).sort()).toEqual([
-    'Missed reminder: Milk (9 AM)',
-    'Missed reminder: Run (9 AM)',
-  ]);
+  expect(waiting()).toEqual(all);
 });
 
 test('a hidden page notifies where it may, and else keeps the card for later', async () => {

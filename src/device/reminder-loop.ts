@@ -8,7 +8,7 @@ import {
 } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepForBell, keepMissed, takeBackSettled } from './missed-reminders.ts';
+import { keepForBell, keepMissed, takeBackSettled, takeFromBell } from './missed-reminders.ts';
 import {
   type ReminderHandlers,
   showReminderToast,
@@ -31,17 +31,27 @@ async function askWhatHasRung(): Promise<ReminderTest> {
   return (await import('./phone/rung-alarms.ts')).rungByPhone();
 }
 
+/** What this page has shown and nobody has answered yet, by key. */
+const shown = new Map<string, ReminderOccurrence>();
+
 function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
   if (document.hidden && webNotificationPermission() === 'granted') {
     void showSystemNotification(occurrence, handlers);
-  } else if (occurrence.kind === 'task' && handlers.remind) {
-    onCards.set(occurrence.key, occurrence);
-    handlers.remind(occurrence);
-  } else {
-    showReminderToast(occurrence, handlers);
-    // It is gone before anybody is back.
-    if (document.hidden) keepForBell(occurrence);
+    return;
   }
+  const { key } = occurrence;
+  shown.set(key, occurrence);
+  if (occurrence.kind === 'task' && handlers.remind) handlers.remind(occurrence);
+  else {
+    const over = (follow: () => void) => () => {
+      shown.delete(key);
+      follow();
+    };
+    const toast: ReminderHandlers['toast'] = (text, label, action, onUnanswered) =>
+      handlers.toast(text, label, over(action), over(onUnanswered));
+    showReminderToast(occurrence, { ...handlers, toast });
+  }
+  if (document.hidden) keepForBell(occurrence);
 }
 
 const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
@@ -61,15 +71,15 @@ function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: R
   }
 }
 
-/** The reminders that this page has shown on cards, by key. */
-const onCards = new Map<string, ReminderOccurrence>();
+/** The reminders that still stand on the page. */
+function unanswered(): ReminderOccurrence[] {
+  const cards = new Set(openCards().map(({ dataset }) => dataset.key));
+  return [...shown.values()].filter(({ kind, key }) => kind !== 'task' || cards.has(key));
+}
 
-/** Keeps what nobody has answered when the page goes, also for a new build. */
-function keepCards(): void {
-  for (const { dataset } of openCards()) {
-    const reminder = onCards.get(dataset.key ?? '');
-    if (reminder) keepForBell(reminder);
-  }
+/** Keeps what nobody has answered when the page goes, also for a new build, or is left in the background, where it may end. */
+function keepUnanswered(): void {
+  for (const reminder of unanswered()) keepForBell(reminder);
 }
 
 let stopRunning: (() => void) | undefined;
@@ -113,21 +123,27 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     await keepMissed(store, isWanted, async () => handlers.account?.run());
   };
   const lookAgain = () => {
-    if (!document.hidden) seenSince = nowStamp();
+    if (document.hidden) keepUnanswered();
+    else {
+      seenSince = nowStamp();
+      // They can be answered where they stand.
+      for (const { key } of unanswered()) takeFromBell(key);
+    }
     void look();
   };
   const timer = setInterval(look, checkEveryMs);
   // A hidden page is let sleep for longer.
   document.addEventListener('visibilitychange', lookAgain);
   window.addEventListener('focus', look);
-  window.addEventListener('pagehide', keepCards);
+  window.addEventListener('pagehide', keepUnanswered);
   const stop = () => {
     clearInterval(timer);
     clearTimeout(settling);
+    shown.clear();
     stopFollowing();
     document.removeEventListener('visibilitychange', lookAgain);
     window.removeEventListener('focus', look);
-    window.removeEventListener('pagehide', keepCards);
+    window.removeEventListener('pagehide', keepUnanswered);
   };
   stopRunning = stop;
   void look();

@@ -13,7 +13,11 @@ function snoozeTask(store: PlanStore, id: string, pressedAt: number): boolean {
   if (until.getTime() <= Date.now()) return false;
   return store.batch('Snoozed the reminder', () => {
     const hasMoved = store.pushTaskWith(id, localDateKey(until), padClock(minutesNow(until)));
-    if (hasMoved) store.updateTask(id, { remindAt: null, remindOffset: null });
+    // Those after one that repeats ring as it did.
+    const { repeat = null, remindRule = null } = recordById(store.data.tasks, id) ?? {};
+    if (hasMoved) {
+      store.updateTask(id, { remindAt: null, remindOffset: null, remindRule: repeat && remindRule });
+    }
     return hasMoved;
   });
 }
