@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -99,6 +99,25 @@ test('putting a reminder off moves only a task that would be over by then', () =
   expect(snoozed({ scheduledFor: '2026-03-06', scheduledStart: '09:00' })).toEqual(['2026-03-06', '15:00']);
   expect(snoozed({ scheduledFor: '2026-03-07', scheduledStart: '09:00' })).toEqual(['2026-03-07', '09:00']);
   expect(snoozed({})).toEqual([null, null]);
+});
+
+test('a repeating task that was put off comes back at its own time, with its reminder', () => {
+  const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
+  for (const [until, next] of [
+    ['2026-03-05T09:25', '2026-03-06'],
+    ['2026-03-06T09:00', '2026-03-07'],
+  ] as const) {
+    setClock(`${until}:00Z`);
+    const store = makeStore({
+      tasks: [makeTask('Pill', { scheduledFor: '2026-03-05', scheduledStart: '08:15', repeat })],
+    });
+    store.updateTask('t-pill', { remindAt: '2026-03-05T08:15', remindRule: { daysBefore: 0, at: 'start' } });
+    store.snoozeReminder('t-pill', until);
+    expect(store.data.tasks[0]?.remindAt).toBe(until);
+    store.toggleTaskDone('t-pill');
+    const comesBack = { scheduledFor: next, scheduledStart: '08:15', remindAt: `${next}T08:15` };
+    expect(store.data.tasks[1]).toMatchObject(comesBack);
+  }
 });
 
 test('a pin that is there already opens no undo step', () => {

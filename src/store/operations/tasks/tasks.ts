@@ -160,14 +160,17 @@ export const taskOperations = {
     this.commit();
   },
 
-  /** Moves a task to a day and time unless it is there or later already; true when it moved. */
+  /**
+   * Moves a task to a day and time unless it is there or later already; true when it moved. One that repeats keeps its
+   * time, which those after it take over.
+   */
   pushTaskWith(this: PlanStore, id: string, day: DayKey, time: ClockTime): boolean {
     const task = recordById(this.data.tasks, id);
     if (!task?.scheduledFor) return false;
-    const start = task.scheduledStart;
+    const start = task.scheduledStart && (task.repeat ? task.scheduledStart : time);
     const isEarlier =
-      task.scheduledFor < day || (task.scheduledFor === day && start !== null && start < time);
-    if (isEarlier) this.scheduleTask(id, day, start && time);
+      task.scheduledFor < day || (task.scheduledFor === day && (task.scheduledStart ?? '') < (start ?? ''));
+    if (isEarlier) this.scheduleTask(id, day, start);
     return isEarlier;
   },
 
