@@ -109,6 +109,26 @@ test('on a phone the line that is written stands between the top and the tools, 
   await write();
 });
 
+test.each(['small', 'large'])(
+  'on a phone the keyboard covers no caret in a long paragraph of a %s note',
+  async (size) => {
+    const page = await visit('/?demo#notes', phoneSize);
+    await card(page, 'Packing').tap();
+    if (size === 'large') await press(page, 'Pop it open');
+    await page.getByRole('textbox', { name: 'Text' }).tap();
+    await page.keyboard.insertText('There is much to be said about this. '.repeat(60));
+    await openKeyboard(page);
+    /** Whether the words at the caret are what is seen there. */
+    const seesCaret = () => {
+      const selection = getSelection();
+      const place = selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
+      const text = selection?.focusNode?.parentElement;
+      return Boolean(place && text?.contains(document.elementFromPoint(place.left - 2, place.bottom - 2)));
+    };
+    await expect.poll(() => page.evaluate(seesCaret)).toBe(true);
+  },
+);
+
 /** How long twenty visits may take in ms, beside all other tests. */
 const twentyVisits = 480_000;
 

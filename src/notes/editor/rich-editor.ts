@@ -47,7 +47,7 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
   if (options.look) layOnPaper(text.body, options.look);
   else text.body.classList.add('is-framed');
   if (options.alwaysTools) editor.classList.add('is-tools');
-  else keepLineInSight(text.body);
+  keepLineInSight(text.body, !options.alwaysTools);
   if (options.toolsWhenLarge) {
     editor.classList.add('is-small');
     watchRoom(editor);
