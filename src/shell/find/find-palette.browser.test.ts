@@ -84,6 +84,8 @@ test('every page that an empty palette offers is found by its name', async () =>
     await userEvent.fill(field() as HTMLElement, title ?? '');
     expect(titles()[0]).toBe(title);
   }
+  await userEvent.fill(field() as HTMLElement, 'planner');
+  expect(titles()).toEqual(['Plan today', 'Plan tomorrow', 'Plan the week', 'Plan the month']);
   await userEvent.fill(field() as HTMLElement, 'plan the w');
   await userEvent.keyboard('{Enter}');
   expect(went).toEqual(['planner week']);

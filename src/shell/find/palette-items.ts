@@ -58,12 +58,13 @@ const item = (
   muted: false,
 });
 
-/** The tabs of the planner that answer to what is typed; all of them when nothing is. */
+/** The tabs of the planner that answer to what is typed, or all as it does; all of them when nothing is. */
 export function plannerShortcuts(shell: Pick<PaletteShell, 'allowed'>, typed = ''): SearchResult[] {
   if (!shell.allowed('planner')) return [];
+  const ofPage = matchScore(pageLabel('planner'), typed);
   return plannerTabEntries
     .map(({ tab, label }) =>
-      item('view', planShortcutPrefix + tab, label, 'Orvane', matchScore(label, typed)),
+      item('view', planShortcutPrefix + tab, label, 'Orvane', Math.max(ofPage, matchScore(label, typed))),
     )
     .filter(({ score }) => score > 0 || !typed);
 }
