@@ -282,6 +282,25 @@ test('what a member wrote before one device of the owner deleted it is there whe
   expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
 });
 
+test.each(['after', 'before'])(
+  'what a member wrote on a task that the owner deleted is there when another device has it back %s others hear of that',
+  async (when) => {
+    const made = await share('coowner');
+    const phone = openSharer(ann.visitor);
+    bringPlan(ann, phone);
+    await bob.engine.editTask(made.id, 't-tickets', { note: 'Window seats' });
+    await passes(ann);
+    ann.store.deleteTask('t-tickets');
+    if (when === 'after') await passes(ann, bob);
+    // The phone has yet to hear of both. What is changed later than it was deleted stays.
+    phone.store.updateTask('t-tickets', { note: 'For two' });
+    bringPlan(phone, ann);
+    await passes(ann, ann, bob);
+    const note = 'For two\nWindow seats';
+    expect([taskOf(ann, 't-tickets')?.note, seenBy(bob, made)['t-tickets']?.note]).toEqual([note, note]);
+  },
+);
+
 test('a device that hears of a new task with the plan alone does not write over what was done to it since', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);

@@ -45,6 +45,10 @@ const found = new Set<string>();
 const isRefusal = (error: unknown): boolean =>
   error instanceof SupabaseError && [400, 413, 422].includes(error.status);
 
+/** The last revision in which others changed what a row still holds. */
+const lastOfOthers = ({ member_revs: revs }: SharedRecord): number =>
+  Math.max(0, ...Object.values(revs ?? {}));
+
 const fingerprints = new WeakMap<object, string>();
 
 /** The fingerprint of what the plan has for a record, which stays the same object while nothing changes. */
@@ -225,19 +229,37 @@ export class ShareMirror {
         delete next.missed;
       } else if (by && !local.has(id) && !deleted_at) next.missed = by;
       this.#pushed[id] = next;
-      if (next.missed === undefined) this.#base[id] = data;
+      if (next.missed !== undefined) continue;
+      this.#base[id] = data;
+      next.seen = lastOfOthers(row);
     }
     moveCursor(engine, this.#id, rows);
     return hasTaken;
   }
 
-  /** Takes in what others did to something while the plan did not have it, once it has come back. */
+  /** The last revision of others that the plan has of something. */
+  #seenOf(id: string): number {
+    return this.#inPlan(id)?.sharedSeen?.[this.#id] ?? 0;
+  }
+
+  /**
+   * Whether others did something that the plan does not have: while it lacked the thing, or before the owner deleted that
+   * on one device and another had it back which had heard of less.
+   */
+  #isBehind(id: string): boolean {
+    const { missed, seen = 0 } = this.#pushed[id] ?? {};
+    return missed !== undefined || this.#seenOf(id) < seen;
+  }
+
+  /** Takes in what others did to something, where it has come back into the plan without that. */
   async #takeMissed(share: Share, local: LocalRecords): Promise<boolean> {
     let hasTaken = false;
-    for (const [id, { missed, ...known }] of Object.entries(this.#pushed)) {
-      if (missed === undefined || !local.has(id)) continue;
+    for (const [id, { missed = '', seen = 0, ...known }] of Object.entries(this.#pushed)) {
+      if (!local.has(id) || !this.#isBehind(id)) continue;
       const [row] = ((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[];
       if (!row) continue;
+      // The plan did not go on from what this device knows.
+      if (this.#seenOf(id) < seen) delete this.#base[id];
       // It was the owner who deleted it, and who has it back.
       if (this.#takeRecord(share, { ...row, updated_by: missed, deleted_at: null }, true)) hasTaken = true;
       this.#pushed[id] = known;
@@ -272,7 +294,7 @@ export class ShareMirror {
     const { record_id: id, rev, deleted_at: deletedAt, member_revs: revs } = row;
     const known = this.#inPlan(id);
     const base = this.#base[id];
-    const seen = known?.sharedSeen?.[this.#id] ?? 0;
+    const seen = this.#seenOf(id);
     const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
     const isPage = share.board_kind === 'notebook';
@@ -307,8 +329,8 @@ export class ShareMirror {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
     if (known?.fp === fp) return;
-    // What others did while the plan did not have it is taken in first, should it have come back during this pass.
-    if (this.#onItsWay.has(id) || known?.missed !== undefined) {
+    // What others did is taken in first, should it have come back without that during this pass.
+    if (this.#onItsWay.has(id) || this.#isBehind(id)) {
       this.hasLeft = true;
       return;
     }
@@ -356,7 +378,7 @@ export class ShareMirror {
   #noteWritten(row: SharedRecord, fp: string): void {
     const { record_id: id } = row;
     const before = this.#base[id];
-    this.#pushed[id] = { fp, rev: row.rev };
+    this.#pushed[id] = { fp, rev: row.rev, seen: lastOfOthers(row) };
     this.#base[id] = row.data;
     const assignee = row.kind === 'task' && row.data.assignee;
     const was = before && 'assignee' in before ? before.assignee : null;
@@ -367,18 +389,18 @@ export class ShareMirror {
 
   /** Deletes what the plan does not share any more. */
   async #deleteOthers(records: LocalRecords): Promise<void> {
-    await fewAtOnce(Object.entries(this.#pushed), async ([id, { fp, rev, waiting, missed }]) => {
+    await fewAtOnce(Object.entries(this.#pushed), async ([id, { waiting, ...known }]) => {
       const isMissed = waiting && !this.#inPlan(id) && !this.#isBuried(id);
-      if (records.has(id) || fp === deletedMark || isMissed) return;
+      if (records.has(id) || known.fp === deletedMark || isMissed) return;
       if (this.#onItsWay.has(id)) {
         this.hasLeft = true;
         return;
       }
-      const path = `${recordPath(this.#id, id)}&rev=eq.${rev}`;
+      const path = `${recordPath(this.#id, id)}&rev=eq.${known.rev}`;
       const answer = await this.#ask('PATCH', path, { deleted_at: new Date().toISOString() }, wantsRows);
       const [row] = (answer ?? []) as SharedRecord[];
       // What somebody has just written there is looked at first: the owner may want the thing back.
-      if (row) this.#pushed[id] = { fp: deletedMark, rev: row.rev, ...(missed !== undefined && { missed }) };
+      if (row) this.#pushed[id] = { ...known, fp: deletedMark, rev: row.rev };
       else this.hasLeft = true;
     });
   }

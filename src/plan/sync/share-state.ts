@@ -152,6 +152,8 @@ export interface PushedRecord {
    * with what they did.
    */
   missed?: string;
+  /** The last revision of others that the data have which this device knows of it. */
+  seen?: number;
 }
 
 /** What this device knows of the person's shares. Maps go by share, and `pushed` and `base` then by record. */
