@@ -132,3 +132,11 @@ test('a task that was deleted before its Google task was known there takes that 
   // Who knew of it has decided about it.
   expect(mergeFromBase(linked, plan(), linked).gtaskGone ?? []).toEqual([]);
 });
+
+test('what others did on a share and either side has taken in is no news to the merge', () => {
+  const heard = (rev: number, updatedAt: string) =>
+    makePlan({ tasks: [{ ...makeTask('Tickets'), sharedSeen: { trip: rev }, updatedAt }] });
+  const [earlier, later] = ['2026-03-03T08:00:00.000Z', '2026-03-03T09:00:00.000Z'];
+  const merged = mergeFromBase(heard(1, earlier), heard(3, earlier), heard(2, later));
+  expect(merged.tasks[0]?.sharedSeen).toEqual({ trip: 3 });
+});

@@ -21,6 +21,9 @@ const joinedFields: Readonly<Record<string, (one: never, other: never, before: n
   markedAt: later,
   syncedAt: later,
   fieldAt: (one: Record<string, string>, other: Record<string, string>) => mergeKeyed(one, other, later),
+  // What either side has heard of a share is in the merge.
+  sharedSeen: (one: Record<string, number>, other: Record<string, number>) =>
+    mergeKeyed(one, other, Math.max),
   comments: (one: Comment[], other: Comment[], before?: Comment[]) =>
     mergeCommentLists(one, other, 0, before),
   history: (one: HistoryEntry[], other: HistoryEntry[]) => mergeCommentLists(one, other, historyLimit),
