@@ -85,6 +85,17 @@ export function measureReached(measure: GoalMeasure): boolean {
   return measure.target !== measure.start && isPast(measure.current, measure.target, measure);
 }
 
+/**
+ * Makes an achieved goal an active one again when that was only a slip: its measure had come to its end as it was `before`,
+ * and no longer has. Tells whether it did.
+ */
+export function reopenAfterSlip(goal: Goal, before: GoalMeasure): boolean {
+  if (goal.status !== 'achieved' || !measureReached(before) || measureReached(goal.measure)) return false;
+  goal.status = 'active';
+  goal.achievedAt = null;
+  return true;
+}
+
 /** How much of a goal's way is done, from 0 to 1. */
 export function measureFraction({ measure }: Measured): number {
   if (measure.kind === 'binary' || measure.kind === 'criteria') return measureReached(measure) ? 1 : 0;

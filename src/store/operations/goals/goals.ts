@@ -7,6 +7,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { reopenAfterSlip } from '#plan/goals/goal-measures.ts';
 import { logMeasure, moveStart } from '#plan/goals/measure-log.ts';
 import { linkIdsOf, pillarFields, pillarIdsOf, updatedLinks } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
@@ -63,6 +64,7 @@ export const goalOperations = {
     const measure = { ...goal.measure };
     const wasAchieved = goalCategory(goal) === 'achieved';
     assignChanges(goal, others);
+    if (!others.status) reopenAfterSlip(goal, measure);
     // Achieved again, it has another day.
     if (wasAchieved && goal.achievedAt && goalCategory(goal) !== 'achieved') goal.achievedAt = null;
     moveStart(goal, measure);

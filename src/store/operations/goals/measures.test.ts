@@ -73,6 +73,25 @@ test('a slip that achieved a goal is mended by the right value, and the day is t
   expect(store.data.goals[0]?.achievedAt).toBe('2026-04-01');
 });
 
+test('a slip is mended wherever the goal is changed, and takes nothing from one that was achieved by hand', () => {
+  const { store, status } = runner();
+  store.setGoalCurrent('g-run', 50);
+  store.updateGoal('g-run', { measure: { ...quantity(0, 10), current: 5 } });
+  expect(status()).toBe('active');
+  store.moveGoal('g-run', 'achieved');
+  store.updateGoal('g-run', { measure: { ...quantity(0, 20), current: 5 } });
+  expect(status()).toBe('achieved');
+
+  const felt = runner({
+    measure: { kind: 'criteria', question: '', criteria: [], feltMet: null, lastAskedAt: null },
+  });
+  const stages = [true, false].map((answer) => {
+    felt.store.setFeltMet('g-run', answer);
+    return felt.status();
+  });
+  expect(stages).toEqual(['achieved', 'active']);
+});
+
 test.each<[string, Partial<Goal>, value: number | boolean, Goal['status']]>([
   ['a number that goes up', {}, 10, 'achieved'],
   ['a number that goes down', { measure: quantity(100, 80) }, 79, 'achieved'],

@@ -1,7 +1,7 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
-import { measureReached } from '#plan/goals/goal-measures.ts';
+import { measureReached, reopenAfterSlip } from '#plan/goals/goal-measures.ts';
 import { logMeasure } from '#plan/goals/measure-log.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -18,17 +18,10 @@ function newMeasure(kind: GoalMeasure['kind'], question: string): GoalMeasure {
   }
 }
 
-/**
- * Makes an active goal an achieved one when its measure has come to its end, and an active one again when that was only a
- * slip: it was achieved by its measure as it was `before`. Tells whether it did either.
- */
-function followMeasure(goal: Goal, before?: GoalMeasure): boolean {
-  const isReached = measureReached(goal.measure);
-  if (goal.status === 'active' && isReached) goal.status = 'achieved';
-  else if (goal.status === 'achieved' && !isReached && before && measureReached(before)) {
-    goal.status = 'active';
-    goal.achievedAt = null;
-  } else return false;
+/** Makes an active goal an achieved one when its measure has come to its end; true when it did. */
+function achieveWhenReached(goal: Goal): boolean {
+  if (goal.status !== 'active' || !measureReached(goal.measure)) return false;
+  goal.status = 'achieved';
   return true;
 }
 
@@ -42,7 +35,7 @@ export const measureOperations = {
     const before = { ...measure };
     if (measure.kind === 'binary') measure.done = Boolean(value);
     else measure.current = Number(value);
-    followMeasure(goal, before);
+    if (!reopenAfterSlip(goal, before)) achieveWhenReached(goal);
     logMeasure(goal, before);
     this.commit();
   },
@@ -64,9 +57,8 @@ export const measureOperations = {
   addToMeasure(this: PlanStore, id: string, amount: number): void {
     const goal = this.edit('goals', id);
     if (goal?.measure.kind !== 'quantity' || !Number.isFinite(amount) || amount === 0) return;
-    const before = goal.measure;
-    this.updateGoal(id, { measure: { ...before, current: before.current + amount } });
-    if (followMeasure(goal, before)) this.commit();
+    this.updateGoal(id, { measure: { ...goal.measure, current: goal.measure.current + amount } });
+    if (achieveWhenReached(goal)) this.commit();
   },
 
   /** Ticks one of the things that must be true, or takes the tick off. */
@@ -82,8 +74,9 @@ export const measureOperations = {
   setFeltMet(this: PlanStore, id: string, feltMet: boolean | null): void {
     const goal = this.edit('goals', id);
     if (goal?.measure.kind !== 'criteria') return;
+    const before = { ...goal.measure };
     Object.assign(goal.measure, { feltMet, lastAskedAt: todayKey() });
-    followMeasure(goal);
+    if (!reopenAfterSlip(goal, before)) achieveWhenReached(goal);
     this.commit();
   },
 };
