@@ -261,7 +261,8 @@ export class ShareMirror {
       // The plan did not go on from what this device knows.
       if (this.#seenOf(id) < seen) delete this.#base[id];
       // It was the owner who deleted it, and who has it back.
-      if (this.#takeRecord(share, { ...row, updated_by: missed, deleted_at: null }, true)) hasTaken = true;
+      const asLeft = { ...row, updated_by: missed || (row.member_id ?? ''), deleted_at: null };
+      if (this.#takeRecord(share, asLeft, true)) hasTaken = true;
       this.#pushed[id] = known;
       this.#base[id] = row.data;
     }

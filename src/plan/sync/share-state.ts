@@ -110,6 +110,8 @@ interface SharedRow {
    * one of them. Nothing is known of old records.
    */
   member_revs?: Readonly<Record<string, number>> | null;
+  /** Who but the owner wrote it last. Nothing is known of old records. */
+  member_id?: string | null;
   /** What the last writers called their writes. */
   writes?: readonly string[];
 }
