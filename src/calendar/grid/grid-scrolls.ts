@@ -1,3 +1,5 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { standingDiv } from '#foundation/ui/parts.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
 
@@ -21,12 +23,16 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
 }
 
 const seenPlaces = new WeakMap<Element, { top: number; left: number }>();
+const drawnOn = new WeakMap<Element, DayKey>();
 
 /** How far a scroller stands to the side when today is its first day in sight. */
 const todayScrollLeft = (scroller: HTMLElement) =>
   scroller.querySelector<HTMLElement>('.tg-day.is-today')?.offsetLeft ?? 0;
 
-/** A box in which a grid scrolls by itself. It begins at the present time, and stays where it is through redraws. */
+/**
+ * A box in which a grid scrolls by itself. It begins at the present time, and stays where it is through redraws; when it
+ * was left open overnight it begins anew, or the morning would show the evening.
+ */
 export function scrollingGrid(grid: HTMLElement): HTMLElement {
   const box = standingDiv('tg-scroll', [grid], (made) =>
     made.addEventListener('scroll', () =>
@@ -34,10 +40,13 @@ export function scrollingGrid(grid: HTMLElement): HTMLElement {
     ),
   );
   const { parentElement } = box;
+  const today = todayKey();
+  const isNewDay = (drawnOn.get(box) ?? today) !== today;
+  drawnOn.set(box, today);
   // What is put somewhere else on the page is scrolled back to its beginning.
   queueMicrotask(() => {
-    if (box.parentElement === parentElement) return;
-    const seen = seenPlaces.get(box);
+    if (box.parentElement === parentElement && !isNewDay) return;
+    const seen = isNewDay ? undefined : seenPlaces.get(box);
     box.scrollTop = seen?.top ?? nowScrollTop(box) ?? 0;
     box.scrollLeft = seen?.left ?? todayScrollLeft(box);
   });

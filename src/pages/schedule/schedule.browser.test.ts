@@ -1,6 +1,7 @@
 import '#foundation/theme.css';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { surroundings } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
@@ -142,4 +143,23 @@ test('the hours of a grid fill the height of their block, and scroll where that 
   const low = open(300);
   await expect.poll(low.row).toBe(38);
   expect(low.hidden()).toBeGreaterThan(100);
+});
+
+test('hours that were left open in the evening begin anew the next morning', async () => {
+  setClock('2026-03-04T17:30:00Z');
+  const config = { range: 'day', shape: 'grid', startHour: 8, endHour: 18 };
+  const open = openPage(makeLayout([makeRow([[schedule(config, { height: 300 })]])]));
+  const place = () => open.page.querySelector('.tg-scroll')?.scrollTop;
+  await expect.poll(place).toBeGreaterThan(100);
+  const evening = place();
+  const drawAgain = async () => {
+    surroundings.note();
+    drawNow();
+    await Promise.resolve();
+  };
+  await drawAgain();
+  expect(place()).toBe(evening);
+  vi.setSystemTime('2026-03-05T08:05:00Z');
+  await drawAgain();
+  expect(place()).toBe(0);
 });
