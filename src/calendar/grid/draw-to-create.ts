@@ -143,6 +143,15 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
   // What lies behind the boxes leaves the hours as free as they are.
   const isFree = ({ target }: Event) =>
     target === column || (target instanceof Element && target.matches('.zone-band'));
+  // What begins on a box and ends beside it is told as a click on what holds both.
+  let isBegunFree = true;
+  column.addEventListener(
+    'pointerdown',
+    (press) => {
+      isBegunFree = isFree(press);
+    },
+    true,
+  );
 
   column.addEventListener('pointerdown', (press) => {
     if (press.button !== 0 || !isFree(press)) return;
@@ -181,7 +190,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
     });
   });
   column.addEventListener('click', (press) => {
-    if (!isFree(press) || gridGesture.justDragged) return;
+    if (!isFree(press) || !isBegunFree || gridGesture.justDragged) return;
     const { clientX: x, clientY: y } = press;
     gridGesture.draftAnchor = { x, y };
     openGridCreate(context, column, day, clampSlotStart(context, minuteAt(y)));

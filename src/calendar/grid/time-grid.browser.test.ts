@@ -234,6 +234,20 @@ describe('making something on an empty stretch', () => {
     expect(draftText()).toBe('');
   });
 
+  test('none comes of pulling at an event that nobody can move here', () => {
+    const hours = { start: '10:00', end: '11:00' };
+    show(makeWeek({ events: [makeEvent('Rehearsal', thursday, { sourceId: family.id, ...hours })] }));
+    const hit = box('Rehearsal').querySelector('.tg-open') ?? main;
+    for (const pressed of [hit, column(thursday)]) {
+      expect(openNew).not.toHaveBeenCalled();
+      holdPointer(pressed, 'mouse', [[5, 5]]).lift();
+      // Browsers tell it on what holds both where the press began and where it ended.
+      column(thursday).click();
+    }
+    expect(openNew).toHaveBeenCalledOnce();
+    openNew.mock.lastCall?.[1].onClose(false);
+  });
+
   test('a finger that moves on scrolls; one that rests draws', async () => {
     show(makeWeek({}));
     const scrolls = holdPointer(column(thursday), 'touch', [
@@ -250,7 +264,10 @@ describe('making something on an empty stretch', () => {
   });
 });
 
-test('the arrows go about the days and their boxes, and Enter makes something', () => {
+/** What those are told who have the page read out. */
+const heard = () => document.querySelector('.spoken')?.textContent;
+
+test('the arrows go about the days and their boxes, and Enter makes something', async () => {
   const at = (title: string, day: string, scheduledStart: string) =>
     makeTask(title, { scheduledFor: day, scheduledStart });
   show(
@@ -275,6 +292,7 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
   column(tuesday).focus();
   for (const key of ['ArrowRight', 'ArrowDown']) pressKey(key);
   pressKey('ArrowDown', { shiftKey: true });
+  await vi.waitFor(() => expect(heard()).toBe('9:30 AM – 10:30 AM'));
   pressKey('Enter');
   expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: wednesday, start: '09:30', lengthMin: 60 });
 
@@ -403,6 +421,7 @@ describe('moving things by hand', () => {
       pressKey(key, { altKey: true, shiftKey });
       await vi.waitFor(() => expect(document.activeElement?.textContent).toMatch(/^Report/));
     }
+    await vi.waitFor(() => expect(heard()).toMatch(/^Thursday .*, 9:30 AM/));
     expect(recordById(store.data.tasks, 't-report')).toMatchObject({
       scheduledFor: thursday,
       scheduledStart: '09:30',
