@@ -99,6 +99,21 @@ function headButton(label: string, icon: IconName, press: () => void): HTMLButto
   return button;
 }
 
+/** How much of a control has to stand out from under the panel to be seen there, in pixels. */
+const leastSeen = 4;
+
+/** Has the panel fade away while the keys have led to something that lies under it. */
+function fadeOverFocus(element: HTMLElement): void {
+  document.addEventListener('focusout', () => element.classList.remove('is-faded'));
+  document.addEventListener('focusin', ({ target }) => {
+    if (!isDockOpen() || !(target instanceof Element)) return;
+    const panel = element.getBoundingClientRect();
+    const { left, right, top, bottom } = target.getBoundingClientRect();
+    const out = Math.max(panel.left - left, right - panel.right, panel.top - top, bottom - panel.bottom);
+    element.classList.toggle('is-faded', out < leastSeen && !element.contains(target));
+  });
+}
+
 /** Puts the panel on the page, closed unless the person has left it open. */
 export function mountDock(store: PlanStore, go: (page: string) => void): void {
   goTo = go;
@@ -121,6 +136,7 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
     renderComposer(),
   );
   typeOnIn(element);
+  fadeOverFocus(element);
   element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.isComposing) return;
     event.stopPropagation();
