@@ -13,8 +13,39 @@ export interface StripTab {
   choose(): void;
 }
 
-/** How much is seen of the tab after the chosen one, in pixels. */
-const afterChosen = 40;
+/** How much is seen of the tabs beside the chosen one, in pixels. */
+const besideChosen = 40;
+
+interface Place {
+  strip: HTMLElement;
+  left: number;
+  chosen: string | undefined;
+}
+
+/** Where each strip is scrolled to, by the names on it: drawn anew, it would begin at its first tab. */
+const places = new Map<string, Place>();
+
+/** Leaves a strip that is drawn anew where it was, and brings the chosen tab into sight when that has changed. */
+function keepPlace(strip: HTMLElement, tabs: readonly StripTab[]): void {
+  const key = tabs.map(({ name }) => name).join('\n');
+  const known = places.get(key);
+  const before = known?.strip.isConnected ? known : undefined;
+  const place: Place = { strip, left: before?.left ?? 0, chosen: tabs.find(({ isOn }) => isOn)?.name };
+  places.set(key, place);
+  strip.addEventListener('scroll', () => {
+    place.left = strip.scrollLeft;
+  });
+  requestAnimationFrame(() => {
+    const chosen = strip.querySelector<HTMLElement>('[aria-selected="true"]');
+    let { left } = place;
+    if (chosen && before?.chosen !== place.chosen) {
+      const start = chosen.offsetLeft - strip.offsetLeft;
+      const end = start + chosen.offsetWidth + besideChosen;
+      left = Math.min(Math.max(left, end - strip.clientWidth), start - besideChosen);
+    }
+    strip.scrollLeft = left;
+  });
+}
 
 /** The strip of buttons above a panel that shows one thing at a time. The chosen one is in sight. */
 export function tabStrip(tabs: readonly StripTab[]): HTMLElement {
@@ -35,12 +66,6 @@ export function tabStrip(tabs: readonly StripTab[]): HTMLElement {
       }),
     ),
   );
-  // Drawn anew, it begins at its first tab.
-  requestAnimationFrame(() => {
-    const chosen = strip.querySelector<HTMLElement>('[aria-selected="true"]');
-    if (!chosen) return;
-    const end = chosen.offsetLeft - strip.offsetLeft + chosen.offsetWidth;
-    strip.scrollLeft = end + afterChosen - strip.clientWidth;
-  });
+  keepPlace(strip, tabs);
   return strip;
 }

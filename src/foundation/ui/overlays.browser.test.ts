@@ -136,6 +136,14 @@ test('what would take away a pressed button waits until the press has ended', as
   await vi.waitFor(() => expect(action).toHaveBeenCalledOnce());
   afterPointerUp(action);
   expect(action).toHaveBeenCalledTimes(2);
+
+  // The system's own menu has taken the release.
+  const menu = document.createElement('select');
+  document.body.append(menu);
+  pointer('pointerdown', menu);
+  afterPointerUp(action);
+  menu.dispatchEvent(new Event('change', { bubbles: true }));
+  await vi.waitFor(() => expect(action).toHaveBeenCalledTimes(3));
 });
 
 test('what would take away something that is being dragged waits until it is dropped', async () => {

@@ -27,6 +27,11 @@ function onRelease(): void {
   setTimeout(runWaitingUnlessPressed);
 }
 
+/** The release of a press that opened a menu may never be told either: the menu is the system's own, and took it. */
+function onChoice({ target }: Event): void {
+  if (target instanceof HTMLSelectElement) onRelease();
+}
+
 function onDragStart(event: DragEvent): void {
   dragStart = event;
 }
@@ -55,6 +60,7 @@ if (typeof document !== 'undefined') {
   // After a touch has ended the browser tells of it once more as of a mouse, and only then does a field lose the focus.
   for (const type of ['pointerdown', 'mousedown'] as const) document.addEventListener(type, onPress, true);
   for (const type of ['pointerup', 'mouseup'] as const) document.addEventListener(type, onRelease, true);
+  document.addEventListener('change', onChoice, true);
   document.addEventListener('pointercancel', onCancel, true);
   document.addEventListener('dragstart', onDragStart, true);
 }
