@@ -3,10 +3,11 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
 import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
 import { boardDrafts, editLaneName, laneSettingsToOpen } from './board-state.ts';
-import { type ColumnAdd, renderColumnAdders } from './column-adders.ts';
+import { type ColumnAdd, columnAddName, renderColumnAdders } from './column-adders.ts';
 
 /** What the head of a column that the person made offers. */
 export interface ColumnLaneControls {
@@ -155,6 +156,16 @@ export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElemen
   return chip;
 }
 
+/** Moves a column by a button in its head, which keeps the focus, and says where the column is now. */
+export function moveColumn(move: (step: -1 | 1) => void, step: -1 | 1): void {
+  move(step);
+  sayAloud(() => {
+    const column = document.activeElement?.closest('.bcol');
+    const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');
+    return column && columns && placeAmong([...columns], column);
+  });
+}
+
 function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
   const { id, rule, settings, move, canDelete, remove } = lane;
   const head = buildElement('header', { class: 'bcol-head' }, nameField(label, lane));
@@ -175,8 +186,8 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
   acts.append(
     makeDiv(
       'bcol-more',
-      headButton('bcol-move', 'Move this column left', () => move(-1), '‹'),
-      headButton('bcol-move', 'Move this column right', () => move(1), '›'),
+      headButton('bcol-move', 'Move this column left', () => moveColumn(move, -1), '‹'),
+      headButton('bcol-move', 'Move this column right', () => moveColumn(move, 1), '›'),
       canDelete && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
     ),
   );
@@ -213,14 +224,15 @@ function columnHead({ label, lane, holding }: BoardColumnSpec): HTMLElement {
 }
 
 /** A button in the head of a column that adds something to it; a narrow column shows it as a "+". */
-export function headAddButton(word: string, onClick: () => void): HTMLButtonElement {
+export function headAddButton(word: string, column: string, onClick: () => void): HTMLButtonElement {
   const button = makeButton('bcol-add', onClick, '+', makeSpan('bcol-add-word', ` ${word}`));
   button.title = `Add a ${word.toLowerCase()} here`;
+  if (column) button.ariaLabel = columnAddName(word, column);
   return button;
 }
 
 /** Repeats in the head what the buttons among the rows do, where it is at hand however long the column is. */
-function addToHead(head: HTMLElement, adders: HTMLElement): void {
+function addToHead(head: HTMLElement, adders: HTMLElement, column: string): void {
   const buttons = [...adders.children].flatMap((adder) =>
     adder instanceof HTMLButtonElement ? [{ adder, text: adder.textContent ?? '' }] : [],
   );
@@ -228,7 +240,7 @@ function addToHead(head: HTMLElement, adders: HTMLElement): void {
   place?.after(
     ...buttons.map(({ adder, text }) => {
       const word = text.replace('+ ', '');
-      return headAddButton(word, () => adder.click());
+      return headAddButton(word, column, () => adder.click());
     }),
   );
 }
@@ -253,9 +265,9 @@ export function renderBoardColumn(spec: BoardColumnSpec, prefix = 'col'): HTMLEl
     return column;
   }
   if (adds.length) {
-    const adders = renderColumnAdders(prefix, id, adds);
+    const adders = renderColumnAdders(prefix, id, adds, label);
     body.append(adders);
-    addToHead(head, adders);
+    addToHead(head, adders, label);
   }
   body.append(zone ?? makeDiv('bcol-rows task-rows', rows));
   column.classList.toggle('is-empty', rows.length === 0);

@@ -38,26 +38,31 @@ function closeAdder(): void {
   boardDrafts.columnAdderTitle = '';
 }
 
-function addButton(label: string, title: string, onClick: () => void): HTMLButtonElement {
-  const button = makeButton('column-add', onClick, `+ ${label}`);
-  button.title = title;
-  return button;
+/** What a button that adds to a column is called where it is read out: there is one like it in every column. */
+export function columnAddName(word: string, column: string): string {
+  return `Add ${word.toLowerCase()} to ${column}`;
 }
 
 /** One way to make something in a column: its button, or the field that this has opened. */
-function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd): HTMLElement {
+function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd, column?: string): HTMLElement {
   const { label, placeholder = 'Title', defaults = {}, pick, onAdd = () => {} } = add;
   const word = label.toLowerCase();
-  if (pick) return addButton(label, `Add a ${word} here`, pick);
+  const addButton = (title: string, onClick: () => void) => {
+    const button = makeButton('column-add', onClick, `+ ${label}`);
+    button.title = title;
+    if (column) button.ariaLabel = columnAddName(label, column);
+    return button;
+  };
+  if (pick) return addButton(`Add a ${word} here`, pick);
 
   const kind = quickKinds[label];
   if (kind && hasQuickAddHost()) {
-    return addButton(label, `Add a ${word} here`, () => openQuickAdd({ kind, defaults, onAdd }));
+    return addButton(`Add a ${word} here`, () => openQuickAdd({ kind, defaults, onAdd }));
   }
 
   const key = `${prefix}:${columnId}:${label}`;
   if (!answer(() => boardState.columnAdderOpen === key)) {
-    return addButton(label, `Add ${word} to this list`, () => {
+    return addButton(`Add ${word} to this list`, () => {
       closeAdder();
       boardState.columnAdderOpen = key;
     });
@@ -76,13 +81,14 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd): HTML
   });
 }
 
-/** The ways to make something in a column, in a row. */
+/** The ways to make something in a column, in a row; with the name of the column where there is more than one. */
 export function renderColumnAdders(
   prefix: string,
   columnId: string,
   adds: readonly ColumnAdd[],
+  column?: string,
 ): HTMLDivElement {
-  const adders = adds.map((add) => renderColumnAdd(prefix, columnId, add));
+  const adders = adds.map((add) => renderColumnAdd(prefix, columnId, add, column));
   const isOpen = adders.some((adder) => !adder.matches('.column-add'));
   return makeDiv(isOpen ? 'column-adders is-open' : 'column-adders', adders);
 }

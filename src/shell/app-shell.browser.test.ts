@@ -61,7 +61,7 @@ beforeEach(async () => {
   onTestFinished(() => document.querySelector('#app')?.remove());
 });
 
-test('a redraw keeps the place on the page and the focus; another page begins at its top', async () => {
+test('a redraw keeps the place on the page and the focus; another page begins at its top, and gives the tab its name', async () => {
   await page.viewport(1200, 400);
   const shell = start('week');
   const style = buildElement('style', null, '.tall { height: 3000px }');
@@ -71,7 +71,7 @@ test('a redraw keeps the place on the page and the focus; another page begins at
   expect(shell.main.scrollTop).toBe(30);
   await expect.poll(() => document.activeElement?.textContent).toBe('Mark done');
   shell.go('notes');
-  expect([heading(), shell.main.scrollTop]).toEqual(['notes ', 0]);
+  expect([heading(), shell.main.scrollTop, document.title]).toEqual(['notes ', 0, 'All notes · Orvane']);
   expect(document.activeElement).toBe(shell.main);
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('notes');
 });

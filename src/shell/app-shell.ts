@@ -28,7 +28,7 @@ import { drawLayers, keepScrollPlaces, meetShell, placeFirstTime } from './layer
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
-import { phoneTitle } from './phone/phone-title.ts';
+import { phoneName, phoneTitle } from './phone/phone-title.ts';
 import { applyPreferences } from './preferences.ts';
 import { showReminders } from './reminders.ts';
 import { isAllInAccount } from './save-warning.ts';
@@ -42,6 +42,7 @@ import { pageTable, soloPages } from './tables/pages.ts';
 import { isField, leaveFieldWithPage } from './typing.ts';
 
 const retiredModeKey = 'orvane.localmode.v1';
+const brand = 'Orvane';
 
 /** Marks the title of a page that says no more than the phone's top bar. */
 function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
@@ -216,7 +217,10 @@ export class AppShell extends ShellCore {
     this.#renderedDay = todayKey();
     applyPreferences(this.store.data.settings);
     restoreCurrentSpace(this.store);
-    if (this.#drawGate()) return;
+    if (this.#drawGate()) {
+      document.title = brand;
+      return;
+    }
     this.#returnAfterSignIn();
     if (this.#showIn()) return;
     this.#greetSoon();
@@ -328,8 +332,9 @@ export class AppShell extends ShellCore {
     return true;
   }
 
-  /** Gives the page's title, which may just have been drawn by itself, what all titles have. */
+  /** Gives the page's title, which may just have been drawn by itself, what all titles have; the tab has it, too. */
   #finishTitle(): void {
+    document.title = `${phoneName(this)} · ${brand}`;
     addPageHelpButton(this.current, this.main);
     if (isPhoneWidth()) hideRepeatedTitle(this.main, phoneTitle(this));
   }

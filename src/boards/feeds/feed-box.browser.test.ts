@@ -202,7 +202,7 @@ test('what is added in a column belongs there, and a box tells where a thing wen
 
 test('goals are made on their shelf, and dragged from one to another', async () => {
   const { store } = openFeed({ kinds: ['vision'], group: 'visionStage', shape: 'gallery' });
-  press('+ Achieved goal');
+  press('Add achieved goal to Achieved goals');
   write('Title', 'Debt free');
   pressKey('Enter');
   expect(store.data.goals[1]).toMatchObject({

@@ -29,7 +29,7 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
         makeDiv(
           'feed-gallery-head',
           group !== 'none' && buildElement('h2', { class: 'bcol-label' }, label || '—'),
-          renderColumnAdders(`feed:${blockId}`, key, feedAdds(feed, place)),
+          renderColumnAdders(`feed:${blockId}`, key, feedAdds(feed, place), label),
         ),
         items.length > 0 ? makeDiv('feed-gallery-cards', cardsOf(feed, items)) : nothingHere(),
       );

@@ -333,7 +333,7 @@ test('a goal takes new tasks where its columns are, and a line that is being typ
   const store = makeStore({ goals: [makeGoal('Run')], pillars: [makePillar('Body')] });
   const goal = { kind: 'goal' as const, id: 'g-run', config: { group: 'due' } };
   show(store, goal);
-  const add = () => button('+ Task', column('Today')).click();
+  const add = () => button('Add task to Today', column('Today')).click();
   add();
   write('Title', 'Buy shoes');
   show(store, goal);

@@ -152,8 +152,8 @@ function bindListColumnDrag(
 }
 
 /** The one button with which the page of a list adds to a column: a line in which day, time and more can be typed. */
-function addTaskButton(store: PlanStore, { listId, after }: ListColumnDecor): HTMLElement {
-  return headAddButton('Task', () =>
+function addTaskButton(store: PlanStore, column: string, { listId, after }: ListColumnDecor): HTMLElement {
+  return headAddButton('Task', column, () =>
     openQuickAdd({
       kind: 'task',
       defaults: { listId, board: { kind: 'list', id: listId } },
@@ -211,7 +211,7 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
   }
   adders?.remove();
   for (const button of head.querySelectorAll('.bcol-add')) button.remove();
-  const add = addTaskButton(store, decor);
+  const add = addTaskButton(store, column.ariaLabel ?? '', decor);
   if (label) count.after(add);
   else head.append(add);
 }

@@ -67,7 +67,7 @@ export function renderHabitBox(
   const from = minutesOf(start);
   const tick = itemTick(
     isDone ? 'on' : result === 'missed' ? 'missed' : 'off',
-    `${isDone ? 'Mark not done' : 'Mark done'}: ${habit.label}`,
+    `${isDone ? 'Mark not done' : result === 'missed' ? 'Missed. Mark done' : 'Mark done'}: ${habit.label}`,
     () => {
       if (!isDone) playSound('complete', store.data.settings);
       pressHabit(store, habit, day);

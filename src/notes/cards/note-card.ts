@@ -3,7 +3,7 @@ import './note-card.css';
 import './note-looks.css';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { notePictureView } from '#notes/pictures/note-picture.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
@@ -21,25 +21,20 @@ export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = fal
   const notebook = hidesNotebook ? undefined : recordById(store.notepads, notebookId);
   const text = body.trim();
   const marks = ['note-card', 'is-ref', isPinned && 'pinned', colour && `nc-${colour}`, cover && 'has-image'];
+  const open = () => void openScreen('openNote', store, id, card);
   const card = buildElement(
     'div',
-    { class: marks.filter(Boolean).join(' '), role: 'group', tabIndex: 0, 'aria-label': title || 'Untitled' },
+    { class: marks.filter(Boolean).join(' '), role: 'group', 'aria-label': title || 'Untitled' },
     cover,
     makeDiv(
       'note-ref-head',
-      makeSpan(title ? 'note-ref-title' : 'note-ref-title is-blank', title || 'Untitled'),
+      makeButton(title ? 'note-ref-title' : 'note-ref-title is-blank', open, title || 'Untitled'),
       priorityPinButton(store, 'note', id, isPinned),
     ),
     text && checklistPreview(text),
     notebook && makeDiv('note-ref-meta', `in ${notebook.name}`),
   );
   card.title = 'Open this note';
-  const open = () => void openScreen('openNote', store, id, card);
   wholeCardOpener(card, open);
-  card.addEventListener('keydown', (event) => {
-    if (event.target !== card || (event.key !== 'Enter' && event.key !== ' ')) return;
-    event.preventDefault();
-    open();
-  });
   return makeDraggable(card, id, 'note');
 }

@@ -1,6 +1,6 @@
 import '#boards/board-column.css';
 import '#boards/strip/list-columns.css';
-import { headAddButton, headButton, ruleChip } from '#boards/board-column.ts';
+import { headAddButton, headButton, moveColumn, ruleChip } from '#boards/board-column.ts';
 import { takeByKeys } from '#boards/strip/keys.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -56,8 +56,8 @@ function columnActions({ label, down, settings, move, remove }: SharedColumn): H
     makeDiv(
       'bcol-more',
       move && [
-        headButton('bcol-move', back, () => move(-1), down ? '↑' : '‹'),
-        headButton('bcol-move', on, () => move(1), down ? '↓' : '›'),
+        headButton('bcol-move', back, () => moveColumn(move, -1), down ? '↑' : '‹'),
+        headButton('bcol-move', on, () => moveColumn(move, 1), down ? '↓' : '›'),
       ],
       remove && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
     ),
@@ -81,7 +81,7 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
       mem && foldButton(column, mem),
       // Touched, it brings up what has no room beside it.
       buildElement('h2', { class: 'bcol-label', tabIndex: move || remove ? -1 : undefined }, label),
-      create && headAddButton('Task', create),
+      create && headAddButton('Task', label, create),
       rule && ruleChip(label, columnRuleLabel(rule), settings),
       columnActions(column),
     ),

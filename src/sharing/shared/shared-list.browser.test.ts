@@ -54,7 +54,7 @@ test('whoever may only look can change nothing, and is told why', async () => {
   expect(says()).toContain('You can view this list. The owner can change that.');
   expect(button('Mark done')).toHaveProperty('disabled', true);
   expect(button('Only people who can edit can pin')).toHaveProperty('disabled', true);
-  expect([row('Tent').draggable, buttonsNamed('+ Task').length]).toEqual([false, 0]);
+  expect([row('Tent').draggable, buttonsNamed('Add task to To buy').length]).toEqual([false, 0]);
   press('Tent');
   for (const name of ['Done', 'Name', 'Scheduled', 'Notes']) expect(field(name).disabled, name).toBe(true);
   expect(says()).toContain('You can view this task. The owner can let you edit.');
@@ -71,7 +71,7 @@ test('a participant ticks, moves and adds tasks, and learns what takes more than
   await expect.poll(() => column('Done').textContent).toContain('Tent');
   expect(find('Tent')).toMatchObject({ status: 'done', laneId: 'done' });
 
-  press('+ Task', column('To buy'));
+  press('Add task to To buy');
   press('Save');
   expect(says()).toContain('Give it a name.');
   expect(document.querySelector('[aria-label^="Assigned to"]')).toBeNull();

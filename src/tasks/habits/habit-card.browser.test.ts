@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit } from '#kit/plans.ts';
-import { buttonsNamed, toastText } from '#kit/screen.ts';
+import { toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -32,7 +32,7 @@ function show(
 }
 
 // The name beside it is a button, too.
-const tick = () => buttonsNamed('Run')[0] as HTMLElement;
+const tick = () => document.querySelector('main button') as HTMLElement;
 const stateOf = (store: PlanStore) => store.habitState('hb-run', today);
 
 /** Presses the tick so many times, and tells each time what it shows and which toast stands then. */
@@ -44,13 +44,18 @@ function pressTick(times: number): (string | undefined)[][] {
   });
 }
 
-test('a press marks the day done with a cheer, then missed, then takes the mark off', () => {
+test('a press marks the day done with a cheer, then missed, which its name says, then takes the mark off', () => {
   const store = show();
-  const states = [1, 2, 3].map(() => [...pressTick(1).flat(), stateOf(store), tick().ariaChecked]);
+  const states = [1, 2, 3].map(() => [
+    ...pressTick(1).flat(),
+    stateOf(store),
+    tick().ariaChecked,
+    tick().ariaLabel,
+  ]);
   expect(states).toEqual([
-    ['', 'Nice — Run done', 'done', 'true'],
-    ['', undefined, 'missed', 'false'],
-    ['', undefined, 'unknown', 'false'],
+    ['', 'Nice — Run done', 'done', 'true', 'Run'],
+    ['', undefined, 'missed', 'false', 'Run, missed'],
+    ['', undefined, 'unknown', 'false', 'Run'],
   ]);
 });
 

@@ -13,7 +13,7 @@ import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
-import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
+import { habitMarkName, habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 
 /** How a habit stands on the day that its card shows. */
 interface HabitDay {
@@ -75,7 +75,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
       type: 'button',
       role: 'switch',
       'aria-checked': String(isDone),
-      'aria-label': label,
+      'aria-label': habitMarkName(habit, result),
       title: tickTitle(store, habit, day, facts),
       // The ring around the tick closes with the last time of the day.
       style: times > 1 && { '--part': Math.min(1, count / times) },

@@ -6,7 +6,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import { describeHabitRule, habitDayResult, habitRule } from '#plan/habits/habit-rules.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
+import { habitMarkName, habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 
 /** A habit as one short row: its letter, which marks a day of it, and its week. */
 export function renderHabitUnit(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElement {
@@ -22,7 +22,7 @@ export function renderHabitUnit(store: PlanStore, habit: Habit, day: DayKey): HT
       type: 'button',
       title: `${label} — ${describeHabitRule(habitRule(habit))}. Click to mark it done, again to mark it missed.`,
       'aria-pressed': String(isDone),
-      'aria-label': label,
+      'aria-label': habitMarkName(habit, result),
       onClick: () => pressHabit(store, habit, day),
     },
     letter,

@@ -5,7 +5,13 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitStreak } from '#plan/habits/habit-progress.ts';
-import { type HabitDayState, habitDayState, habitRule, isDoneState } from '#plan/habits/habit-rules.ts';
+import {
+  type HabitDayState,
+  type habitDayResult,
+  habitDayState,
+  habitRule,
+  isDoneState,
+} from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 let justTickedHabit: string | undefined;
@@ -32,6 +38,11 @@ export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
   const wasDone = isDoneState(habitDayState(store.data, habit, day));
   store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));
   habitTickToast(store, habit, day, wasDone);
+}
+
+/** What marks a day of a habit is called: that it is off does not tell a missed day from one that is open. */
+export function habitMarkName({ label }: Habit, result: ReturnType<typeof habitDayResult>): string {
+  return result === 'missed' ? `${label}, missed` : label;
 }
 
 const plainStates: readonly HabitDayState[] = ['off', 'unknown'];
