@@ -1,6 +1,7 @@
 import './group-order-drag.css';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { drawNow } from '#foundation/ui/following.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
 
 /** Which way the headings of a scope follow one another. */
@@ -60,6 +61,7 @@ export function bindGroupOrderDrag(
     // Another heading stands for it by then.
     drawNow();
     document.querySelector<HTMLElement>(`[data-order-stop="${CSS.escape(`${scope}|${id}`)}"]`)?.focus();
+    sayAloud(() => `${way ? at + 2 : at} of ${order.length}`);
   });
 
   handle.addEventListener('dragstart', (event) => {

@@ -1,3 +1,4 @@
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { BoxDrag, GridBox } from './grid-box.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
 import type { GridGeometry } from './time-grid-context.ts';
@@ -10,6 +11,15 @@ const sides: Readonly<Record<string, 'previousElementSibling' | 'nextElementSibl
 
 const moveKeys = 'Alt+ArrowUp Alt+ArrowDown Alt+ArrowLeft Alt+ArrowRight';
 const lengthKeys = 'Alt+Shift+ArrowUp Alt+Shift+ArrowDown';
+
+/** Says when that is what was moved; the focus has gone with it. */
+function sayWhen(): void {
+  sayAloud(() => {
+    const box = document.activeElement?.closest('.tg-box');
+    const day = box?.closest('.tg-day')?.ariaLabel;
+    return day && `${day}, ${box?.querySelector('.tg-time')?.textContent}`;
+  });
+}
 
 /** With Alt and the arrow keys, what has the focus goes to another time or day; with Shift as well, it takes longer. */
 export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, drag: BoxDrag): void {
@@ -40,5 +50,6 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     if (side) moveAside(element.parentElement?.[side]);
     else if (shift && event.shiftKey) stretch(length + shift);
     else if (shift) move(start + shift);
+    sayWhen();
   });
 }

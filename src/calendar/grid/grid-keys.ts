@@ -1,3 +1,4 @@
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { keyMark, openGridCreate, previewBox, stretchText } from './draw-to-create.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
 import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
@@ -41,9 +42,10 @@ export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void 
     keyMark.start = clampSlotStart(context, keyMark.start);
     keyMark.length = Math.min(keyMark.length, context.endHour * 60 - keyMark.start);
     const end = keyMark.start + keyMark.length;
-    const mark = previewBox(context, keyMark.start, end, stretchText(keyMark.start, end));
+    const time = stretchText(keyMark.start, end);
+    const mark = previewBox(context, keyMark.start, end, time);
     mark.classList.add('tg-mark');
-    mark.ariaLive = 'polite';
+    sayAloud(() => (mark.isConnected ? time : undefined));
     day.append(mark);
     mark.scrollIntoView({ block: 'nearest' });
   };

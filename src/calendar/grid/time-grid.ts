@@ -71,6 +71,10 @@ export function renderTimeGrid(
     days.map((each) => part(each, () => renderDayColumn(context, each))),
   );
   bindGridKeys(context, columns);
+  // A screen reader leaves the arrow keys to it.
+  columns.role = 'application';
+  columns.ariaLabel = 'Hours';
+  columns.ariaDescription = 'Arrow keys choose a time, and Enter makes something there.';
   const grid = makeDiv(
     'tg',
     makeDiv(

@@ -1,4 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { longDateLabel } from '#foundation/dates.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 
 /** The keys that take something in a cell to the days around it. */
 export const moveKeys = 'Alt+ArrowLeft Alt+ArrowRight Alt+ArrowUp Alt+ArrowDown';
@@ -24,7 +26,14 @@ export function bindCellKeys(
     if (!(other instanceof HTMLElement)) return;
     if (altKey) {
       const [kind = '', ...id] = (target.draggable && target.dataset.record?.split(':')) || [];
-      if (kind) move({ kind, id: id.join(':') }, other.dataset.date ?? '');
+      if (kind) {
+        move({ kind, id: id.join(':') }, other.dataset.date ?? '');
+        // The focus has gone with it.
+        sayAloud(() => {
+          const day = document.activeElement?.closest<HTMLElement>('[data-date]')?.dataset.date;
+          return day && longDateLabel(day);
+        });
+      }
     } else if (target.matches('.cal-day')) other.querySelector<HTMLElement>('.cal-day')?.focus();
     else return;
     event.preventDefault();

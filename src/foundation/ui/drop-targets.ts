@@ -1,5 +1,6 @@
 import { clearDropGaps, currentDragItem, type DragItem } from './drag.ts';
 import { type DropGap, markDropGap } from './drop-gap.ts';
+import { sayAloud } from './spoken.ts';
 
 /** What can be dropped on an element, and what then happens. */
 export interface DropRule<Kind extends string = string> {
@@ -128,7 +129,10 @@ export function sortMoveIndex(position: number, count: number, direction: MoveDi
   return direction === 'top' ? 0 : position - 1;
 }
 
-/** The move of a row by a command, through the list that sorts it; none when it cannot go that way. */
+/**
+ * The move of a row by a command, through the list that sorts it; none when it cannot go that way. It is told to those
+ * who can't see it.
+ */
 export function sortableMove(
   row: HTMLElement,
   item: DragItem,
@@ -142,7 +146,11 @@ export function sortableMove(
     if (position < 0) continue;
     const target = sortMoveIndex(position, rows.length, direction);
     const dropAt = target !== undefined && list.dropOf(item);
-    return dropAt ? () => dropAt(target) : undefined;
+    if (!dropAt) return undefined;
+    return () => {
+      dropAt(target);
+      sayAloud(() => `${target > position ? target : target + 1} of ${rows.length}`);
+    };
   }
   return undefined;
 }

@@ -3,6 +3,7 @@ import { currentDragItem, type DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { celebrate } from '#goals/controls/reach-goal.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -118,7 +119,9 @@ export function bindGoalKeys(page: HTMLElement, store: PlanStore): void {
       );
       const at = all.findIndex((list) => list.contains(row));
       const next = all[event.key === 'ArrowLeft' ? at - 1 : at + 1];
-      if (next) dropInto(next, store, id);
+      if (!next) return;
+      dropInto(next, store, id);
+      sayAloud(() => document.activeElement?.closest('.goal-line')?.closest('section')?.ariaLabel);
     }
   });
 }

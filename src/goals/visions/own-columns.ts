@@ -5,6 +5,7 @@ import { bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { boardGoals, type OwnColumn, ownBoard, pillarForGoal } from '#plan/goals/vision-board.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -139,11 +140,15 @@ function bindCardKeys(board: HTMLElement, move: (item: DragItem, column: number)
     const [kind = '', id = ''] = card.dataset.record?.split(':') ?? [];
     const columns = [...board.querySelectorAll('.vb-own')];
     const at = columns.findIndex((column) => column.contains(card));
+    const moveAside = (to: number) => {
+      move({ kind, id }, to);
+      sayAloud(() => document.activeElement?.closest('.vb-own')?.ariaLabel);
+    };
     const steps: Record<string, () => void> = {
       ArrowUp: () => sortableMove(card, { kind, id }, 'up')?.(),
       ArrowDown: () => sortableMove(card, { kind, id }, 'down')?.(),
-      ArrowLeft: () => move({ kind, id }, at - 1),
-      ArrowRight: () => move({ kind, id }, at + 1),
+      ArrowLeft: () => moveAside(at - 1),
+      ArrowRight: () => moveAside(at + 1),
     };
     const step = !event.defaultPrevented && steps[event.key];
     if (!step) return;

@@ -1,6 +1,7 @@
 import './sideways-drag.css';
 import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
 import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 
 /** A row whose elements can be put into another order. */
 export interface SidewaysRow {
@@ -96,8 +97,10 @@ function moveByKey(element: HTMLElement, { elements, drop }: SidewaysRow, event:
   event.stopPropagation();
   const all = elements();
   const at = all.indexOf(element);
-  if (event.key === 'ArrowLeft' && at > 0) drop(all[at - 1]);
-  if (event.key === 'ArrowRight' && at < all.length - 1) drop(all[at + 2]);
+  const to = event.key === 'ArrowLeft' ? at - 1 : at + 1;
+  if (to < 0 || to >= all.length) return;
+  drop(all[to > at ? to + 1 : to]);
+  sayAloud(() => `${to + 1} of ${all.length}`);
 }
 
 /** Moves an element along with the pointer that presses it, from a few pixels on until that is released. */
