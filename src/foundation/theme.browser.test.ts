@@ -1,0 +1,21 @@
+import { afterEach, expect, test } from 'vitest';
+import './theme.css';
+import { makeDiv, makeSpan } from './ui/element.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+/** Where a letter of a text stands. */
+function placeOf(element: Element, letter: string): number {
+  const text = element.firstChild as Text;
+  const range = document.createRange();
+  range.setStart(text, text.data.indexOf(letter));
+  range.setEnd(text, text.data.indexOf(letter) + 1);
+  return range.getBoundingClientRect().left;
+}
+
+test('a title from right to left ends at its left, and what follows it stays where it is', () => {
+  const [title, time] = [makeSpan('', 'קפה 2 (חם)!'), makeSpan('', '10 AM')];
+  document.body.append(makeDiv('', title, ' ', time));
+  const places = [placeOf(title, '!'), placeOf(title, 'ק'), placeOf(time, '1')];
+  expect(places).toEqual([...places].sort((a, b) => a - b));
+});
