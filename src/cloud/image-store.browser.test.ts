@@ -132,6 +132,15 @@ test('a picture that is refused late stays on the device, of which the person is
   expect(await textOf(id)).toHaveLength(2048);
 });
 
+test('a picture that is still being sent is there for whoever leaves the page', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const saving = saveImage(picture());
+  const leave = setInterval(() => dispatchEvent(new Event('pagehide')), 20);
+  expect(await textOf((await saving) ?? '')).toBe('a picture');
+  clearInterval(leave);
+});
+
 test('a file that is too large for the account is refused without being sent', async () => {
   expect(await saveImage(picture('x'.repeat(10 * 1024 * 1024 + 1)))).toBeNull();
   expect(toast()).toBe('That file couldn’t be saved (10 MB). Try a smaller one.');

@@ -117,11 +117,21 @@ function tellLeftHere(pictures: readonly Blob[]): void {
   showPlainToast(`Your account didn’t take ${what}. ${rest} on this device only.`, refusedMs);
 }
 
-/** Waits for an upload, but not for ever: a slow one goes on by itself, and the person hears of it when it is refused. */
+/**
+ * Waits for an upload, but not for ever: a slow one goes on by itself, and the person hears of it when it is refused.
+ * Whoever leaves the page meanwhile finds the picture where it was put.
+ */
 async function isRefused(id: string, picture: Blob): Promise<boolean> {
   const upload = uploadPhoto(id, picture);
-  const patience = new Promise<'slow'>((resolve) => setTimeout(resolve, uploadPatienceMs, 'slow'));
+  const waiting = new AbortController();
+  const patience = new Promise<'slow'>((resolve) => {
+    const giveUp = () => resolve('slow');
+    setTimeout(giveUp, uploadPatienceMs);
+    addEventListener('pagehide', giveUp, waiting);
+    document.addEventListener('visibilitychange', () => document.hidden && giveUp(), waiting);
+  });
   const end = await Promise.race([upload, patience]);
+  waiting.abort();
   if (end === 'slow') {
     void upload.then((late) => {
       if (late !== 'refused') return;
