@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { pageCatalog } from '#plan/pages/page-catalog.ts';
 import { settingsSections } from '#shell/tables/sections.ts';
+import { focusFaults } from './kit/focus-walk.ts';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
 import { expectAccessible } from './kit/visit.ts';
 
@@ -11,12 +12,14 @@ test.each([
   'everybody can use every page on %s',
   async (_name, device) => {
     const page = await openSamplePlan(device);
+    expect(await focusFaults(page, 'body'), 'the focus around the page').toEqual([]);
     const shown: string[] = [];
     const tooWide: string[] = [];
     for (const id of pageCatalog.keys()) {
       if ((await goTo(page, id)) !== id) continue;
       shown.push(id);
       await expectAccessible(page, `the page ${id}`);
+      expect(await focusFaults(page), `the focus on the page ${id}`).toEqual([]);
       const width = await page.evaluate(() => document.documentElement.scrollWidth);
       if (width > device.viewport.width) tooWide.push(id);
     }
@@ -24,6 +27,7 @@ test.each([
     for (const { id } of settingsSections) {
       await goTo(page, `settings?q=${id}`);
       await expectAccessible(page, `the settings ${id}`);
+      expect(await focusFaults(page), `the focus in the settings ${id}`).toEqual([]);
     }
     expect(shown).toEqual(expect.arrayContaining(['today', 'week', 'tasks', 'habits', 'notes', 'views']));
   },

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
+import { focusFaults } from './kit/focus-walk.ts';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
 import { expectAccessible } from './kit/visit.ts';
 
@@ -75,7 +76,9 @@ test.each([
       await goTo(page, 'views');
       await goTo(page, from);
       for (const name of names) await pressFront(page, name);
-      await expectAccessible(page, `${from}: ${names.join(', ')}`);
+      const place = `${from}: ${names.join(', ')}`;
+      await expectAccessible(page, place);
+      expect(await focusFaults(page), `the focus at ${place}`).toEqual([]);
       for (let layer = 0; layer < names.length + 1; layer++) await page.keyboard.press('Escape');
     }
   },
