@@ -137,3 +137,10 @@ test('tasks that are passed over come again once all others were offered', () =>
   }
   expect(seen).toEqual(['One Two Three', 'Four', 'One Two Three']);
 });
+
+test('what is offered says its time when that is today, and else its day', () => {
+  const at = { scheduledStart: '11:00' };
+  openFocusMode(open(onDay('Write', at), makeTask('Tax', { scheduledFor: '2026-03-02', ...at })));
+  const places = [...drawn().querySelectorAll('.fm-place')].map(({ textContent }) => textContent);
+  expect(places).toEqual(['Inbox · Mon Mar 2', 'Inbox · 11:00']);
+});

@@ -1,4 +1,4 @@
-import { clockText, todayKey } from '#foundation/dates.ts';
+import { clockText, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FocusPick, focusCandidates, topFocusCandidate } from '#plan/planning/focus-picks.ts';
@@ -9,9 +9,11 @@ import { skippedTasks } from './focus-state.ts';
 import { shownMinute } from './focus-ticker.ts';
 import { startFocus } from './session-changes.ts';
 
-/** Where a task belongs and when it is planned. */
+/** Where a task belongs and when it is planned: the time of another day would be taken for one of today. */
 export function focusPlaceText(store: PlanStore, task: Task): string {
-  return [taskPlaceLabel(store, task), clockText(task.scheduledStart)].filter(Boolean).join(' · ');
+  const { scheduledFor: day, scheduledStart } = task;
+  const when = day && !isToday(day) ? shortDayLabel(day) : clockText(scheduledStart);
+  return [taskPlaceLabel(store, task), when].filter(Boolean).join(' · ');
 }
 
 const mostPicks = 3;
