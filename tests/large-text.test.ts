@@ -55,6 +55,18 @@ test.each([1440, 390])('text twice as large has room in a window %d pixels wide'
   await page.getByRole('dialog', { name: 'Pick up the kids' }).waitFor();
   expect(await crowdedWords(page)).toEqual([]);
 
+  await page.goto('/?demo#matrix');
+  await page.locator('.pm-column').first().waitFor();
+  const brokenWords = await page.locator('.pm-column').evaluateAll((labels) =>
+    labels.flatMap((label) => {
+      const range = document.createRange();
+      range.selectNodeContents(label);
+      const words = label.textContent ?? '';
+      return range.getClientRects().length > words.split(' ').length ? words : [];
+    }),
+  );
+  expect(brokenWords).toEqual([]);
+
   await page.goto('/?demo#calendar');
   await page.locator('.tg-open').first().waitFor();
   expect(await crowdedWords(page)).toEqual([]);

@@ -10,14 +10,16 @@ import { newSketchNote, sketchBlocks, sketchCover } from './on-notes.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('A note shows its sketches; one that is removed comes back to its place', () => {
+test('A note shows its sketches, called by their words; one that is removed comes back to its place', () => {
   const sketches = ['a', 'b', 'c'].map((id) => makeSketch({ id, strokes: [makeStroke([[1, 1]])] }));
+  const write = (v: string, y: number) => ({ id: v, x: 0, y, size: 20, c: '#000000', v });
+  sketches[2] = makeSketch({ id: 'c', texts: [write('the boat', 300), write('Paint', 20)] });
   const store = makeStore({
     notes: [makeNote('Trip', { sketches }), makeNote('Plain', { sketches: [{ id: 'x' }] })],
   });
   const ids = () => store.data.notes[0]?.sketches?.map(({ id }) => id);
   document.body.append(followedDiv('', () => [sketchBlocks(store, 'n-trip') ?? new Text()]));
-  expect(buttonsNamed('Sketch 3: open to keep drawing')).toHaveLength(1);
+  expect(buttonsNamed('Sketch 3 (Paint the boat): open to keep drawing')).toHaveLength(1);
   buttonsNamed('Remove this sketch')[0]?.click();
   expect([ids(), buttonsNamed('Remove this sketch').length]).toEqual([['b', 'c'], 2]);
   expect(toastText()).toBe('Removed the sketch');

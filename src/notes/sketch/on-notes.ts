@@ -7,7 +7,13 @@ import { type NewSketchNote, registerSketchPieces } from '#notes/sketch-openers.
 import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { sketchPageCount, sketchPageSize } from '#plan/notes/sketch/pages.ts';
-import { sketchesOf, sketchNoteTitle, withoutSketch } from '#plan/notes/sketch/record.ts';
+import {
+  sketchesOf,
+  sketchName,
+  sketchNoteTitle,
+  sketchWords,
+  withoutSketch,
+} from '#plan/notes/sketch/record.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
@@ -104,7 +110,8 @@ export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420):
       open,
       hasPages ? pagesPicture(sketch, maxHeight) : picture(sketch, blockPicture, maxHeight),
     );
-    shown.ariaLabel = `Sketch ${index + 1}: open to keep drawing`;
+    const words = sketchWords(sketch);
+    shown.ariaLabel = `Sketch ${index + 1}${words && ` (${words})`}: open to keep drawing`;
     const place = hasPages ? pagesPlace(sketch, maxHeight, shown) : shown;
     Object.assign(place.style, paperOf(sketch));
     const remove = makeButton('sk-block-x', () => removeSketchWithUndo(store, noteId, sketch), '×');
@@ -141,6 +148,8 @@ export function sketchCover(note: Note, maxHeight = 160): HTMLElement | null {
   if (!sketch) return null;
   const cover = makeDiv('note-ref-image sk-cover', picture(firstPageOf(sketch), coverPicture, maxHeight));
   Object.assign(cover.style, paperOf(sketch));
+  cover.role = 'img';
+  cover.ariaLabel = sketchName(sketch);
   return cover;
 }
 

@@ -5,6 +5,7 @@ import { sketchExtent } from '#plan/notes/sketch/bounds.ts';
 import { type SketchSelection, selectionBounds } from '#plan/notes/sketch/lasso.ts';
 import { growSketchToFit, sketchOrientation } from '#plan/notes/sketch/pages.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
+import { sketchName } from '#plan/notes/sketch/record.ts';
 import type { SketchSheet } from './sketch-sheet.ts';
 import { SketchView } from './sketch-view.ts';
 import { type SketchTool, toolMemory } from './tool-memory.ts';
@@ -62,6 +63,7 @@ export class SketchDesk {
   constructor(sheet: SketchSheet, sketch: Sketch) {
     this.sheet = sheet;
     this.sketch = sketch;
+    sheet.live.ariaLabel = sketchName(sketch);
     if (this.tool === 'lasso' || this.tool === 'img') this.tool = toolMemory.inkTool;
   }
 
@@ -89,6 +91,7 @@ export class SketchDesk {
     const { imgs, texts } = { ...this.sketch, ...changes };
     const lists = { imgs: imgs?.length ? imgs : undefined, texts: texts?.length ? texts : undefined };
     this.sketch = withoutAbsent({ ...this.sketch, ...changes, ...lists }) as Sketch;
+    this.sheet.live.ariaLabel = sketchName(this.sketch);
     this.isChanged = this.isTouched = true;
     this.redraw();
   }

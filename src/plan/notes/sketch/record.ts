@@ -1,5 +1,5 @@
 import { shortDateLabel, todayKey } from '#foundation/dates.ts';
-import { cutText } from '#foundation/text.ts';
+import { cutText, foldSpaces } from '#foundation/text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type {
   PageShape,
@@ -132,6 +132,19 @@ export function sketchesOf(note: Pick<Note, 'sketches'> | undefined): Sketch[] {
 /** The title of a note that begins with a sketch and no words. */
 export function sketchNoteTitle(): string {
   return `Sketch ${shortDateLabel(todayKey())}`;
+}
+
+const wordsLength = 200;
+
+/** What is written on a sketch, as one reads it from above. */
+export function sketchWords({ texts = [] }: Pick<Sketch, 'texts'>): string {
+  const words = texts.toSorted((a, b) => a.y - b.y || a.x - b.x).map(({ v }) => v);
+  return cutText(foldSpaces(words.join(' ')), wordsLength);
+}
+
+/** What a sketch is called where it is read out: its words are all that can be. */
+export function sketchName(sketch: Pick<Sketch, 'texts'>): string {
+  return `Sketch ${sketchWords(sketch)}`.trim();
 }
 
 /** Whether nothing is on a sketch. */
