@@ -104,6 +104,7 @@ test('a text block is written in place, through redraws, and keeps what was writ
   document.execCommand('insertText', false, ' today');
   pressKey('Escape');
   expect(editor()).toBeNull();
+  await expect.poll(() => document.activeElement?.getAttribute('title')).toBe('Double-click to edit');
   expect(open.page.textContent).toBe('Be kind today');
   expect(config()).toMatchObject({ body: 'Be kind today', html: expect.stringContaining('Be kind today') });
   expect(open.store.undo()).toBe('Changed the block');

@@ -328,6 +328,14 @@ test.for([100, 500, 800])('It opens beside a day at %i px, not over it', async (
   expect(right <= x || left >= x + 100).toBe(true);
 });
 
+test('A pasted address leaves the buttons of the sheet on a phone', async () => {
+  await page.viewport(360, 740);
+  open(makeStore());
+  write('Title', `https://example.com/${'address'.repeat(20)}`);
+  const ends = ['Close', 'Save'].map((name) => button(name)?.getBoundingClientRect().right ?? 0);
+  expect(Math.max(...ends)).toBeLessThanOrEqual(360);
+});
+
 test('An event that ends after midnight is held until then, and one that ends before it begins is not saved', async () => {
   const store = makeStore();
   open(store, { kind: 'event', slot: { date: '2026-03-05', start: '20:00' } });
