@@ -33,6 +33,20 @@ test('a scene moves while it is seen, stands still out of sight, and goes on whe
   await expect.poll(framesSoon).toBeGreaterThan(1);
 });
 
+test('a scene that nobody touches comes to rest, and moves again when it is', async () => {
+  const { box, framesSoon } = openScene();
+  await expect.poll(framesSoon).toBeGreaterThan(1);
+  const longAgo = performance.now() - 10_000;
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(longAgo);
+  onTestFinished(() => clock.mockRestore());
+  box.dispatchEvent(new Event('pointermove'));
+  await expect.poll(framesSoon).toBe(0);
+
+  clock.mockRestore();
+  box.dispatchEvent(new Event('keydown'));
+  await expect.poll(framesSoon).toBeGreaterThan(1);
+});
+
 test('a press that the scene claims does not reach the page around it, and nobody else has a say until it ends', () => {
   const heard: unknown[] = [];
   const { box } = openScene((kind, x, y) => {

@@ -2,13 +2,16 @@ import './canvas.css';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import type { PlayPalette } from './palette.ts';
 
-/** Paints one frame of a scene; the time is that of the page's animations, in milliseconds. */
+/**
+ * Paints one frame of a scene; the time is that of the page's animations, in milliseconds. True while something is under
+ * way that is to be seen to its end.
+ */
 export type DrawFrame = (
   context: CanvasRenderingContext2D,
   width: number,
   height: number,
   time: number,
-) => void;
+) => unknown;
 
 /**
  * Hears of the pointer, at a place counted from the scene's upper left corner. True in answer to "down" claims it: what
@@ -17,6 +20,8 @@ export type DrawFrame = (
 export type ScenePointer = (kind: 'down' | 'move' | 'up' | 'leave', x: number, y: number) => unknown;
 
 const maxRatio = 2;
+/** So long a scene moves without anybody touching it. */
+const restAfterMs = 5_000;
 
 function followPointer(canvas: HTMLCanvasElement, tell: ScenePointer): void {
   let claimed: number | undefined;
@@ -50,27 +55,38 @@ function followPointer(canvas: HTMLCanvasElement, tell: ScenePointer): void {
   pass('pointercancel', 'leave');
 }
 
-/** Builds the box of a play scene and keeps it moving for as long as somebody can see it. */
+/**
+ * Builds the box of a play scene and moves it while somebody can see it. It comes to rest when nobody touches it and
+ * nothing happens in it. What it shows is told in words beside it.
+ */
 export function playCanvas(
   classes: string,
   bar: Child,
   draw: DrawFrame,
   pointer?: ScenePointer,
 ): HTMLDivElement {
-  const canvas = buildElement('canvas', { class: 'play-canvas' });
+  const canvas = buildElement('canvas', { class: 'play-canvas', 'aria-hidden': 'true' });
   const box = makeDiv(`play-box ${classes}`, canvas, bar);
   const context = canvas.getContext('2d');
   if (!context) return box;
   let [width, height] = [0, 0];
   let isSeen = false;
   let isMoving = false;
+  let restsAt = 0;
 
   const step = (time: number) => {
-    isMoving = isSeen && box.isConnected;
+    isMoving = isSeen && box.isConnected && time < restsAt;
     if (!isMoving) return;
-    draw(context, width, height, time);
+    if (draw(context, width, height, time) === true) restsAt = time + restAfterMs;
     requestAnimationFrame(step);
   };
+  const move = () => {
+    restsAt = performance.now() + restAfterMs;
+    if (!isSeen || isMoving) return;
+    isMoving = true;
+    requestAnimationFrame(step);
+  };
+  for (const touch of ['pointermove', 'pointerdown', 'keydown', 'focusin']) box.addEventListener(touch, move);
 
   new ResizeObserver(() => {
     if (!box.isConnected) return;
@@ -87,9 +103,7 @@ export function playCanvas(
   // Out of sight there are no frames at all. A hidden tab asks for none by itself.
   new IntersectionObserver((changes) => {
     isSeen = changes.at(-1)?.isIntersecting === true;
-    if (!isSeen || isMoving) return;
-    isMoving = true;
-    requestAnimationFrame(step);
+    move();
   }).observe(box);
 
   if (pointer) followPointer(canvas, pointer);

@@ -35,6 +35,7 @@ test('the climber walks to where the goal has come, and a reached goal is celebr
   const { state, setTo, words } = openMountain([makeGoal('Run', { measure: km(98) })]);
   expect(words()).toBe('Run · 98 km · 98%');
   expect(state().s).toBe(0.98);
+  expect(document.querySelector('.play-words')?.ariaLabel).toBe('Goal Mountain: 98 km · 98%');
 
   setTo(100);
   const scene = state();

@@ -9,9 +9,10 @@ import { type PlayPalette, playTheme } from '#pages/play/palette.ts';
 import type { RenderScene } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import { closePlayPopOut, openPlayPopOut } from '#pages/play/pop-out.ts';
+import { sceneWords } from '#pages/play/scene-words.ts';
 import { drawSky } from '#pages/play/sky.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
-import { activeGoalsByOrder, type ClimbModel, climbModel } from '#plan/play/climb.ts';
+import { activeGoalsByOrder, type ClimbCamp, type ClimbModel, climbModel } from '#plan/play/climb.ts';
 import { routeText } from '#shell/hooks.ts';
 import { campPlace, paintCamps } from './camps.ts';
 import { drawClimber } from './climber.ts';
@@ -57,6 +58,16 @@ function walk(state: MountainState, climb: ClimbModel, frames: number): boolean 
   return true;
 }
 
+const standing = ({ reached }: ClimbCamp) => (reached ? 'Reached' : 'Ahead');
+
+/** The way up in words, from the foot of the mountain. */
+function climbWords({ base, camps, summit, status, done }: ClimbModel): HTMLElement {
+  const way = camps.map((camp) => `${camp.label}: ${standing(camp)}`);
+  return sceneWords(`Goal Mountain: ${status}`, [
+    { title: 'The way up', lines: [base, ...way, `${summit}: ${done ? 'Reached' : 'Ahead'}`] },
+  ]);
+}
+
 function mountainFrame(state: MountainState, climb: ClimbModel, palette: PlayPalette): DrawFrame {
   const colours = mountainColours[palette];
   const isStill = prefersReducedMotion();
@@ -83,8 +94,10 @@ function mountainFrame(state: MountainState, climb: ClimbModel, palette: PlayPal
 
     state.camps = climb.camps.map((each) => campPlace(layout, each));
     const [camp, place] = [climb.camps[state.hover ?? -1], state.camps[state.hover ?? -1]];
-    if (!camp || !place) return;
-    drawTip(context, palette, place.x, place.y - 10, width, camp.label, camp.reached ? 'Reached' : 'Ahead');
+    if (camp && place) {
+      drawTip(context, palette, place.x, place.y - 10, width, camp.label, standing(camp));
+    }
+    return isWalking || state.confetti.length > 0;
   };
 }
 
@@ -130,7 +143,7 @@ export const renderMountainBlock: RenderScene = (store, block, options = {}) => 
   name.title = 'Open the goal';
   return playCanvas(
     classes,
-    playBar(palette, name, actions),
+    [climbWords(climb), playBar(palette, name, actions)],
     mountainFrame(state, climb, palette),
     campFinder(state),
   );

@@ -57,6 +57,17 @@ test('A press on a task in the yard opens it', async () => {
   expect(document.querySelector('[role=dialog]')?.ariaLabel).toBe('plant');
 });
 
+test('What the site shows can be read, and its tasks opened without a pointer', () => {
+  openSite();
+  const words = document.querySelector<HTMLElement>('[role=group][aria-label="Building Blocks"]');
+  const lines = [...(words?.querySelectorAll('.play-words-title, li') ?? [])].map(
+    ({ textContent }) => textContent,
+  );
+  expect(lines).toEqual(['Built this week', 'dig', 'Waiting in the yard', 'plant', 'water']);
+  press('water', words ?? undefined);
+  expect(document.querySelector('[role=dialog]')?.ariaLabel).toBe('water');
+});
+
 test('The preview beside the settings is a site of its own, which is as wide as it likes', () => {
   const { store } = openSite();
   const [layout] = store.dashboards;

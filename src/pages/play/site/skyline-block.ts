@@ -1,10 +1,13 @@
+import { makeButton } from '#foundation/ui/element.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { playBar, playCanvas, popOutButton } from '#pages/play/canvas.ts';
 import { playTheme } from '#pages/play/palette.ts';
 import type { RenderScene } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import { openPlayPopOut } from '#pages/play/pop-out.ts';
-import { siteContents } from '#plan/play/site-contents.ts';
+import { sceneWords } from '#pages/play/scene-words.ts';
+import type { PlayItem } from '#plan/play/play-items.ts';
+import { type SiteContents, siteContents } from '#plan/play/site-contents.ts';
 import { openScreen } from '#shell/openers.ts';
 import { dropBrick } from './brick-physics.ts';
 import { drawSite } from './draw-site.ts';
@@ -20,6 +23,19 @@ function siteOf(stateKey: string, siteKey: string): SkylineState {
   const site = newSite(siteKey);
   playStates.set(stateKey, site);
   return site;
+}
+
+/** What stands on the site, and what waits beside it. */
+function siteWords({ period, finished, planned }: SiteContents, openTask: (id: string) => void): HTMLElement {
+  const opener = ({ id, title, habit }: PlayItem) =>
+    habit ? title : makeButton('', () => openTask(id), title);
+  return sceneWords('Building Blocks', [
+    {
+      title: period === 'day' ? 'Built today' : 'Built this week',
+      lines: finished.map(({ title }) => title),
+    },
+    { title: 'Waiting in the yard', lines: planned.map(opener) },
+  ]);
 }
 
 /** Builds the building site on which everything finished in a period becomes a brick. */
@@ -40,11 +56,12 @@ export const renderSkylineBlock: RenderScene = (
   const belowGround = controlsHeight + 10;
   const belowNames = controlsHeight + 22;
 
+  const openTask = (id: string) => openScreen('openTaskWindow', store, id);
   const { buttons, showMode } = siteControls(state, palette, contents.by);
   if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block)));
   return playCanvas(
     `is-skyline is-${palette}`,
-    playBar(palette, buttons),
+    [siteWords(contents, openTask), playBar(palette, buttons)],
     (context, width, height, time) => {
       const isRoomy = popped || (width >= 760 && height >= 440);
       // On a narrow one the controls reach below the yard, which has a name as well.
@@ -52,9 +69,10 @@ export const renderSkylineBlock: RenderScene = (
       const screen = { width, height, foot };
       const ground = stepSite(state, { contents, screen, isQuiet }, time);
       drawSite(context, { palette, contents, screen, isRoomy, isQuiet }, state, ground);
+      return state.job !== undefined || state.queue.length > 0;
     },
     sitePointer(state, {
-      openTask: (id) => openScreen('openTaskWindow', store, id),
+      openTask,
       onDrag: showMode,
     }),
   );
