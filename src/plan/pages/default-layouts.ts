@@ -226,11 +226,12 @@ function allItemsLayout(kind: 'task' | 'note' | 'habit', sort: string, shape?: s
   };
 }
 
-const itemRows: readonly DefaultRow[] = [
+const itemRows = (config: BlockConfig): readonly DefaultRow[] => [
   emptyRow('header'),
-  { part: 'body', columns: [column({ kind: 'items', config: { slot: 'main', shape: 'kanban' } })] },
+  { part: 'body', columns: [column({ kind: 'items', config: { slot: 'main', ...config } })] },
   emptyRow('footer'),
 ];
+const boardRows = itemRows({ shape: 'kanban' });
 
 const ownView: DefaultLayout = {
   rows: [
@@ -254,9 +255,10 @@ export const defaultLayouts: ReadonlyMap<string, DefaultLayout> = new Map([
   ['tasks', allItemsLayout('task', 'day')],
   ['notes', allItemsLayout('note', 'added', 'wall')],
   ['habits', allItemsLayout('habit', 'title')],
-  ['goal', { rows: [titleRow('goal'), ...itemRows] }],
-  ['project', { rows: [titleRow('project'), ...itemRows] }],
-  ['list', { rows: itemRows, noTitleRow: true }],
+  ['goal', { rows: [titleRow('goal'), ...boardRows] }],
+  ['project', { rows: [titleRow('project'), ...boardRows] }],
+  // Until somebody chooses a shape for a list, its columns decide.
+  ['list', { rows: itemRows({}), noTitleRow: true }],
 ]);
 
 /** Whether the page of a layout key has a default layout of blocks. */

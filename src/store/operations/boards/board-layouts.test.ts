@@ -19,6 +19,12 @@ test('the bands of a board are hidden, folded and shown again', () => {
   expect(states()).toEqual(['open', 'folded']);
 });
 
+test('a list whose page is stored has no shape until somebody chooses one', () => {
+  const store = makeStore({ lists: [makeList('Trip')] });
+  store.editableDefault('list:l-trip');
+  expect(store.mainBlockView('list', 'l-trip')).toEqual({ slot: 'main' });
+});
+
 test('the columns of a board keep how they are shown in the block that holds them', () => {
   const store = makeStore({ lists: [makeList('Trip')] });
   expect(store.mainBlockView('list', 'l-trip')).toEqual({});
