@@ -4,12 +4,14 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { calendarBar } from '#calendar/sources/calendar-bar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
-import { makeEvent, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { button, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import { withSpace } from '#plan/lists/current-space.ts';
 import { framePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { endLeafing } from './mini-month.ts';
@@ -66,6 +68,23 @@ test('the little month marks days that hold something, and leads to them', () =>
   expect([nav.querySelector('.mm-title')?.textContent, marked()]).toEqual(['April 2026', ['2']]);
   press('Thu Apr 2');
   expect([calendarState().cursor, went]).toEqual(['2026-04-02', ['calendar']]);
+});
+
+test('the little month marks no day for what is in another space', () => {
+  const space = { id: 'sp-work', name: 'Work', hue: 210, order: 0, createdAt: '2024-01-01T00:00:00Z' };
+  openSidebar({
+    spaces: [space],
+    lists: [makeList('Home'), makeList('Office', { spaceId: space.id })],
+    tasks: [
+      makeTask('Call', { listId: 'l-home', scheduledFor: '2026-03-20' }),
+      makeTask('Report', { listId: 'l-office', scheduledFor: '2026-03-12' }),
+    ],
+  });
+  const marked = () => {
+    drawNow();
+    return [...nav.querySelectorAll('.has')].map(({ textContent }) => textContent);
+  };
+  expect([marked(), withSpace(space.id, marked)]).toEqual([['12', '20'], ['12']]);
 });
 
 test('the little month goes along with the calendar', () => {

@@ -16,6 +16,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { taskInSpace } from '#plan/lists/spaces.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { monthTitle } from './shown-days.ts';
 
@@ -34,7 +35,7 @@ export function endLeafing(): void {
 /** Whether a day holds an event that is shown, or something to do. */
 function hasItems(plan: PlanDocument, day: DayKey): boolean {
   return (
-    (tasksByDay(plan).get(day) ?? []).some(({ status }) => status === 'open') ||
+    (tasksByDay(plan).get(day) ?? []).some((task) => task.status === 'open' && taskInSpace(plan, task)) ||
     eventsForView(plan, day, 'calendar').length > 0
   );
 }

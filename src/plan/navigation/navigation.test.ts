@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
-import { makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import { withSpace } from '#plan/lists/current-space.ts';
 import { earnedHiddenViews, unearnedViews } from './earned-views.ts';
 import { applyNavOrder, mergeNavOrder, moveNavKey, navEntriesOf } from './nav-order.ts';
+import { allTasksBadgeCount } from './task-badge.ts';
 
 test.each([
   [undefined, ['b', 'a'], ['b', 'a']],
@@ -41,4 +43,15 @@ test('pages and links stand in the person’s order, what is new behind what it 
   expect(order(['v:tasks'])).toEqual(['v:today', 'v:week', 'v:tasks', 's:a']);
   expect(moveNavKey(entries, 'v:today', 2)).toEqual(['v:week', 'v:today', 'v:tasks', 's:a']);
   expect(moveNavKey(entries, 's:a', 0)).toEqual(['s:a', 'v:today', 'v:week', 'v:tasks']);
+});
+
+test('the figure at All tasks counts what the person looks at', () => {
+  const space = { id: 'sp-work', name: 'Work', hue: 210, order: 0, createdAt: '2024-01-01T00:00:00Z' };
+  const plan = makePlan({
+    spaces: [space],
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Office', { spaceId: space.id })],
+    tasks: [makeTask('Read'), makeTask('Plan', { listId: 'l-office' })],
+  });
+  const counts = ['all', 'personal', space.id].map((id) => withSpace(id, () => allTasksBadgeCount(plan)));
+  expect(counts).toEqual([1, 1, 0]);
 });

@@ -2,6 +2,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { currentSpace } from '#plan/lists/current-space.ts';
+import { taskInSpace } from '#plan/lists/spaces.ts';
 import { isGhosting } from '#plan/tasks/task-queries.ts';
 
 const deciding = 'deciding';
@@ -12,6 +14,11 @@ const tasksToDecide = derivedGroups('tasks', ({ lists }, day: DayKey) => {
     task.status === 'open' && (inboxes.has(task.listId) || isGhosting(task, day)) ? [deciding] : [];
 });
 
-/** How many open tasks ask for a decision: those that lie in the Inbox, and those whose answer is overdue. */
-export const allTasksBadgeCount = (plan: PlanDocument): number =>
-  tasksToDecide(plan, todayKey()).get(deciding)?.length ?? 0;
+/**
+ * How many open tasks of what the person looks at ask for a decision: those that lie in the Inbox, and those whose answer
+ * is overdue.
+ */
+export function allTasksBadgeCount(plan: PlanDocument): number {
+  const tasks = tasksToDecide(plan, todayKey()).get(deciding) ?? [];
+  return currentSpace() === 'all' ? tasks.length : tasks.filter((task) => taskInSpace(plan, task)).length;
+}
