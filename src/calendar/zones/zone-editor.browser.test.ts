@@ -29,7 +29,7 @@ const isOpen = () => document.querySelector('[role="dialog"]') !== null;
 
 function setTimes(start: string, end: string): void {
   write('Start', start);
-  write('End', end);
+  write('End', end).blur();
 }
 
 test('a new zone gets its days, hours and links', async () => {
@@ -62,6 +62,15 @@ test('without any hours it says so and stays', () => {
     'Pick at least one day, with a start and an end',
   );
   expect([isOpen(), store.data.timeBlocks ?? []]).toEqual([true, []]);
+});
+
+test('hours of which a time is emptied keep what they had', () => {
+  const store = makeStore();
+  openZoneEditor(store, { seed: { date: monday, start: '09:00', end: '11:00', name: 'Office' } });
+  setTimes('10:00', '');
+  expect([field('Start').value, field('End').value]).toEqual(['10:00', '11:00']);
+  press('Save');
+  expect(heldIn(store)).toEqual(['2 10:00–11:00']);
 });
 
 test('days that were moved by themselves stay moved, also of a zone that had no windows', () => {

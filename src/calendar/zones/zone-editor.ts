@@ -20,6 +20,7 @@ import {
 import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+import { keptField } from '#tasks/settled-field.ts';
 import { type ZoneLinks, zoneLinkChips } from './zone-links.ts';
 
 /** What is known of a new zone. */
@@ -60,18 +61,14 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
     'Every day',
   );
   everyDay.ariaPressed = String(isEveryDay);
-  const timeField = (side: 'start' | 'end', label: string) =>
-    buildElement('input', {
-      class: 'cmp-input',
-      type: 'time',
-      value: hours[side],
-      step: 15 * 60,
-      'aria-label': label,
-      // The field shows it already.
-      onInput: ({ currentTarget }) => {
-        hours[side] = (currentTarget as HTMLInputElement).value;
-      },
+  // The field shows it already.
+  const timeField = (side: 'start' | 'end', label: string) => {
+    const field = keptField('time', hours[side], label, (time) => {
+      hours[side] = time;
     });
+    field.step = String(15 * 60);
+    return field;
+  };
   const cross = makeButton('icon-btn', () => replace(), '×');
   cross.ariaLabel = cross.title = 'Remove these hours';
   return makeDiv(
