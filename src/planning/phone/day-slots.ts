@@ -75,6 +75,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
 
   const [earliest = firstMinute] = slots;
   const latest = slots.at(-1) ?? earliest;
+  const inOrder = [...placed].sort((a, b) => minutesOf(a.time) - minutesOf(b.time));
   /** Where something stands; what has an hour that is not shown has to be found as well, to get another one. */
   const placeOf = ({ time }: Placeable) => Math.min(Math.max(minutesOf(time), earliest), latest);
 
@@ -108,7 +109,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
         events
           .filter(({ start }) => start && isHere(minutesOf(start)))
           .map((event) => eventLabel(store, event)),
-        placed.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item)),
+        inOrder.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item)),
       ),
     );
     bindDropTarget(slot, { kind: 'task', drop: ({ id }) => place(store, day, id, from) });

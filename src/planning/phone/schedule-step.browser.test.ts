@@ -9,22 +9,32 @@ import { renderScheduleStep } from './schedule-step.ts';
 
 const today = '2026-03-04';
 
-test('what is picked is taken off the calendar alone, else all tasks are', () => {
-  setClock(`${today}T08:00:00Z`);
-  const at = (title: string, scheduledStart: string) =>
-    makeTask(title, { scheduledFor: today, scheduledStart });
-  const store = makeStore({
-    tasks: [at('Call', '10:00'), at('Fetch the kids', '15:00')],
-    habits: [makeHabit('Run', { at: '18:00' })],
-  });
+const at = (title: string, scheduledStart: string) =>
+  makeTask(title, { scheduledFor: today, scheduledStart });
+
+/** Opens the step, and gives what reads the times on it. */
+function openStep(clock: string, records: Parameters<typeof makeStore>[0]): () => (string | null)[] {
+  setClock(`${today}T${clock}:00Z`);
+  const store = makeStore(records);
   const page = document.createElement('main');
   document.body.append(page);
   onTestFinished(() => document.body.replaceChildren());
   const hooks = { go() {}, goRaw() {}, toast() {} };
   showInParts(page, () => renderScheduleStep(store, hooks, today, planViewConfig(store.data, 'today')));
-  const timed = () =>
-    [...page.querySelectorAll('.day-slots .placeable')].map(({ textContent }) => textContent);
+  return () => [...page.querySelectorAll('.day-slots .placeable')].map(({ textContent }) => textContent);
+}
 
+test('what was planned for earlier comes first, in its order', () => {
+  const habits = [makeHabit('Run', { at: '07:00' })];
+  const timed = openStep('12:00', { tasks: [at('Call', '12:00'), at('Pack', '09:30')], habits });
+  expect(timed()).toEqual(['7 AM↻ Run', '9:30 AMPack', '12 PMCall']);
+});
+
+test('what is picked is taken off the calendar alone, else all tasks are', () => {
+  const timed = openStep('08:00', {
+    tasks: [at('Call', '10:00'), at('Fetch the kids', '15:00')],
+    habits: [makeHabit('Run', { at: '18:00' })],
+  });
   press('10 AMCall');
   press('Remove from calendar');
   expect([toastText(), timed()]).toEqual([
