@@ -41,10 +41,13 @@ function beginWalk(part: 'main' | 'body'): number {
     presses = stop === last ? presses + 1 : 0;
     last = stop;
     if (!stop || stop === body) return;
-    const cover = coverOf(stop);
     if (presses > mostPresses && stops.length > 1) faults.add(`${nameOf(stop)} keeps the focus`);
-    else if (front && !front.contains(stop)) faults.add(`${nameOf(stop)} lies behind the window`);
-    else if (cover) faults.add(`${nameOf(stop)} lies under ${nameOf(cover)}`);
+    if (!root.contains(stop)) {
+      if (front) faults.add(`${nameOf(stop)} lies behind the window`);
+      return;
+    }
+    const cover = coverOf(stop);
+    if (cover) faults.add(`${nameOf(stop)} lies under ${nameOf(cover)}`);
   };
   const onKey = ({ key }: KeyboardEvent) => {
     if (key === 'Tab') look();
