@@ -69,7 +69,11 @@ const row = {
   updated_by: orNull(text),
   deleted_at: orNull(moment),
 };
-const marks = { member_revs: orNull(mapOf(number)), writes: { read: listOf(text).read } };
+const marks = {
+  member_id: orNull(text),
+  member_revs: orNull(mapOf(number)),
+  writes: { read: listOf(text).read },
+};
 
 const sharedRecord = byKind<SharedRecord>({
   task: record<SharedTask>({ ...row, kind: oneOf('task'), data: taskData }, marks),
