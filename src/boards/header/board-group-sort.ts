@@ -1,7 +1,6 @@
 import { boardColumnsModel } from '#boards/columns-model.ts';
 import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
 import type { GroupSortChoice, GroupSortModel } from '#boards/group-sort-model.ts';
-import { type ListShape, listShapeOf } from '#boards/list-look.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
@@ -16,6 +15,7 @@ import {
 } from '#plan/boards/board-view.ts';
 import { laneWord, laneWordTitle } from '#plan/boards/lanes.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { type ListShape, listShapeOf } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const ownColumns = 'column';

@@ -1,10 +1,10 @@
-import type { ListShape } from '#boards/list-look.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { Reads } from '#foundation/reads.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { ListLinks } from '#plan/links/record-links.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
+import type { ListShape } from '#store/list-shape.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 
 /** The list that is being made. It is kept until the person makes it or closes the page by its button. */

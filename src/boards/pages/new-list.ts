@@ -2,7 +2,6 @@ import './new-list.css';
 import { boardPieces } from '#boards/board-pieces.ts';
 import { iconFold } from '#boards/icon-fold.ts';
 import { listLinksEditor, saveListLinks } from '#boards/linked/list-links.ts';
-import type { ListShape } from '#boards/list-look.ts';
 import { folderPaths } from '#boards/settings/board-folder-select.ts';
 import { taskDefaultsPicker } from '#boards/settings/task-defaults.ts';
 import { Changes, noteRead } from '#foundation/reads.ts';
@@ -22,6 +21,7 @@ import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/la
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import type { ListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepNewListDraft, type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
 

@@ -1,5 +1,4 @@
 import { listShapeChoices } from '#boards/header/board-group-sort.ts';
-import { listShapeOf } from '#boards/list-look.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
@@ -15,6 +14,7 @@ import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import { itemBoxShapeOf, offeredItemBoxShapes } from '#plan/pages/item-box-shapes.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { completedKeepChoices, listCompletedDisplay } from '#plan/tasks/completed-display.ts';
+import { listShapeOf } from '#store/list-shape.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
 
 /** Which list a box on any other page shows. */

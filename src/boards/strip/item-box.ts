@@ -1,6 +1,5 @@
 import './item-box.css';
 import { boardPieces } from '#boards/board-pieces.ts';
-import { listShapeOf } from '#boards/list-look.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
@@ -12,6 +11,7 @@ import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { itemBoxShapeOf, itemBoxShapes } from '#plan/pages/item-box-shapes.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks } from '#plan/pages/layout-model.ts';
+import { listShapeOf } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
 import type { SlotFilter } from './content.ts';

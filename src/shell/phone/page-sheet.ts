@@ -6,6 +6,7 @@ import { framePieces } from '#shell/frame-pieces.ts';
 import { hasPageHelp, openPageHelp } from '#shell/page-help.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { renderCheckInsSidebar } from '#shell/sidebar/check-ins.ts';
+import { listShapeOf } from '#store/list-shape.ts';
 import { phoneName } from './phone-title.ts';
 import { renderPhoneSheetHead, sheetRow } from './sheet-rows.ts';
 
@@ -37,7 +38,7 @@ function settingsRows(shell: ShellCore): Child {
   const list = current === 'list' ? recordById(store.data.lists, query) : undefined;
   const { openListGroupSort } = framePieces;
   if (list && openListGroupSort) {
-    const isRows = store.mainBlockView('list', list.id).shape === 'list';
+    const isRows = listShapeOf(store, list.id) === 'list';
     rows.push(
       row('Group & Sort', 'sort', () => openListGroupSort(store, list.id)),
       row(`Add a ${isRows ? 'segment' : 'column'}`, 'plus', () =>
