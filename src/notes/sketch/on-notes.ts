@@ -148,8 +148,11 @@ export function sketchCover(note: Note, maxHeight = 160): HTMLElement | null {
   if (!sketch) return null;
   const cover = makeDiv('note-ref-image sk-cover', picture(firstPageOf(sketch), coverPicture, maxHeight));
   Object.assign(cover.style, paperOf(sketch));
-  cover.role = 'img';
-  cover.ariaLabel = sketchName(sketch);
+  // Of lines alone there is nothing to say.
+  if (sketch.texts) {
+    cover.role = 'img';
+    cover.ariaLabel = sketchName(sketch);
+  }
   return cover;
 }
 
