@@ -34,12 +34,12 @@ function beginWalk(part: 'main' | 'body'): number {
   const mostPresses = 8;
   const faults = new Set<string>();
   if (front && !front.contains(activeElement)) faults.add(`${nameOf(front)} did not get the focus`);
-  let last: Element | null = null;
   let presses = 0;
+  const onFocus = () => {
+    presses = 0;
+  };
   const look = () => {
     const { activeElement: stop } = document;
-    presses = stop === last ? presses + 1 : 0;
-    last = stop;
     if (!stop || stop === body) return;
     if (presses > mostPresses && stops.length > 1) faults.add(`${nameOf(stop)} keeps the focus`);
     if (!root.contains(stop)) {
@@ -50,12 +50,16 @@ function beginWalk(part: 'main' | 'body'): number {
     if (cover) faults.add(`${nameOf(stop)} lies under ${nameOf(cover)}`);
   };
   const onKey = ({ key }: KeyboardEvent) => {
-    if (key === 'Tab') look();
+    if (key !== 'Tab') return;
+    look();
+    presses += 1;
   };
   window.addEventListener('keydown', onKey, true);
+  window.addEventListener('focusin', onFocus, true);
   const endWalk = () => {
     look();
     window.removeEventListener('keydown', onKey, true);
+    window.removeEventListener('focusin', onFocus, true);
     // The keys that follow are for what had it before.
     if (activeElement instanceof HTMLElement) activeElement.focus();
     return [...faults];
