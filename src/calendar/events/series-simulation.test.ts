@@ -175,7 +175,7 @@ async function change(
 }
 
 /** Where the events of a series are after one of them was changed. */
-function afterChange(
+function daysAfterwards(
   before: readonly CalendarEvent[],
   event: CalendarEvent,
   { scope, to }: Change,
@@ -278,7 +278,7 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
     if (event.seriesOwn || (isDeleted && changed.length)) continue;
     // The others of a month move to the same weekday of theirs, or to the same day.
     if (scope !== 'this' && !isDeleted && /MONTHLY|YEARLY/.test(rule)) continue;
-    const expected = afterChange(before, event, what, own, changed).filter(isInSight);
+    const expected = daysAfterwards(before, event, what, own, changed).filter(isInSight);
     // A weekday that left the others may come before them, or after them, for the first time.
     if (own?.only === undefined) expect(after, told).toEqual(expected);
     else expect(after, told).toEqual(expect.arrayContaining(expected.slice(4, -4)));
