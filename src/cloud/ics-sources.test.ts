@@ -18,7 +18,8 @@ function publish(feeds: Record<string, () => object | Promise<object>>): string[
   const asked: string[] = [];
   vi.stubGlobal('fetch', async (request: string) => {
     const address = new URL(request, 'http://localhost').searchParams.get('url') ?? '';
-    asked.push(address);
+    // What an earlier test has left running may still be asking for something else.
+    if (address) asked.push(address);
     const feed = feeds[address];
     if (!feed) throw new TypeError('Failed to fetch');
     const answer = await feed();
@@ -58,6 +59,7 @@ test('a calendar that comes while others are read is read too, and one that went
   const late = new Promise<object>((resolve) => {
     answer = resolve;
   });
+  onTestFinished(() => answer({ events: [] }));
   const asked = publish({
     'https://choir.example/a.ics': () => late,
     'https://club.example/b.ics': () => ({ events: [{ ...fair, summary: 'Match' }] }),
@@ -87,8 +89,8 @@ test('a month far off is read once somebody looks at it', async () => {
   const asked: string[][] = [];
   vi.stubGlobal('fetch', async (request: string) => {
     const query = new URL(request, 'http://localhost').searchParams;
-    const [from = '', to = ''] = [query.get('from') ?? '', query.get('to') ?? ''];
-    asked.push([from, to]);
+    const [from, to] = [query.get('from') ?? '', query.get('to') ?? ''];
+    if (from) asked.push([from, to]);
     const days = ['2026-03-20', '2026-07-20'].filter((day) => day >= from && day <= to);
     return Response.json({
       events: days.map((date) => ({ ...fair, id: date, start: { date }, end: { date } })),

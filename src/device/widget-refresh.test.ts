@@ -9,7 +9,10 @@ test('other devices are asked to draw their widgets a while after a change, and 
   });
   const asked: number[] = [];
   const began = Date.now();
-  vi.stubGlobal('fetch', async () => asked.push((Date.now() - began) / 1000));
+  vi.stubGlobal('fetch', async (address: string) => {
+    // What an earlier test has left running may still be asking for something else.
+    if (String(address).includes('/push/widgets')) asked.push((Date.now() - began) / 1000);
+  });
   let token: string | undefined;
   let push = () => {};
   startWidgetRefresh({
