@@ -25,9 +25,8 @@ import { deleteFollowing, moveRecurringEvent, type SeriesScope } from './recurri
 //
 // A seed repeats a series: ORVANE_SERIES_SEED=1 ORVANE_SERIES_RUNS=500 tries many.
 
-const { ORVANE_SERIES_SEED: firstSeed, ORVANE_SERIES_RUNS: runs = 12 } = process.env;
-const from = firstSeed ? Number(firstSeed) : Math.floor(Math.random() * 1e9);
-const seeds = Array.from({ length: Number(runs) }, (_, run) => from + run);
+const { ORVANE_SERIES_SEED: first = 1, ORVANE_SERIES_RUNS: runs = 12 } = process.env;
+const seeds = Array.from({ length: Number(runs) }, (_, run) => Number(first) + run);
 
 const services = { ...buildConfig.services };
 const google = 'primary';

@@ -94,11 +94,19 @@ export const eventSuccessorOperations = {
     this.commit();
   },
 
-  /** The events of a series of the plan's own calendar that were changed by themselves, as they are now. */
+  /**
+   * The events of a series of the plan's own calendar that were changed by themselves, as they are now. One that was put
+   * back to where the series has it is as all others.
+   */
   changedCopies(this: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
-    return this.events.flatMap((event) =>
-      event.seriesOwn && event.seriesId === seriesId && isLocalCalendarId(event.sourceId) ? { ...event } : [],
-    );
+    const series = recordById(this.localSeries, seriesId);
+    return copiesOnTheirOwn(this, seriesId).flatMap((event) => {
+      const planned = parseSeriesCopyId(event.id)?.day;
+      const usual = series && planned && makeSeriesCopy(series, event.id, planned, '');
+      const isUsual =
+        usual && event.date === planned && sameJson(ownEventFields(event), ownEventFields(usual));
+      return isUsual ? [] : { ...event };
+    });
   },
 
   /**
@@ -165,13 +173,20 @@ function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): Calenda
   return near.sort((a, b) => distance(a) - distance(b))[0];
 }
 
+/** The events of a series of the plan's own calendar that have once been changed by themselves. */
+function copiesOnTheirOwn({ events }: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
+  return events.filter(
+    (event) => event.seriesOwn && event.seriesId === seriesId && isLocalCalendarId(event.sourceId),
+  );
+}
+
 /** Has a series hold events as they were changed by themselves, and all others as it says. */
 function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly CalendarEvent[]): void {
   const series = recordById(store.localSeries, moved.to);
   if (!series) return;
   const syncedAt = new Date().toISOString();
   // They are known by the days for which they were planned, on which there may be others now.
-  for (const { id } of store.changedCopies(series.id)) {
+  for (const { id } of copiesOnTheirOwn(store, series.id)) {
     const [copy, day] = [store.edit('events', id), parseSeriesCopyId(id)?.day];
     if (copy && day) replaceFields(copy, makeSeriesCopy(series, id, day, syncedAt));
   }
