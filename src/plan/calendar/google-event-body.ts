@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, deviceTimeZone } from '#foundation/dates.ts';
+import { deviceTimeZone } from '#foundation/dates.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   boardPropKey,
@@ -43,11 +43,6 @@ export function googleEventBody(fields: EventFields): GoogleEvent {
     ...(tags !== undefined && { [tagsPropKey]: joinIds(tags) }),
   };
   const times = start && end ? { start, end } : {};
-  const told = date && googleTimesOf(date, times, fields.timeZone ?? deviceTimeZone());
-  // What ends earlier than it begins ends on the next day.
-  if (told && date && start && end && end < start) {
-    told.end = googleTimesOf(addDays(date, 1), { start: end }, fields.timeZone ?? deviceTimeZone()).start;
-  }
   return {
     ...(newId && { id: newId }),
     ...(title !== undefined && { summary: title }),
@@ -59,7 +54,7 @@ export function googleEventBody(fields: EventFields): GoogleEvent {
         overrides: reminders.map((minutes) => ({ method: 'popup', minutes })),
       },
     }),
-    ...told,
+    ...(date && googleTimesOf(date, times, fields.timeZone ?? deviceTimeZone())),
     ...(Object.keys(links).length > 0 && { extendedProperties: { private: links } }),
   };
 }

@@ -21,15 +21,16 @@ import { makeOwnEvent, type OwnEventFields } from './own-events.ts';
 
 const defaultReminder = 10;
 
-/** When something on a day begins and ends, as calendars write it. */
+/** When something on a day begins and ends, as calendars write it. What ends earlier than it begins ends on the next day. */
 export function googleTimesOf(
   date: DayKey,
   { start, end }: Pick<CalendarEvent, 'start' | 'end'>,
   timeZone: string,
 ): { start: GoogleEventTime; end: GoogleEventTime } {
   if (!start) return { start: { date }, end: { date: addDays(date, 1) } };
-  const at = (clock: ClockTime) => ({ dateTime: `${date}T${clock}:00`, timeZone });
-  return { start: at(start), end: at(end || start) };
+  const at = (day: DayKey, clock: ClockTime) => ({ dateTime: `${day}T${clock}:00`, timeZone });
+  const last = end || start;
+  return { start: at(date, start), end: at(last < start ? addDays(date, 1) : date, last) };
 }
 
 function privatePropsOf({ pillarId, pillarIds, tags, boardId }: CalendarEvent): EventProps {
