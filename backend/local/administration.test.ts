@@ -44,6 +44,7 @@ test('whoever runs the service sees how it does', async () => {
   expect(metrics.accounts).toMatchObject({
     total: 2,
     new_today: 2,
+    signed_in_today: 2,
     active_today: 1,
     active_prev_7: 0,
     email: 2,
@@ -125,6 +126,8 @@ test('it is counted what phones do, also once it has reached the plan', async ()
   }
   const parts = async () => (await boss.call('admin_metrics')).body.parts;
   expect(await parts()).toMatchObject({ phone: { n: 1 }, presses: { n: 2 }, pressesWaiting: { n: 1 } });
+  const { body: accounts } = await boss.call('admin_accounts');
+  for (const { email, phone } of accounts) expect([email, phone]).toEqual([email, email === ann.email]);
   await ann.call('claim_reminder_presses');
   expect(await parts()).toMatchObject({ widgets: { accounts: 1 }, presses: { n: 2, accounts: 1 } });
   expect(await parts()).not.toHaveProperty('pressesWaiting');

@@ -38,6 +38,7 @@ create table if not exists auth.users (
   email_confirmed_at timestamptz,
   created_at timestamptz not null default now()
 );
+alter table auth.users add column if not exists last_sign_in_at timestamptz;
 
 -- Accounts elsewhere that a person signs in with.
 create table if not exists auth.identities (

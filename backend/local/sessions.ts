@@ -48,12 +48,9 @@ export class Sessions {
   }
 
   /** Starts a session, or goes on with the one that is named. */
-  async start(
-    sql: Sql,
-    account: Account,
-    signIn: SignIn,
-    sessionId: string = randomUUID(),
-  ): Promise<SessionAnswer> {
+  async start(sql: Sql, account: Account, signIn: SignIn, known?: string): Promise<SessionAnswer> {
+    const sessionId = known ?? randomUUID();
+    if (!known) await sql('update auth.users set last_sign_in_at = now() where id = $1', [account.id]);
     const refreshToken = randomBytes(24).toString('base64url');
     await sql(
       `insert into stand_in.refresh_tokens (digest, user_id, aal, method, signed_in_at, session_id)

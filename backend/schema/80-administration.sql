@@ -177,7 +177,8 @@ begin
   perform public.require_admin();
   return (
     with person as (
-      select id, (created_at at time zone 'utc')::date as joined, coalesce(encrypted_password, '') <> '' as has_password
+      select id, (created_at at time zone 'utc')::date as joined,
+        (last_sign_in_at at time zone 'utc')::date as signed_in, coalesce(encrypted_password, '') <> '' as has_password
       from auth.users where email_confirmed_at is not null
     ),
     used as materialized (select * from public.days_used where day > today - 30),
@@ -213,6 +214,7 @@ begin
           'new_today', count(*) filter (where joined = today),
           'new_7', count(*) filter (where joined > today - 7),
           'new_30', count(*) filter (where joined > today - 30),
+          'signed_in_today', count(*) filter (where signed_in = today),
           'google', (select count(distinct user_id) from auth.identities where provider = 'google'),
           'email', count(*) filter (where has_password),
           'terms', (select count(distinct user_id) from public.terms_acceptance),
@@ -398,6 +400,7 @@ begin
       'notes', coalesce((counts -> 'notes')::int, 0),
       'pillars', coalesce((counts -> 'pillars')::int, 0),
       'google', exists (select from auth.identities where user_id = person.id and provider = 'google'),
+      'phone', exists (select from public.press_devices where user_id = person.id),
       'bytes', bytes
     )), '[]')
     from auth.users person

@@ -37,7 +37,11 @@ test('who does not administer sees nothing, and nothing is asked for them', () =
 });
 
 test('accounts that were never active come last either way, and each leads to its own events', async () => {
-  const people = [account('ann', '2026-01-02'), account('ben', null), account('cleo', '2026-03-04')];
+  const people = [
+    { ...account('ann', '2026-01-02'), phone: true },
+    { ...account('ben', null), phone: false },
+    account('cleo', '2026-03-04'),
+  ];
   let answerAll = (_events: object) => {};
   openAdmin('boss@example.org', async (path, { p_email }) => {
     if (path === 'rpc/admin_accounts') return people;
@@ -52,6 +56,11 @@ test('accounts that were never active come last either way, and each leads to it
   await vi.waitFor(() => expect(emails()).toHaveLength(3));
   press('Sort by Last active');
   expect(emails()).toEqual(['cleo', 'ann', 'ben']);
+  const heads = [...document.querySelectorAll('th')].map((head) => head.textContent);
+  const phones = [...document.querySelectorAll('tbody tr')].map(
+    (row) => row.children[heads.indexOf('Phone app')]?.textContent,
+  );
+  expect(phones).toEqual(['—', 'Yes', 'No']);
   press('Sort by Last active');
   expect(emails()).toEqual(['ann', 'cleo', 'ben']);
 

@@ -27,6 +27,7 @@ export interface ServiceNumbers {
       | 'new_today'
       | 'new_7'
       | 'new_30'
+      | 'signed_in_today'
       | 'google'
       | 'email'
       | 'terms'
@@ -103,6 +104,8 @@ export interface AccountNumbers {
   readonly notes: number;
   readonly pillars: number;
   readonly google: boolean;
+  /** Whether they have the phone app. */
+  readonly phone: boolean;
   readonly bytes: number | null;
 }
 

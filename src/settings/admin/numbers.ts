@@ -58,6 +58,7 @@ const accountFacts = [
   ['new_today', 'New today'],
   ['new_7', 'New, 7 days'],
   ['new_30', 'New, 30 days'],
+  ['signed_in_today', 'Signed in today'],
   ['google', 'Sign in with Google'],
   ['email', 'Email and password'],
   ['terms', 'Accepted the Terms'],

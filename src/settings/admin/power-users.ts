@@ -24,6 +24,7 @@ const columns: readonly {
   { id: 'notes', label: 'Notes', kind: 'number' },
   { id: 'pillars', label: 'Pillars', kind: 'number' },
   { id: 'google', label: 'Google', kind: 'text' },
+  { id: 'phone', label: 'Phone app', kind: 'text' },
   { id: 'bytes', label: 'Data', kind: 'number' },
 ];
 
@@ -48,7 +49,8 @@ export function sortAccounts(
 }
 
 function cell(account: AccountNumbers, id: Column, openEvents: (email: string) => void): Child {
-  const value = account[id];
+  // A database from before there was the column tells nothing.
+  const value = account[id] ?? null;
   if (value === null) return '—';
   if (id === 'email') return makeButton('', () => openEvents(account.email), account.email);
   if (id === 'last_active' || id === 'joined')
