@@ -15,7 +15,8 @@ export function googleRoutes(database: Database, sessions: Sessions): Routes {
         `<p>On this machine any address will do.</p>
 <form method="post">
   <input type="hidden" name="redirect_to" value="${escapeText(back)}">
-  <input type="email" name="email" aria-label="Email" placeholder="Email" required autofocus>
+  <input type="email" name="email" aria-label="Email" placeholder="Email" required autofocus
+    value="${escapeText(call.query.get('login_hint') ?? '')}">
   <button>Continue</button>
 </form>`,
       );

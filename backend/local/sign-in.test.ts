@@ -260,3 +260,23 @@ test('Google signs in to the same account, hands tokens to this machine only, an
   expect((await gil.call('remove_my_password')).status).toBe(204);
   expect((await gil.signIn()).status).toBe(400);
 });
+
+test('an account is taken back only while nobody has used it but the sign-in that made it', async () => {
+  const [unwanted, agreed, planned, returned] = await Promise.all(
+    ['unwanted', 'agreed', 'planned', 'returned'].map(async (name) => {
+      const visitor = new Visitor(standIn, `${name}@example.com`);
+      await visitor.comeFromGoogle();
+      return visitor;
+    }),
+  );
+  const known = await Visitor.arrive(standIn, 'known@example.com');
+  await agreed?.ask('POST', '/rest/v1/terms_acceptance', { terms_version: '1' });
+  await planned?.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
+  await new Promise((done) => setTimeout(done, 2000));
+  await returned?.comeFromGoogle();
+  const statuses = [unwanted, agreed, planned, returned, known].map(async (visitor) => {
+    await visitor?.call('undo_sign_up');
+    return (await visitor?.ask('GET', '/auth/v1/user'))?.status;
+  });
+  expect(await Promise.all(statuses)).toEqual([401, 200, 200, 200, 200]);
+});

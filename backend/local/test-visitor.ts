@@ -76,6 +76,18 @@ export class Visitor {
     return this.ask('POST', '/auth/v1/token?grant_type=password', { email: this.email, password: typed });
   }
 
+  /** Signs in with the Google account of this address. */
+  async comeFromGoogle(): Promise<void> {
+    const answer = await fetch(`${this.standIn.url}/auth/v1/authorize`, {
+      method: 'POST',
+      body: new URLSearchParams({ email: this.email, redirect_to: 'http://localhost/' }),
+      redirect: 'manual',
+    });
+    const tokens = new URLSearchParams(new URL(answer.headers.get('location') ?? '').hash.slice(1));
+    this.token = tokens.get('access_token') ?? '';
+    this.refreshToken = tokens.get('refresh_token') ?? '';
+  }
+
   /** Goes on with the session of an answer. */
   take({ status, body }: Reply): void {
     if (status !== 200) throw new Error(`No session: ${JSON.stringify(body)}`);

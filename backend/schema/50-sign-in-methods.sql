@@ -1,4 +1,4 @@
--- How an account can sign in, and doing without its password.
+-- How an account can sign in, doing without its password, and taking one back that nobody wanted.
 
 create or replace function public.my_sign_in_methods() returns json
 language sql stable security definer set search_path = ''
@@ -23,5 +23,20 @@ begin
 end;
 $$;
 
-revoke execute on function public.my_sign_in_methods(), public.remove_my_password() from public, anon;
-grant execute on function public.my_sign_in_methods(), public.remove_my_password() to authenticated;
+-- Hosts make an account for whoever comes from Google, also when an address was chosen there by mistake. It goes again
+-- as long as nobody can miss it: the sign-in that made it is the only one there ever was, and nothing was begun in it.
+create or replace function public.undo_sign_up() returns void
+language sql security definer set search_path = ''
+as $$
+  delete from auth.users made
+  where id = auth.uid() and coalesce(encrypted_password, '') = ''
+    -- Both times are of the same moment then.
+    and last_sign_in_at < created_at + interval '2 seconds'
+    and not exists (select from public.terms_acceptance where user_id = made.id)
+    and not exists (select from public.orvane_store where user_id = made.id);
+$$;
+
+revoke execute on function public.my_sign_in_methods(), public.remove_my_password(), public.undo_sign_up()
+  from public, anon;
+grant execute on function public.my_sign_in_methods(), public.remove_my_password(), public.undo_sign_up()
+  to authenticated;

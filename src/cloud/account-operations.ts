@@ -92,9 +92,10 @@ export abstract class AccountOperations extends AccountSession {
     noteOauthStart();
   }
 
-  /** Where signing in with Google begins. */
+  /** Where signing in with Google begins; whoever is signed in already is led to the account of their own address. */
   googleUrl(): string | undefined {
-    return this.client?.googleUrl(isNativeApp() ? signInDeepLink : location.origin + location.pathname);
+    const returnTo = isNativeApp() ? signInDeepLink : location.origin + location.pathname;
+    return this.client?.googleUrl(returnTo, this.email);
   }
 
   /** Whether the person has yet to type the code of their authenticator app. */

@@ -228,9 +228,10 @@ export class BackendClient {
     await this.#authed(accessToken, 'POST', '/auth/v1/logout?scope=local', { keepalive: true });
   }
 
-  /** Where signing in with Google begins; it ends at `returnTo`. */
-  googleUrl(returnTo: string): string {
+  /** Where signing in with Google begins; it ends at `returnTo`. An address given is the one that Google proposes. */
+  googleUrl(returnTo: string, address?: string): string {
     const query = new URLSearchParams({ provider: 'google', redirect_to: returnTo });
+    if (address) query.set('login_hint', address);
     return `${this.settings.url}/auth/v1/authorize?${query}`;
   }
 

@@ -607,8 +607,8 @@ test('nobody is asked for the codes of an app whose first code went unanswered',
 
 test('tokens in the address sign in only who was sent to Google from this tab, and nobody in another’s place', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
-  const openWith = async (wasSent: boolean, browser = new Browser()) => {
-    const hash = `#access_token=${ann.token}&refresh_token=${ann.refreshToken}&expires_in=3600`;
+  const openWith = async (wasSent: boolean, browser = new Browser(), { token, refreshToken } = ann) => {
+    const hash = `#access_token=${token}&refresh_token=${refreshToken}&expires_in=3600`;
     vi.stubGlobal('location', { hash, pathname: '/', search: '?a', hostname: 'localhost' });
     vi.stubGlobal('history', { replaceState: vi.fn() });
     const page = await PlanPage.open(browser, (sync) => wasSent && sync.beginGoogle());
@@ -623,6 +623,13 @@ test('tokens in the address sign in only who was sent to Google from this tab, a
   expect(await openWith(true, browser)).toEqual([bob.email, ann.email]);
   const renewal = { refresh_token: ann.refreshToken };
   expect((await ann.ask('POST', '/auth/v1/token?grant_type=refresh_token', renewal)).status).toBe(400);
+
+  // For an address that had no account, Google has made one, which nobody wanted.
+  const stray = new Visitor(standIn, 'wrong-address@example.com');
+  await stray.comeFromGoogle();
+  expect(await openWith(true, browser, stray)).toEqual([bob.email, stray.email]);
+  await vi.waitFor(async () => expect((await stray.ask('GET', '/auth/v1/user')).status).toBe(401));
+  expect((await ann.signIn()).status).toBe(200);
 });
 
 test('a backend that is killed in the middle of writing has lost nothing when it is back', async () => {

@@ -197,8 +197,14 @@ export class SyncEngine extends AccountOperations {
     const other = completeSession(returned);
     if (!signedIn || !other || signedIn.userId === other.userId) return false;
     this.#refusedGoogle.value = other.email ?? 'another account';
-    void this.client?.endSession(other.accessToken).catch(() => {});
+    void this.#turnAway(other);
     return true;
+  }
+
+  /** Leaves nothing behind of a sign-in that was not wanted, neither the session nor an account made for it. */
+  async #turnAway(session: Session): Promise<void> {
+    await this.client?.rest(session, 'POST', 'rpc/undo_sign_up', {}).catch(() => {});
+    await this.client?.endSession(session.accessToken).catch(() => {});
   }
 
   #resume(): void {
