@@ -107,7 +107,11 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
       box,
       buildElement('h2', { class: 'pop-title' }, `${name} ${word} Settings`),
       buildElement('label', { class: 'pop-field' }, makeDiv('pop-label', 'Name'), nameInput()),
-      makeDiv('pop-field', makeDiv('pop-label', 'Shows'), optionButtons(choices, rule ?? byHand, pick)),
+      makeDiv(
+        'pop-field',
+        makeDiv('pop-label', 'Shows'),
+        optionButtons('Shows', choices, rule ?? byHand, pick),
+      ),
       rule === filterRule &&
         setFilter &&
         data &&

@@ -67,7 +67,9 @@ function smartChoices(model: ColumnsSectionModel, { run, closeAndRun }: ColumnsS
       : []),
     { id: 'filter', label: 'Advanced…', hint: 'combine your own rules', add: () => closeAndRun(addFilter) },
   ];
-  const list = optionButtons(choices, undefined, (picked) => choices.find(({ id }) => id === picked)?.add());
+  const list = optionButtons(`Add smart ${model.word.toLowerCase()}`, choices, undefined, (picked) =>
+    choices.find(({ id }) => id === picked)?.add(),
+  );
   list.classList.add('columns-choices');
   for (const button of list.querySelectorAll('button')) button.removeAttribute('aria-pressed');
   return list;
@@ -102,6 +104,7 @@ export function renderColumnsSection(
     part(
       `Auto ${word}s from`,
       optionButtons(
+        `Auto ${word}s from`,
         [{ id: '', label: 'None' }, ...autos.map(({ id, label }) => ({ id, label }))],
         auto,
         (id) => run(() => model.setAuto(id)),

@@ -125,7 +125,7 @@ function groupSortOptions(section: Section, model: GroupSortModel): HTMLElement 
     const icon = isShape ? shapeIcons[id] : undefined;
     return { id, label, icon: icon && buildIcon(iconPaths[icon], 14) };
   });
-  return optionButtons(choices, section.current(model), (id) => section.choose(model, id));
+  return optionButtons(section.id, choices, section.current(model), (id) => section.choose(model, id));
 }
 
 function groupSortFoot({ ordered, resetOrder, reset }: GroupSortModel, close?: () => void): HTMLElement {

@@ -1,5 +1,5 @@
 import './option-buttons.css';
-import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeGroup } from '#foundation/ui/element.ts';
 
 /** One of several things that a view or a column can be. */
 export interface OptionButton {
@@ -10,14 +10,16 @@ export interface OptionButton {
   icon?: Child;
 }
 
-/** Things of which one holds, each a button; the one that holds is shown pressed. */
+/** Things of which one holds, each a button; the one that holds is shown pressed. The name tells what they are. */
 export function optionButtons(
+  name: string,
   options: readonly OptionButton[],
   current: string | undefined,
   onPick: (id: string) => void,
 ): HTMLDivElement {
-  return makeDiv(
+  return makeGroup(
     'option-list',
+    name,
     options.map(({ id, label, hint, icon }) =>
       buildElement(
         'button',

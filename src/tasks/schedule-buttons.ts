@@ -71,7 +71,7 @@ export function dayTriButtons(
   ];
   const clear = () => onPick(null, null);
   const isFar = Boolean(day) && !near.some(({ value }) => value === day);
-  return triButtons([
+  return triButtons('Day', [
     ...near.map(
       ({ label, value }): TriButton =>
         value === day
@@ -100,7 +100,7 @@ export function timeChoiceBar(
 ): HTMLElement {
   const quick = quickTimeClocks(settings);
   const isOther = Boolean(time) && !quick.includes(time ?? '');
-  return triButtons([
+  return triButtons('Time', [
     ...quick.map(
       (clock): TriButton =>
         clock === time
@@ -161,7 +161,7 @@ export function reminderTriButtons(
         ),
       'Remind me',
     );
-  return triButtons([
+  return triButtons('Reminder', [
     buttons[0],
     buttons[1],
     {
@@ -178,7 +178,7 @@ export function reminderTriButtons(
 /** How something repeats, with the ways to change and to stop that. */
 export function repeatTriButton(binding: RepeatBinding, day: DayKey | null): HTMLElement {
   const { value } = binding;
-  const bar = triButtons([
+  const bar = triButtons('Repeat', [
     {
       label: value ? describeRepeatRule(value, day) : 'Does not repeat',
       on: Boolean(value),

@@ -1,5 +1,5 @@
 import './tri-buttons.css';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 
 /** One button of a bar of three. */
@@ -25,9 +25,12 @@ const iconSize = 14;
 /** What a button says that leads to everything that the others do not offer. */
 export const pickLabel = 'Pick';
 
-/** A bar of up to three choices; each keeps its column, also when one before it is missing. */
-export function triButtons(buttons: readonly (TriButton | null | undefined | false)[]): HTMLDivElement {
-  const bar = makeDiv('tri');
+/** A bar of up to three choices of what its name says; each keeps its column, also when one before it is missing. */
+export function triButtons(
+  name: string,
+  buttons: readonly (TriButton | null | undefined | false)[],
+): HTMLDivElement {
+  const bar = buildElement('div', { class: 'tri', role: 'group', 'aria-label': name });
   for (const spec of buttons) {
     if (!spec) {
       bar.append(makeSpan(''));

@@ -2,7 +2,7 @@ import '#assistant/settings/assistant-settings.css';
 import { renderLinkChips, withoutRef } from '#assistant/settings/ref-chips.ts';
 import type { Weekday } from '#foundation/basic-types.ts';
 import { buildSegments, buildSwitchSelect } from '#foundation/ui/choices.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -75,13 +75,13 @@ function daysRow(
   if (every === 'week') {
     // A press gives the day that was chosen with another one, or none when it was on that day itself.
     const pick = (picked: Weekday[]) => change({ day: picked.find((other) => other !== day) ?? day });
-    return settingsRow('Day', makeDiv('follow-up-days', weekdayButtons([day], pick)));
+    return settingsRow('Day', makeGroup('follow-up-days', 'Day', weekdayButtons([day], pick)));
   }
   const pick = (picked: Weekday[]) => {
     if (picked.length > 0) change({ days: picked.length === everyDay.length ? [] : sortedWeekdays(picked) });
   };
   const on = days.length > 0 ? days : everyDay;
-  return settingsRow('Days', makeDiv('follow-up-days', weekdayButtons(on, pick)));
+  return settingsRow('Days', makeGroup('follow-up-days', 'Days', weekdayButtons(on, pick)));
 }
 
 function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement {

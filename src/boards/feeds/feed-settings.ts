@@ -112,7 +112,7 @@ function goalCardRows({ spec, change }: FeedEditing): HTMLElement[] {
   if (!spec.kinds.includes('vision')) return [];
   const shown = { ...visionCardDefaults, ...spec.card };
   const picked = visionCardFields.map(({ id }) => id).filter((id) => shown[id]);
-  const chips = buildCheckList(visionCardFields, picked, (ids) =>
+  const chips = buildCheckList('Cards show', visionCardFields, picked, (ids) =>
     change({ card: Object.fromEntries(visionCardFields.map(({ id }) => [id, ids.includes(id)])) }),
   );
   return [configSectionHead('Vision and goal cards'), settingsRow('Cards show', chips, { wide: true })];

@@ -1,5 +1,5 @@
 import { addDays } from '#foundation/dates.ts';
-import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type Child, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { withOwnLimits } from '#plan/calendar/event-draft.ts';
@@ -36,8 +36,9 @@ function customParts({ draft }: EventFieldsView, change: Change): Child {
       selectControl('Unit', unit, unitChoices, (id) => change({ unit: id })),
     ),
     unit === 'WEEKLY' &&
-      makeDiv(
+      makeGroup(
         'ev-line',
+        'Days',
         weekdayButtons(
           days,
           (picked) => {

@@ -5,7 +5,14 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
-import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeGroup,
+  setChildren,
+} from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
@@ -73,7 +80,7 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
   cross.ariaLabel = cross.title = 'Remove these hours';
   return makeDiv(
     'zone-hours',
-    makeDiv('zone-days', weekdayButtons(hours.days, setDays, fromMonday), everyDay),
+    makeGroup('zone-days', 'Days', weekdayButtons(hours.days, setDays, fromMonday), everyDay),
     makeDiv('zone-times', timeField('start', 'Start'), 'to', timeField('end', 'End'), cross),
   );
 }

@@ -1,5 +1,5 @@
 import './controls.css';
-import { buildElement, makeButton, makeDiv } from './element.ts';
+import { buildElement, makeButton, makeGroup } from './element.ts';
 
 /** A choice between yes and no. */
 export interface SwitchOptions {
@@ -59,8 +59,9 @@ export function buildSegments<Id extends string>(
   );
 }
 
-/** A row of chips of which any number may be picked. */
+/** A row of chips of which any number may be picked, named for what they are. */
 export function buildCheckList(
+  name: string,
   choices: readonly { id: string; label: string }[],
   picked: readonly string[],
   onChange: (picked: string[]) => void,
@@ -83,7 +84,7 @@ export function buildCheckList(
     show();
     return chip;
   });
-  return makeDiv('check-list', chips);
+  return makeGroup('check-list', name, chips);
 }
 
 /** One colour of a row of swatches. */
@@ -96,6 +97,8 @@ export interface Swatch {
 
 /** A row of colours of which one may be picked. */
 export interface SwatchRow {
+  /** What gets the colour, where there are several rows. */
+  name?: string;
   options: readonly Swatch[];
   value: string | null | undefined;
   /** When given, the label of a first swatch that stands for no colour. */
@@ -105,7 +108,7 @@ export interface SwatchRow {
 }
 
 /** Draws a row of colours to pick from. */
-export function swatchRow({ options, value, none, onPick }: SwatchRow): HTMLDivElement {
+export function swatchRow({ name = 'Color', options, value, none, onPick }: SwatchRow): HTMLDivElement {
   const picked = value ?? null;
   const swatch = (id: string | null, label: string, className: string, color?: string) =>
     buildElement('button', {
@@ -117,8 +120,9 @@ export function swatchRow({ options, value, none, onPick }: SwatchRow): HTMLDivE
       'aria-pressed': String(id === picked),
       onClick: () => onPick(id),
     });
-  return makeDiv(
+  return makeGroup(
     'cswatch-row',
+    name,
     none !== undefined && swatch(null, none, 'is-none'),
     options.map(({ id, label, color, cls }) => swatch(id, label, cls ?? '', color)),
   );

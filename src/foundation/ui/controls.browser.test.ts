@@ -87,7 +87,7 @@ test('a switch tells only a change of sides, and shows that it is at work on the
 test('a check list reports what is picked in the order of its choices', () => {
   const onChange = vi.fn();
   const choices = ['a', 'b', 'c'].map((id) => ({ id, label: id }));
-  setChildren(host, buildCheckList(choices, ['gone', 'c'], onChange));
+  setChildren(host, buildCheckList('Letters', choices, ['gone', 'c'], onChange));
   press('b');
   press('c');
   expect(onChange.mock.calls).toEqual([[['b', 'c']], [['b']]]);

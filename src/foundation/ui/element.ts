@@ -152,6 +152,11 @@ export function makeDiv(className: string, ...children: Child[]): HTMLDivElement
   return buildElement('div', { class: className || null }, ...children);
 }
 
+/** Makes a div of controls that belong together, and says what they are about to whoever can’t see what stands beside them. */
+export function makeGroup(className: string, name: string, ...children: Child[]): HTMLDivElement {
+  return buildElement('div', { class: className || null, role: 'group', 'aria-label': name }, ...children);
+}
+
 /** Makes a span with a class (none for an empty text) and children. */
 export function makeSpan(className: string, ...children: Child[]): HTMLSpanElement {
   return buildElement('span', { class: className || null }, ...children);

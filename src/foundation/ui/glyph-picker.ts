@@ -2,7 +2,7 @@ import './glyph-picker.css';
 import { glyphGroups, glyphWords, searchGlyphs } from '#foundation/glyphs.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { huePicker } from './colours.ts';
-import { buildElement, type Child, makeButton, makeDiv, setChildren } from './element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeGroup, setChildren } from './element.ts';
 import { openFloating, takeEscape } from './floating.ts';
 import { keepFocus, moveFocusInRows } from './focus.ts';
 import { renderGlyph } from './glyph.ts';
@@ -53,9 +53,10 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
       button.tabIndex = button === stop ? 0 : -1;
     }
   };
-  const row = (glyphs: readonly string[]) =>
-    makeDiv(
+  const row = (name: string, glyphs: readonly string[]) =>
+    makeGroup(
       'glyph-row',
+      name,
       glyphs.map((each) =>
         buildElement(
           'button',
@@ -73,9 +74,12 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
     );
   const drawGrid = () => {
     const found = searchGlyphs(search.value);
-    const sets = glyphGroups.map(({ label, glyphs }) => [makeDiv('glyph-heading', label), row(glyphs)]);
+    const sets = glyphGroups.map(({ label, glyphs }) => [
+      makeDiv('glyph-heading', label),
+      row(label, glyphs),
+    ]);
     const none = makeDiv('glyph-none', 'Nothing by that name.');
-    setChildren(grid, search.value.trim() ? (found.length ? row(found) : none) : sets);
+    setChildren(grid, search.value.trim() ? (found.length ? row('Found', found) : none) : sets);
     markPicked();
   };
   const drawHues = () => {

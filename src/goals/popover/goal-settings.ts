@@ -1,7 +1,7 @@
 import './goal-settings.css';
 import type { GoalSetting } from '#boards/board-pieces.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { measureHint, renderMeasureEditor } from '#goals/controls/measure-editor.ts';
@@ -35,8 +35,9 @@ export function renderGoalPhotoField(store: PlanStore, goal: Goal): HTMLElement 
 
 /** The ways to measure a goal, each with an example. */
 function typeButtons(store: PlanStore, goal: Goal): HTMLElement {
-  return makeDiv(
+  return makeGroup(
     'goal-types',
+    'Type',
     measureKinds.map(({ id: kind, label, example, blurb }) => {
       const isOn = goal.measure.kind === kind;
       const pick = () => changeMeasureKind(store, goal, kind);

@@ -33,7 +33,7 @@ function rowChips(store: PlanStore): HTMLElement {
     id,
     label: id === 'vision' ? 'Vision' : goalCategoryPlurals[id],
   }));
-  return buildCheckList(choices, shownStages(store.data), (picked) => {
+  return buildCheckList('Rows', choices, shownStages(store.data), (picked) => {
     const known: readonly string[] = boardStages;
     const others = hiddenStages(store.data).filter((stage) => !known.includes(stage));
     changeBoard(store, { hiddenStages: [...others, ...known.filter((stage) => !picked.includes(stage))] });
@@ -50,7 +50,7 @@ function pillarChips(store: PlanStore): HTMLElement {
   const isShown = (id: string) =>
     id === noPillarKey ? isNoPillarShown(data, pillarBoard(data).looseGoals) : !hidden.includes(id);
   const shown = choices.map(({ id }) => id).filter(isShown);
-  return buildCheckList(choices, shown, (picked) => {
+  return buildCheckList('Columns', choices, shown, (picked) => {
     changeBoard(store, {
       hiddenPillars: choices.map(({ id }) => id).filter((id) => !picked.includes(id)),
     });

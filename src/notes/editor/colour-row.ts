@@ -39,6 +39,7 @@ export function openRichColourPop(
   onPick: (colour: string | null | undefined) => void,
 ): HTMLElement[] {
   const words = swatchRow({
+    name: 'Text color',
     options: painted(textColours),
     value: current,
     none: 'Default color',
@@ -49,6 +50,7 @@ export function openRichColourPop(
     },
   });
   const behind = swatchRow({
+    name: 'Highlight',
     options: painted(highlights),
     value: '',
     none: 'No highlight',

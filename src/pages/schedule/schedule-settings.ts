@@ -53,7 +53,7 @@ function calendarsRow({ store, block, write }: BlockSettingsContext): HTMLElemen
   const picked = sources ?? calendars.map(({ id }) => id);
   return settingsRow(
     'Calendars',
-    buildCheckList(calendars, picked, (ids) => write({ sources: ids })),
+    buildCheckList('Calendars', calendars, picked, (ids) => write({ sources: ids })),
     { wide: true },
   );
 }

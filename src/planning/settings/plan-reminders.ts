@@ -50,7 +50,9 @@ const dailyDetails: Details['day' | 'tomorrow'] = ({ at, days }, change) => [
   timeRow(at, change),
   settingsRow(
     'Days',
-    buildCheckList(weekdays, days.map(String), (picked) => change({ days: picked.map(Number) as Weekday[] })),
+    buildCheckList('Days', weekdays, days.map(String), (picked) =>
+      change({ days: picked.map(Number) as Weekday[] }),
+    ),
     wide,
   ),
 ];

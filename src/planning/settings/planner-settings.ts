@@ -49,7 +49,7 @@ function sourceRows(store: PlanStore): Rows {
   return [
     settingsRow(
       'Calendars',
-      buildCheckList(calendars, shown, (picked) =>
+      buildCheckList('Calendars', calendars, shown, (picked) =>
         changePlanner(store, {
           calendarsOff: [
             // Those of other spaces are not asked about here.
@@ -73,7 +73,7 @@ function sourceRows(store: PlanStore): Rows {
     pillars.length > 0 &&
       settingsRow(
         'Pillars',
-        buildCheckList(pillars, pillarIds, (picked) => changeViews(store, { pillarIds: picked })),
+        buildCheckList('Pillars', pillars, pillarIds, (picked) => changeViews(store, { pillarIds: picked })),
         wide,
       ),
     selectRow(
@@ -111,6 +111,7 @@ function tabRows(store: PlanStore): Rows {
     settingsRow(
       'Suggests from',
       buildCheckList(
+        'Suggests from',
         offers,
         offers.map(({ id }) => id).filter((id) => config[id]),
         (picked) => changeViews(store, Object.fromEntries(offers.map(({ id }) => [id, picked.includes(id)]))),
@@ -140,7 +141,7 @@ function comingRows(store: PlanStore): Rows {
       offWord: 'Hidden',
       flip: () => change({ comingOn: !comingOn }),
     }),
-    comingOn && settingsRow('Shows', buildCheckList(comingUpKinds, comingKinds, pickKinds), wide),
+    comingOn && settingsRow('Shows', buildCheckList('Shows', comingUpKinds, comingKinds, pickKinds), wide),
     comingOn &&
       selectRow('How far ahead', String(comingDays), spans, (id) => change({ comingDays: Number(id) })),
   ];

@@ -53,8 +53,5 @@ export function chipsRow(
   picked: readonly string[],
   set: (picked: string[]) => void,
 ): HTMLElement {
-  const chips = buildCheckList(choices, picked, set);
-  chips.role = 'group';
-  chips.ariaLabel = label;
-  return settingsRow(label, chips, { wide: true });
+  return settingsRow(label, buildCheckList(label, choices, picked, set), { wide: true });
 }

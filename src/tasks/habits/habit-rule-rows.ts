@@ -112,6 +112,7 @@ function kindBar(rule: HabitRecurrence, set: SetRule): HTMLElement {
     ['Every few days', rule.kind === 'after' ? rule : { kind: 'after', everyDays: 3 }],
   ];
   return triButtons(
+    'How often',
     kinds.map(([label, next]): TriButton => ({ label, on: next.kind === rule.kind, run: () => set(next) })),
   );
 }

@@ -70,7 +70,7 @@ export function habitReminderTriButtons(store: PlanStore, habit: Habit, time: Cl
       },
       'Remind me',
     );
-  return triButtons([
+  return triButtons('Reminder', [
     ...usual,
     {
       label: isOther ? labelOf(current) : pickLabel,

@@ -16,7 +16,7 @@ export function dayPickBar(day: DayKey, onPick: (day: DayKey) => void): HTMLElem
   const pick = (picked: DayKey) => {
     if (picked !== day) onPick(picked);
   };
-  return triButtons([
+  return triButtons('Day', [
     ...near.map(({ label, value }): TriButton => ({ label, on: value === day, run: () => pick(value) })),
     {
       label: isFar ? dayTimeLabel(day) : pickLabel,

@@ -1,6 +1,6 @@
 import './place-picks.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type Child, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -49,7 +49,11 @@ function placePick(
       makeDiv(
         'place-groups',
         groups.map(({ heading, items }) =>
-          makeDiv('', heading && makeDiv('place-folder', heading), makeDiv('place-items', items.map(item))),
+          makeDiv(
+            '',
+            heading && makeDiv('place-folder', heading),
+            makeGroup('place-items', heading || name, items.map(item)),
+          ),
         ),
       ),
   );

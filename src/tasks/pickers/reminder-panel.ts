@@ -2,7 +2,14 @@ import './reminder-panel.css';
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, clockText, nowStamp, shiftStamp, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeGroup,
+  makeSpan,
+} from '#foundation/ui/element.ts';
 import type { ReminderRule, Task } from '#plan/document/task-types.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import {
@@ -93,8 +100,9 @@ function soonSection({ current, onPick }: Panel): HTMLElement {
   return makeDiv(
     'remind-section',
     makeDiv('remind-heading', 'Later today'),
-    makeDiv(
+    makeGroup(
       'remind-chips',
+      'Later today',
       choices.map(({ label, remindAt: minute }) => chip(label, minute === exact, () => pick(minute))),
     ),
     buildElement('label', { class: 'remind-field' }, 'Custom time', custom),

@@ -6,6 +6,7 @@ import {
   type Child,
   makeButton,
   makeDiv,
+  makeGroup,
   makeSpan,
 } from '#foundation/ui/element.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
@@ -82,7 +83,7 @@ function presets({ rule, day, reshape }: RuleEditor): HTMLElement {
     chip.ariaPressed = String(isOn);
     return chip;
   });
-  return makeDiv('repeat-presets', chips);
+  return makeGroup('repeat-presets', 'How often', chips);
 }
 
 function dateLabel(dayOfMonth: number): string {
@@ -205,9 +206,14 @@ export function repeatParts(editor: RuleEditor): HTMLElement[] {
     every(editor),
     ...(rule.unit === 'week'
       ? [
-          row(
-            'On',
-            weekdayButtons(rule.days ?? [], (days) => change({ days })),
+          makeDiv(
+            'repeat-row',
+            makeSpan('repeat-label', 'On'),
+            makeGroup(
+              'repeat-parts',
+              'On',
+              weekdayButtons(rule.days ?? [], (days) => change({ days })),
+            ),
           ),
         ]
       : []),
