@@ -134,6 +134,8 @@ export interface Task {
   repeat?: RepeatRule | null;
   /** First task of the repeating series. */
   seriesId?: string;
+  /** The day that its rule gave it, when it was put off or done on another one: the series goes on from there. */
+  seriesDay?: DayKey;
   /** Occurrences of the series done or skipped before this one. */
   seriesDone?: number;
   /** The occurrence whose completion or skip made this one. */

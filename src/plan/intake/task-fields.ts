@@ -117,7 +117,7 @@ export const task = record<Task>(
     ...all(orNull(minute), 'remindAt', 'followUpAt'),
     remindRule: orNull(reminderRule),
     remindOffset: orNull(number),
-    keptOn: day,
+    ...all(day, 'keptOn', 'seriesDay'),
     schedPref: orNull(schedulingPreference),
     createdBy: oneOf('coach'),
     waiting: orNull(

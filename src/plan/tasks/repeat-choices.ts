@@ -63,6 +63,14 @@ export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
   return { ...rule, fixed: true, weekday: weekdayOf(day), weekOfMonth };
 }
 
+/** A rule that was chosen together with a day: its other tasks keep to that weekday or date when one is put off. */
+export function keepToDay(rule: RepeatRule, day: DayKey): RepeatRule {
+  if (rule.from === 'completed') return rule;
+  return rule.unit === 'week' && !rule.days
+    ? { ...rule, days: [weekdayOf(day)] }
+    : anchorForPicker(rule, day);
+}
+
 /** The days of a rule with their article: "a Monday or Wednesday", "the 15th". */
 export function ruleDayText({ unit, days, monthMode, weekOfMonth, weekday, dayOfMonth }: RepeatRule): string {
   const names = (some: readonly Weekday[]) => some.map((day) => longDayNames[day]).join(' or ');

@@ -1,4 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -15,11 +16,16 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
   return plan.tasks.filter((other) => seriesIdOf(other) === id);
 }
 
+/** The day on which a task stands in its series, wherever it was moved to. */
+export function dayInSeries({ seriesDay, scheduledFor }: Task): DayKey | null {
+  return seriesDay ?? scheduledFor;
+}
+
 /** The rule by which a task comes back, kept to the day of the month that the task or its series stands for. */
 function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule {
-  const day = task.scheduledFor;
+  const day = dayInSeries(task);
   const first = rule.dayOfMonth ? undefined : recordById(plan.tasks, task.seriesId);
-  const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, first?.scheduledFor ?? day);
+  const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, (first && dayInSeries(first)) ?? day);
   const followsTask = !kept.fixed && kept.monthMode !== 'weekday' && kept.from !== 'completed';
   if (!day || !kept.dayOfMonth || !followsTask) return kept;
   return { ...kept, dayOfMonth: anchoredDayOfMonth(kept, day) };
@@ -33,7 +39,12 @@ export function nextInSeries(
 ): { rule: RepeatRule; date: DayKey; doneCount: number } | undefined {
   if (!task.repeat) return undefined;
   const rule = ruleFrom(plan, task, task.repeat);
-  const next = nextAfterDone(rule, task.scheduledFor, doneOn, task.seriesDone);
+  const day = dayInSeries(task);
+  const { scheduledFor } = task;
+  // Put off so far that others of the series have passed, it stands for them as well.
+  const isPutOff = day && scheduledFor && scheduledFor > day;
+  const earliest = isPutOff && scheduledFor >= doneOn ? addDays(scheduledFor, 1) : doneOn;
+  const next = nextAfterDone(rule, day, earliest, task.seriesDone);
   return next ? { rule, ...next } : undefined;
 }
 

@@ -25,6 +25,8 @@ export interface SmartAddResult {
   unknownTag: string | null;
   impact: Impact | null;
   repeat: TypedRepeat | null;
+  /** Whether the line itself says the day: what repeats then keeps to that. */
+  saysDay: boolean;
   remind: boolean;
 }
 
@@ -194,6 +196,7 @@ export function parseTypedLine(
     unknownTag: null,
     impact: null,
     repeat: null,
+    saysDay: false,
     remind: false,
   };
 
@@ -230,6 +233,7 @@ export function parseTypedLine(
     result.understood.push({ label: filed.dest.name, from: filed.word });
   }
 
+  const saysDay = reading.day !== null;
   settleDayAndTime(reading, options.repeatsFrom ?? today);
   if (reading.start && !reading.day) {
     reading.day = today;
@@ -241,5 +245,6 @@ export function parseTypedLine(
     scheduledStart: reading.start,
     estimateMin: reading.estimateMin,
     repeat: reading.repeat,
+    saysDay,
   };
 }

@@ -11,6 +11,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { pickerDayText } from '#plan/tasks/repeat-choices.ts';
 import { repeatPinsDays } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { dayInSeries } from '#plan/tasks/task-series.ts';
 import { shortDayWord } from '#planning/day-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -39,7 +40,7 @@ function repeatNote(store: PlanStore, task: Task): HTMLElement | undefined {
   };
   return makeDiv(
     'suggestion-repeat',
-    makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
+    makeSpan('', `${describeRepeatRule(repeat, dayInSeries(task))}.${stays}`),
     next && makeButton('mini-btn', () => doWithUndo(store, skip), `Skip to ${pickerDayText(next)}`),
   );
 }

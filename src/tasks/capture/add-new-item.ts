@@ -9,6 +9,7 @@ import { categoryStatus } from '#plan/goals/goal-categories.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardOfList, listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { sketchNoteTitle } from '#plan/notes/sketch/record.ts';
+import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
@@ -83,7 +84,7 @@ export function addNewTask(item: NewItem): Task {
     const needsDay = repeat !== null || entry.time !== undefined;
     const day = newTaskDay(item, line, added.listId, madeFor?.day) ?? (needsDay ? todayKey() : null);
     if (day !== added.scheduledFor || start !== added.scheduledStart) store.scheduleTask(id, day, start);
-    if (repeat) store.setTaskRepeat(id, repeat);
+    if (repeat) store.setTaskRepeat(id, entry.day ? keepToDay(repeat, entry.day) : repeat);
 
     const { deadline, deadlineTime, impact } = entry;
     const { description } = item.typed;

@@ -14,10 +14,10 @@ import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { pillarLists } from '#plan/lists/pillar-lists.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
-import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { parseTypedLine, type SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { typedRepeat } from './typed-task.ts';
 
 /** When a new task reminds: at the time that fits it first, by a rule, or at one moment. */
 export type NewReminder =
@@ -234,9 +234,10 @@ export function newTaskDay(
 }
 
 /** How a new task or event repeats. */
-export function newRepeat({ repeat }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
+export function newRepeat({ repeat, day }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
   if (repeat !== undefined) return repeat;
-  return line.repeat && normalizeRepeatRule(line.repeat);
+  // Once another day was picked, it is not the one in the line that counts.
+  return typedRepeat(day === undefined ? line : { ...line, saysDay: false });
 }
 
 /** When a new task reminds, if it does. */

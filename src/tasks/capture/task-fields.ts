@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
+import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { defaultReminder, type RuledReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/schedule-buttons.ts';
@@ -124,7 +125,7 @@ export function taskFields(view: FieldsView): Child[] {
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
     // From here on no date is read from the title. What it said of repeating has been seen and stays.
-    if (line.repeat) task.repeat ??= repeat;
+    if (line.repeat) task.repeat ??= normalizeRepeatRule(line.repeat);
     task.day = picked;
     if (picked && pickedTime) task.time = pickedTime;
     else task.time = undefined;

@@ -1,9 +1,10 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
+import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { firstReminderOffer } from '#plan/tasks/task-reminders.ts';
 import { parseTypedLine, type SmartAddResult } from '#plan/typing/typed-line.ts';
@@ -16,6 +17,12 @@ export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult
     ...(impact && { impact }),
     ...(shortlisted && { shortlisted }),
   };
+}
+
+/** How that repeats which a typed line describes. */
+export function typedRepeat({ repeat, scheduledFor, saysDay }: SmartAddResult): RepeatRule | null {
+  const rule = repeat && normalizeRepeatRule(repeat);
+  return rule && scheduledFor && saysDay ? keepToDay(rule, scheduledFor) : rule;
 }
 
 /** Counts that a typed line held more than a title. */
@@ -36,7 +43,8 @@ export function addPlainTask(store: PlanStore, title: string, listId?: string | 
 export function addTypedTask(store: PlanStore, text: string, listId?: string | null): string {
   const today = todayKey();
   const line = parseTypedLine(store.data, text, today);
-  const { title, destination, scheduledFor, scheduledStart, repeat, remind } = line;
+  const { title, destination, scheduledFor, scheduledStart, remind } = line;
+  const repeat = typedRepeat(line);
   const added = store.batch('Added a task', () => {
     const task = store.addTask(title || text);
     const { id } = task;
@@ -45,7 +53,7 @@ export function addTypedTask(store: PlanStore, text: string, listId?: string | n
     const day = scheduledFor ?? defaultNewTaskDay(store.data, task.listId, today) ?? (repeat && today);
     if (day) store.scheduleTask(id, day, scheduledStart);
     store.updateTask(id, typedFields(line));
-    if (repeat) store.setTaskRepeat(id, normalizeRepeatRule(repeat));
+    if (repeat) store.setTaskRepeat(id, repeat);
     if (remind) store.updateTask(id, firstReminderOffer(recordById(store.data.tasks, id) ?? task, today));
     return id;
   });

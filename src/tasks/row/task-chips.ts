@@ -14,6 +14,7 @@ import { stagesOn } from '#plan/settings/offered.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
 import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
+import { dayInSeries } from '#plan/tasks/task-series.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline } from '#tasks/change-task.ts';
@@ -245,7 +246,7 @@ export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {
     task.repeat &&
       buildElement(
         'span',
-        { class: 'chip m-extra m-repeat', title: describeRepeatRule(task.repeat, task.scheduledFor) },
+        { class: 'chip m-extra m-repeat', title: describeRepeatRule(task.repeat, dayInSeries(task)) },
         repeatBadge(task.repeat),
       ),
     impactEnabled(store.data) && impact !== 'low' && impactChip(impact),

@@ -1,5 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
@@ -12,9 +13,10 @@ import {
 
 /** Lets a picker change how a task repeats. A task without a day is planned for today then. */
 export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
-  const { id, scheduledFor, scheduledStart, repeat } = task;
+  const { id, scheduledFor, scheduledStart, repeat, seriesDay } = task;
   return {
-    value: repeat,
+    // Put off, it comes back on the day on which it was.
+    value: repeat && seriesDay ? keepToDay(repeat, seriesDay) : repeat,
     set(rule) {
       store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
         if (!rule) {

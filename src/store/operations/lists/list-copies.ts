@@ -9,6 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 const ownFields = [
   'repeat',
   'seriesId',
+  'seriesDay',
   'seriesDone',
   'spawnedFrom',
   'history',

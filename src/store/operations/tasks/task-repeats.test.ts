@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -105,6 +106,48 @@ test.each([
     expect(openTasks(store), String(use)).toHaveLength(use ? 2 : 1);
     store.toggleTaskDone('t-water');
     expect(onlyOpen(store).id).toBe(next.id);
+  }
+});
+
+test.each<[string, Partial<RepeatRule>, day: string, to: string, next: string]>([
+  ['put off by a day', { ...monthly, fixed: true, dayOfMonth: 4 }, '2026-03-04', '2026-03-05', '2026-04-04'],
+  [
+    'put off into the next month',
+    { ...monthly, n: 3, fixed: true, dayOfMonth: 31 },
+    '2026-03-31',
+    '2026-04-01',
+    '2026-06-30',
+  ],
+  ['put off over a weekend', { ...weekly, n: 2, days: [5] }, '2026-03-06', '2026-03-09', '2026-03-20'],
+  ['put off to its next day', { ...weekly, days: [5] }, '2026-03-06', '2026-03-13', '2026-03-20'],
+  ['done a day early', { ...monthly, fixed: true, dayOfMonth: 5 }, '2026-03-05', '2026-03-04', '2026-04-05'],
+  [
+    'put off when it was due, though it names no day',
+    { unit: 'year' },
+    '2026-03-04',
+    '2026-03-06',
+    '2027-03-04',
+  ],
+  ['the same', monthly, '2026-03-04', '2026-03-05', '2026-04-04'],
+  ['given another day before it was due', monthly, '2026-03-20', '2026-03-25', '2026-04-25'],
+  ['every second day, put off', { ...daily, n: 2 }, '2026-03-04', '2026-03-05', '2026-03-07'],
+])('%s, it comes back on the day of its series', (_, rule, day, to, next) => {
+  const repeat = { ...weekly, ...rule };
+  const store = storeWith({ repeat, scheduledFor: day, createdAt: '2026-01-01' });
+  store.scheduleTask('t-water', to);
+  if (to > '2026-03-04') setClock(`${to}T10:00:00.000Z`);
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store).scheduledFor).toBe(next);
+});
+
+test('however often it is put off, the next has its deadline and can be put off anew', () => {
+  const repeat: RepeatRule = { ...monthly, fixed: true, dayOfMonth: 4 };
+  const store = storeWith({ repeat, scheduledFor: '2026-03-04', deadline: '2026-03-10' });
+  for (const next of ['04', '05', '06']) {
+    const { id, scheduledFor } = onlyOpen(store);
+    for (const days of [1, 2]) store.scheduleTask(id, addDays(scheduledFor ?? '', days));
+    store.toggleTaskDone(id);
+    expect(onlyOpen(store)).toMatchObject({ scheduledFor: `2026-${next}-04`, deadline: `2026-${next}-10` });
   }
 });
 

@@ -6,11 +6,19 @@ import { stableId } from '#plan/document/ids.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
-import { isUntouchedNext, nextInSeries, seriesIdOf, seriesOf } from '#plan/tasks/task-series.ts';
+import { dayInSeries, isUntouchedNext, nextInSeries, seriesIdOf, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // They belong to the one occurrence, not to the next.
-const ownFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase', 'fieldAt', 'sharedSeen'] as const;
+const ownFields = [
+  'seriesDay',
+  'gtaskId',
+  'gtaskSeen',
+  'gtaskList',
+  'gtaskBase',
+  'fieldAt',
+  'sharedSeen',
+] as const;
 
 /** Repeating tasks: each one stands for one occurrence, and the next is made when it is done or skipped. */
 export const taskRepeatOperations = {
@@ -20,7 +28,9 @@ export const taskRepeatOperations = {
     if (!task) return;
     const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, task.scheduledFor));
     for (const each of seriesOf(this.data, task)) {
-      if (each === task || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
+      if (each !== task && each.status !== 'open') continue;
+      this.edit(each).repeat = structuredClone(repeat);
+      delete each.seriesDay;
     }
     task.seriesId ??= task.id;
     this.commit();
@@ -67,6 +77,7 @@ export const taskRepeatOperations = {
     const now = new Date().toISOString();
     const seriesId = seriesIdOf(task);
     const remindRule = task.remindRule?.every === false ? null : structuredClone(task.remindRule ?? null);
+    const day = dayInSeries(task);
     const when = { scheduledFor: date, scheduledStart: task.scheduledStart };
 
     const made: Task = {
@@ -82,10 +93,7 @@ export const taskRepeatOperations = {
       updatedAt: now,
       shortlisted: false,
       repeat: structuredClone(rule),
-      deadline:
-        task.deadline && task.scheduledFor
-          ? addDays(task.deadline, daysBetween(task.scheduledFor, date))
-          : null,
+      deadline: task.deadline && day ? addDays(task.deadline, daysBetween(day, date)) : null,
       seriesId,
       seriesDone: doneCount,
       spawnedFrom: task.id,
