@@ -1,51 +1,86 @@
 import { chromium } from 'playwright';
-import { frameMs, measureFrames } from './bench/frames.ts';
+import { frames } from './bench/frames.ts';
+import type { Line, Measured, Section } from './bench/line.ts';
 import { memory } from './bench/memory.ts';
-import { measurePress, presses } from './bench/presses.ts';
+import { presses, pressesOfAnySize } from './bench/presses.ts';
 import { happenings } from './bench/tabs-and-start.ts';
 import { LargePlanVisitor } from './bench/visitor.ts';
 import { requireChromium } from './chromium.mjs';
+import { serveFresh } from './site.ts';
 
-/** With words behind it, as in `npm run bench -- board`, only the lines that have one of them in their name are measured. */
-const wanted = process.argv.slice(3).map((word) => word.toLowerCase());
-const isWanted = ({ name }: { name: string }) =>
-  wanted.length === 0 || wanted.some((word) => name.toLowerCase().includes(word));
+const sections: readonly Section[] = [
+  {
+    title: 'What the page works from the press until all is drawn and stored, in times of one JSON.stringify',
+    unit: '×',
+    decimals: 2,
+    lines: presses,
+  },
+  {
+    title: 'The same presses in a plan of 50,000 tasks, in times of what they take in one of 10,000',
+    unit: '×',
+    decimals: 2,
+    lines: pressesOfAnySize,
+  },
+  {
+    title: 'What happens without a press, in times of what it is measured against',
+    unit: '×',
+    decimals: 2,
+    lines: [...happenings, ...memory],
+  },
+  { title: 'The longest frame while something moves', unit: 'ms', decimals: 1, lines: frames },
+];
 
-const rounds = 3;
+/** A page that works longer than this without a pause keeps a person waiting. */
 const longestTaskMs = 50;
 
-const browser = await chromium.launch({ executablePath: requireChromium() });
-const visitor = await LargePlanVisitor.arrive(browser);
-console.log(
-  'What the page works from the press until all is drawn and stored, in times of one JSON.stringify of the plan,\n' +
-    'the most allowed, and its longest task without a pause:',
+/** How many browsers measure side by side. What is told is processor time, or compared with what the same page took. */
+const browsersAtOnce = 3;
+
+/** With words behind it, as in `npm run bench -- board`, only the lines that have one of them in their name are measured. */
+const words = process.argv.slice(3).map((word) => word.toLowerCase());
+const isWanted = ({ name }: Line) =>
+  words.length === 0 || words.some((word) => name.toLowerCase().includes(word));
+
+const wanted = sections.flatMap((section) =>
+  section.lines.filter(isWanted).map((line) => ({ section, line })),
 );
-let slow = 0;
-for (const press of presses.filter(isWanted)) {
-  const { ratio, longest } = await measurePress(visitor, press, rounds);
-  const isSlow = !(ratio <= press.atMost) || longest > longestTaskMs;
-  if (isSlow) slow += 1;
-  const figures = [ratio.toFixed(2), press.atMost.toFixed(2), `${longest.toFixed(0)} ms`];
-  console.log(
-    press.name.padEnd(56),
-    ...figures.map((figure) => figure.padStart(7)),
-    isSlow ? ' too slow' : '',
-  );
+const found = new Map<Line, Measured>();
+let told = 0;
+let isSlow = false;
+
+/** Prints what was measured, as far as all that stands before it was. */
+function tell(): void {
+  for (let next = wanted[told]; next; next = wanted[told]) {
+    const { section, line } = next;
+    const measured = found.get(line);
+    if (!measured) return;
+    if (wanted[told - 1]?.section !== section) console.log(`\n${section.title}:`);
+    told += 1;
+    const { value, ms, longest = 0 } = measured;
+    const isOver = !(value <= line.atMost) || longest > longestTaskMs;
+    isSlow ||= isOver;
+    console.log(
+      line.name.padEnd(56),
+      `${value.toFixed(section.decimals)} ${section.unit}`.padStart(9),
+      `of ${line.atMost.toFixed(section.decimals)}`.padStart(8),
+      (ms === undefined ? '' : `${ms.toFixed(0)} ms`).padStart(8),
+      longest ? ` longest ${longest.toFixed(0)} ms` : '',
+      isOver ? ' too slow' : '',
+    );
+  }
 }
-for (const { name, atMost, measure } of [...happenings, ...memory].filter(isWanted)) {
-  const ratio = await measure(visitor);
-  const isSlow = !(ratio <= atMost);
-  if (isSlow) slow += 1;
-  const figures = [ratio, atMost].map((figure) => figure.toFixed(2).padStart(7));
-  console.log(name.padEnd(56), ...figures, ' '.repeat(7), isSlow ? ' too slow' : '');
+
+const site = await serveFresh();
+const waiting = wanted.map(({ line }) => line);
+async function measureInOneBrowser(): Promise<void> {
+  const browser = await chromium.launch({ executablePath: requireChromium() });
+  const visitor = await LargePlanVisitor.arrive(browser, site.address);
+  for (let line = waiting.shift(); line; line = waiting.shift()) {
+    found.set(line, await line.measure(visitor));
+    tell();
+  }
+  await browser.close();
 }
-const frames = await measureFrames(browser, visitor, isWanted, rounds);
-if (frames.length) console.log(`\nThe longest frame while something moves, of ${frameMs} ms that it has:`);
-for (const { name, longest } of frames) {
-  const isSlow = !(longest <= frameMs);
-  if (isSlow) slow += 1;
-  console.log(name.padEnd(56), `${longest.toFixed(1)} ms`.padStart(7), isSlow ? ' too slow' : '');
-}
-await visitor.leave();
-await browser.close();
-process.exit(slow ? 1 : 0);
+await Promise.all(Array.from({ length: Math.min(browsersAtOnce, waiting.length) }, measureInOneBrowser));
+await site.close();
+process.exit(isSlow ? 1 : 0);

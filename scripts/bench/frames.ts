@@ -1,17 +1,18 @@
-import type { Browser, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { beltScene } from './belt-scene.ts';
 import { boardScene } from './board-scene.ts';
 import { gridScene } from './grid-scene.ts';
+import type { Line } from './line.ts';
 import type { Hand, Scene } from './scene.ts';
 import { siteScene } from './site-scene.ts';
 import { sketchScene } from './sketch-scene.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
 /** What a screen gives the page for one frame, in milliseconds. */
-export const frameMs = 16.7;
+const frameMs = 16.7;
 
 /** How many frames a gesture goes on for. */
-export const gestureFrames = 60;
+const gestureFrames = 60;
 
 /** Makes a gesture with one event in each frame, as a pointer tells them. */
 function move(page: Page, { pointer, gestures }: Scene, name: string): Promise<void> {
@@ -80,27 +81,29 @@ function longestTask(trace: Buffer): number {
   return Math.max(...tasks.map(({ dur = 0, tdur = 0 }) => Math.min(dur, tdur) / 1000));
 }
 
-/** Moves things on each screen, and gives how long the longest frame of each gesture takes. */
-export async function measureFrames(
-  browser: Browser,
-  visitor: LargePlanVisitor,
-  isWanted: (line: { name: string }) => boolean,
-  rounds: number,
-): Promise<{ name: string; longest: number }[]> {
-  const lines: { name: string; longest: number }[] = [];
-  for (const scene of [boardScene, gridScene, sketchScene, beltScene, siteScene]) {
-    const names = Object.keys(scene.gestures).filter((name) => isWanted({ name }));
-    if (names.length) await scene.open(visitor);
-    for (const name of names) {
-      const taken: number[] = [];
-      for (let round = 0; round < rounds; round += 1) {
-        if (!scene.isRestless) await visitor.quiet();
-        await browser.startTracing(visitor.page, { categories: ['disabled-by-default-devtools.timeline'] });
-        await move(visitor.page, scene, name);
-        taken.push(longestTask(await browser.stopTracing()));
-      }
-      lines.push({ name, longest: Math.min(...taken) });
-    }
+/** How often each gesture is made. The machine can only add to what it takes. */
+const rounds = 3;
+
+async function longestFrame(visitor: LargePlanVisitor, scene: Scene, name: string): Promise<number> {
+  const browser = visitor.page.context().browser();
+  if (!browser) throw new Error('The browser has gone.');
+  await scene.open(visitor);
+  const taken: number[] = [];
+  for (let round = 0; round < rounds; round += 1) {
+    if (!scene.isRestless) await visitor.quiet();
+    await browser.startTracing(visitor.page, { categories: ['disabled-by-default-devtools.timeline'] });
+    await move(visitor.page, scene, name);
+    taken.push(longestTask(await browser.stopTracing()));
   }
-  return lines;
+  return Math.min(...taken);
 }
+
+/** What moves on each screen, with the longest frame of the gesture. */
+export const frames: readonly Line[] = [boardScene, gridScene, sketchScene, beltScene, siteScene].flatMap(
+  (scene) =>
+    Object.keys(scene.gestures).map((name) => ({
+      name,
+      atMost: frameMs,
+      measure: async (visitor: LargePlanVisitor) => ({ value: await longestFrame(visitor, scene, name) }),
+    })),
+);

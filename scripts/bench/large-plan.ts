@@ -60,7 +60,7 @@ export const widestList = 'l-0';
 const widestColumns = 40;
 
 /** A plan of years of use, the same at every run but for its days, which lie around today. */
-export function largePlan(): PlanDocument {
+export function largePlan(taskCount = 10_000): PlanDocument {
   const random = randomFrom(20_240_605);
   const below = (n: number) => Math.floor(random() * n);
   const text = (length: number) => Array.from({ length }, () => words[below(words.length)]).join(' ');
@@ -79,7 +79,7 @@ export function largePlan(): PlanDocument {
   );
   const [widest] = lists;
   if (widest) widest.lanes = many(widestColumns, (i) => ({ id: `ln-${i}`, name: text(1), order: i }));
-  const tasks = many(10_000, (i) => {
+  const tasks = many(taskCount, (i) => {
     const day = addDays(today, below(120) - 20);
     const changed = stamp(day);
     return makeTask(text(3 + below(5)), {

@@ -1,5 +1,5 @@
 import { widestList } from './large-plan.ts';
-import type { Happening } from './tabs-and-start.ts';
+import type { Line, Measured } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
 const routes = [
@@ -31,15 +31,15 @@ async function goThrough({ page }: LargePlanVisitor, count: number): Promise<voi
 }
 
 /** How much more the page holds after an hour of going from page to page than after it has seen each of them twice. */
-async function heldAfterAnHour(visitor: LargePlanVisitor): Promise<number> {
+async function heldAfterAnHour(visitor: LargePlanVisitor): Promise<Measured> {
   await visitor.open('today');
   await goThrough(visitor, 2 * routes.length);
   const before = await visitor.held();
   await goThrough(visitor, moves);
   const after = await visitor.held();
-  return Math.max(after.bytes / before.bytes, after.nodes / before.nodes);
+  return { value: Math.max(after.bytes / before.bytes, after.nodes / before.nodes) };
 }
 
-export const memory: readonly Happening[] = [
+export const memory: readonly Line[] = [
   { name: 'What the page holds after an hour of going about', atMost: 1.05, measure: heldAfterAnHour },
 ];

@@ -1,15 +1,18 @@
 import type { Page } from 'playwright';
 import type { PlanStore } from '#store/plan-store.ts';
-import { widestList } from './large-plan.ts';
+import { largePlan, widestList } from './large-plan.ts';
+import type { Line, Measured } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
 /** Something that a person does, and waits for. */
-export interface Press {
+interface Press {
   name: string;
   /** The most work for the page, in times of one `JSON.stringify` of the plan. */
   atMost: number;
   /** Where it is done. */
   route: string;
+  /** It is also measured in a much larger plan, where it has to cost the same. */
+  isOfAnySize?: true;
   /** Makes ready, which is not measured, and gives the press itself. */
   ready(page: Page): Promise<() => Promise<unknown>>;
 }
@@ -76,13 +79,14 @@ const goFromToday = (route: string) => async (page: Page) => {
   return () => go(`#${route}`);
 };
 
-export const presses: readonly Press[] = [
-  { name: 'Ticking a task among all', atMost: 1, route: 'tasks', ready: tick },
+const all: readonly Press[] = [
+  { name: 'Ticking a task among all', atMost: 1, route: 'tasks', isOfAnySize: true, ready: tick },
   { name: 'Taking that back', atMost: 1, route: 'tasks', ready: undoOfTick },
   {
     name: 'Enter in the line for new tasks',
     atMost: 1,
     route: 'tasks',
+    isOfAnySize: true,
     async ready(page) {
       await (await clickOn(page, '[aria-label="Add a task"]'))();
       // Another each time: the same again would be taken for a twin, and merged.
@@ -154,7 +158,13 @@ export const presses: readonly Press[] = [
     route: 'calendar',
     ready: (page) => clickOn(page, '.sidebar [aria-label="Next month"]'),
   },
-  { name: 'Ticking a task beside the calendar', atMost: 1, route: 'calendar', ready: tick },
+  {
+    name: 'Ticking a task beside the calendar',
+    atMost: 1,
+    route: 'calendar',
+    isOfAnySize: true,
+    ready: tick,
+  },
   { name: 'Opening the Priority Belt', atMost: 0.6, route: 'today', ready: goFromToday('belt') },
   { name: 'Opening the priority matrix', atMost: 0.6, route: 'today', ready: goFromToday('matrix') },
   { name: 'Opening Clean up', atMost: 0.6, route: 'today', ready: goFromToday('reviewnow') },
@@ -173,6 +183,7 @@ export const presses: readonly Press[] = [
     name: 'Ticking a task of the day being planned',
     atMost: 1,
     route: 'planner',
+    isOfAnySize: true,
     async ready(page) {
       await page.getByRole('tab', { name: 'Today', exact: true }).click();
       return clickOn(page, '.planned-task .tick');
@@ -221,7 +232,13 @@ export const presses: readonly Press[] = [
   { name: 'Opening the balance', atMost: 0.6, route: 'today', ready: goFromToday('balance') },
   { name: 'Opening the review of habits', atMost: 0.6, route: 'today', ready: goFromToday('habitreview') },
   { name: 'Going from Today to the week', atMost: 1, route: 'today', ready: goFromToday('week') },
-  { name: 'Going from Today to all tasks', atMost: 1, route: 'today', ready: goFromToday('tasks') },
+  {
+    name: 'Going from Today to all tasks',
+    atMost: 1,
+    route: 'today',
+    isOfAnySize: true,
+    ready: goFromToday('tasks'),
+  },
   {
     name: 'Going from Today to a board of 40 columns',
     atMost: 1,
@@ -230,19 +247,39 @@ export const presses: readonly Press[] = [
   },
 ];
 
-/** What one of them takes, in times of one `JSON.stringify`, and its longest task in milliseconds. */
-export async function measurePress(
-  visitor: LargePlanVisitor,
-  { route, ready }: Press,
-  rounds: number,
-): Promise<{ ratio: number; longest: number }> {
+/** How often each is done. The machine can only add to what it takes. */
+const rounds = 3;
+
+async function measurePress(visitor: LargePlanVisitor, { route, ready }: Press): Promise<Measured> {
   await visitor.open(route);
   const stringify = await visitor.stringify();
   const taken: { spent: number; longest: number }[] = [];
   for (let round = 0; round < rounds; round += 1) {
     taken.push(await visitor.workOf(await ready(visitor.page)));
   }
-  // The machine can only add to it.
-  const ratio = Math.min(...taken.map(({ spent }) => spent)) / stringify;
-  return { ratio, longest: Math.min(...taken.map(({ longest }) => longest)) };
+  const ms = Math.min(...taken.map(({ spent }) => spent));
+  return { value: ms / stringify, ms, longest: Math.min(...taken.map(({ longest }) => longest)) };
 }
+
+export const presses: readonly Line[] = all.map((press) => ({
+  name: press.name,
+  atMost: press.atMost,
+  measure: (visitor) => measurePress(visitor, press),
+}));
+
+/** How much more work the same press is with five times as many tasks. */
+async function costOfSize(visitor: LargePlanVisitor, press: Press): Promise<Measured> {
+  const { ms: usual = Number.NaN } = await measurePress(visitor, press);
+  const other = await visitor.somebodyWith(largePlan(50_000));
+  const { ms = Number.NaN } = await measurePress(other, press);
+  await other.page.context().close();
+  return { value: ms / usual, ms };
+}
+
+export const pressesOfAnySize: readonly Line[] = all
+  .filter(({ isOfAnySize }) => isOfAnySize)
+  .map((press) => ({
+    name: `${press.name} of 50,000`,
+    atMost: 1.2,
+    measure: (visitor) => costOfSize(visitor, press),
+  }));

@@ -1,14 +1,7 @@
 import type { Page } from 'playwright';
 import type { PlanStore } from '#store/plan-store.ts';
+import type { Line, Measured } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
-
-/** What happens without a press in the tab that is measured. */
-export interface Happening {
-  name: string;
-  atMost: number;
-  /** How many times as much work it takes as what it is measured against. */
-  measure(visitor: LargePlanVisitor): Promise<number>;
-}
 
 interface AppPage {
   orvane: { store: PlanStore };
@@ -28,7 +21,7 @@ const hasTask = (title: string) =>
   (globalThis as unknown as AppPage).orvane.store.data.tasks[0]?.title === title;
 
 /** What another tab works after a change in this one, in times of one `JSON.stringify` of the plan. */
-async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Promise<number> {
+async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Promise<Measured> {
   await visitor.open('tasks');
   const other = await visitor.another();
   await other.open('tasks');
@@ -49,7 +42,8 @@ async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Pro
     taken.push(spent);
   }
   await other.page.close();
-  return Math.min(...taken) / stringify;
+  const ms = Math.min(...taken);
+  return { value: ms / stringify, ms };
 }
 
 /** Reads something of the stored plan and parses it; runs in the page, and leaves it there. */
@@ -96,7 +90,7 @@ async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
   return Math.min(...taken);
 }
 
-async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
+async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
   await visitor.open('tasks');
   await renameTask(visitor.page);
   await waitUntilReady(visitor.page);
@@ -116,10 +110,11 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
   await signedOut.page.evaluate((session) => localStorage.setItem('orvane.session.v1', session), session);
   await signedOut.page.close();
   await newcomer.page.context().close();
-  return started / Math.min(...read);
+  return { value: started / Math.min(...read), ms: started };
 }
 
-export const happenings: readonly Happening[] = [
+/** What happens without a press in the tab that is measured. */
+export const happenings: readonly Line[] = [
   {
     name: 'Another tab in sight, after a change here',
     atMost: 1,

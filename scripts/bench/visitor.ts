@@ -1,6 +1,6 @@
 import type { Browser, BrowserContext, CDPSession, Page } from 'playwright';
 import { signedIn } from '#kit/account.ts';
-import { serveFresh } from '../site.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { largePlan } from './large-plan.ts';
 
 /** What the page's own thread has worked so far, in milliseconds of processor time, and its longest task since asked last. */
@@ -54,7 +54,10 @@ async function newDevice(browser: Browser, baseURL: string): Promise<BrowserCont
   return context;
 }
 
-/** Somebody with the large plan on their device, and the built application open in a tab. */
+/** Each has an account of their own. */
+let people = 0;
+
+/** Somebody with a large plan on their device, and the built application open in a tab. */
 export class LargePlanVisitor {
   readonly page: Page;
   readonly #inside: CDPSession;
@@ -64,27 +67,32 @@ export class LargePlanVisitor {
     this.#inside = inside;
   }
 
-  static async arrive(browser: Browser): Promise<LargePlanVisitor & { leave(): Promise<void> }> {
-    const site = await serveFresh();
-    const context = await newDevice(browser, site.address);
+  static async arrive(
+    browser: Browser,
+    address: string,
+    plan: PlanDocument = largePlan(),
+  ): Promise<LargePlanVisitor> {
+    const context = await newDevice(browser, address);
     const page = await context.newPage();
-    const { 'orvane.data.v1': _, ...kept } = await signedIn('ann@example.org', site.address);
+    const { 'orvane.data.v1': _, ...kept } = await signedIn(`ann-${++people}@example.org`, address);
     await page.goto('/terms');
     await page.evaluate((entries) => {
       for (const [key, value] of entries) localStorage.setItem(key, value);
     }, Object.entries(kept));
-    await page.evaluate(storePlan, JSON.stringify(largePlan()));
-    const visitor = await LargePlanVisitor.in(page);
-    const leave = async () => {
-      await context.close();
-      await site.close();
-    };
-    return Object.assign(visitor, { leave });
+    await page.evaluate(storePlan, JSON.stringify(plan));
+    return LargePlanVisitor.in(page);
   }
 
   /** The same person in another tab. */
   async another(): Promise<LargePlanVisitor> {
     return LargePlanVisitor.in(await this.page.context().newPage());
+  }
+
+  /** Somebody else with a browser of their own, and another plan. */
+  async somebodyWith(plan: PlanDocument): Promise<LargePlanVisitor> {
+    const browser = this.page.context().browser();
+    if (!browser) throw new Error('The browser has gone.');
+    return LargePlanVisitor.arrive(browser, new URL(this.page.url()).origin, plan);
   }
 
   /** Somebody with a browser of their own that has never seen the application. */
@@ -168,15 +176,17 @@ export class LargePlanVisitor {
     return (await this.#spent()) - spent;
   }
 
-  /** What one `JSON.stringify` of the plan costs in this page: the measure of everything else. */
-  async stringify(): Promise<number> {
-    const times = 5;
-    const work = await this.workOf(() =>
-      this.page.evaluate((times) => {
-        const { orvane } = globalThis as unknown as { orvane: { store: { data: unknown } } };
-        for (let time = 0; time < times; time += 1) JSON.stringify(orvane.store.data);
-      }, times),
-    );
-    return work.spent / times;
+  /** What one `JSON.stringify` of the plan takes in this page, in milliseconds: the measure of everything else. */
+  stringify(): Promise<number> {
+    return this.page.evaluate(() => {
+      const { orvane } = globalThis as unknown as { orvane: { store: { data: unknown } } };
+      const times = Array.from({ length: 7 }, () => {
+        const before = performance.now();
+        JSON.stringify(orvane.store.data);
+        return performance.now() - before;
+      });
+      // The machine can only add to it.
+      return Math.min(...times);
+    });
   }
 }
