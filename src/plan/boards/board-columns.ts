@@ -91,23 +91,26 @@ function groupColumns(
     const values = grouping.valuesOf(taskItem(task), { plan, today });
     return values.length > 0 ? values : [noValueId];
   });
+  const withoutValue = byValue.get(noValueId);
+  const noValue: BoardColumn[] = withoutValue
+    ? [{ id: noValueId, label: grouping.none ?? '', tasks: withoutValue, empty: true }]
+    : [];
   if (grouping.columns) {
-    return grouping.columns(plan).map(({ id, label, empty }) => ({
+    const columns = grouping.columns(plan).map(({ id, label, empty }) => ({
       id,
       label,
       tasks: byValue.get(id) ?? [],
       ...(empty && { empty }),
     }));
+    return [...columns, ...noValue];
   }
   const nameOf = columnNamer(grouping, plan);
   const gone = group === 'pillar' ? 'Unknown' : (grouping.gone ?? '');
+  byValue.delete(noValueId);
   const columns = [...byValue].map(
-    ([id, held]): BoardColumn =>
-      id === noValueId
-        ? { id, label: grouping.none ?? '', tasks: held, empty: true }
-        : { id, label: nameOf(id) ?? gone, tasks: held },
+    ([id, held]): BoardColumn => ({ id, label: nameOf(id) ?? gone, tasks: held }),
   );
-  return sortColumnsByLabel(columns);
+  return [...sortColumnsByLabel(columns), ...noValue];
 }
 
 /** The beside lane that takes a task away from the groups, if one does. */

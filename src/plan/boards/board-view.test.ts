@@ -3,6 +3,7 @@ import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
+import { groupings } from './column-groupings.ts';
 import { moveInSequence } from './sequences.ts';
 import { sortBoardTasks } from './task-sorting.ts';
 
@@ -107,6 +108,12 @@ test.each([
   ],
 ])('the columns of %j', (raw, expected) => {
   expect(said(groupIntoColumns(plan, tasks, normalizeBoardView(raw), [], day))).toEqual(expected);
+});
+
+test.each(Object.keys(groupings))('every task stands in a column by %s', (group) => {
+  const view = { ...normalizeBoardView({}), group };
+  const shown = groupIntoColumns(plan, tasks, view, [], day).flatMap((column) => column.tasks);
+  expect(new Set(shown)).toEqual(new Set(tasks));
 });
 
 test('a board’s own columns come after the one of tasks in no column', () => {

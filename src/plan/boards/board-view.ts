@@ -1,9 +1,13 @@
+import { groupings } from './column-groupings.ts';
+
 /** One choice with the hint that explains it. */
 export interface ViewOption {
   id: string;
   label: string;
   hint: string;
 }
+
+const boardGroupings = ['due', 'deadline', 'time', 'impact', 'pillar'] as const;
 
 /** How a board's tasks can be grouped. */
 export const boardGroupOptions: readonly ViewOption[] = [
@@ -12,15 +16,7 @@ export const boardGroupOptions: readonly ViewOption[] = [
     label: 'Custom',
     hint: 'The list’s own columns — the ones you made and dragged into order.',
   },
-  { id: 'due', label: 'Scheduled date', hint: 'Overdue, today, this week, later, and no date.' },
-  {
-    id: 'deadline',
-    label: 'Deadline',
-    hint: 'By deadline: overdue, today, this week, later, and no deadline.',
-  },
-  { id: 'time', label: 'Time of day', hint: 'Morning, afternoon, evening, and any time.' },
-  { id: 'impact', label: 'Impact', hint: 'High, medium and low.' },
-  { id: 'pillar', label: 'Pillar', hint: 'Which part of your life each one serves.' },
+  ...boardGroupings.map((id) => ({ id, label: groupings[id].label, hint: groupings[id].boardHint })),
 ];
 
 /** How the tasks of a column can be sorted. */
@@ -44,15 +40,9 @@ export const columnOrderOptions: readonly ViewOption[] = [
 ];
 
 /** By what a column can be split into sections. */
-export const splitOptions: readonly { id: string; label: string }[] = [
-  { id: 'starred', label: 'Priority Pin' },
-  { id: 'due', label: 'Scheduled date' },
-  { id: 'deadline', label: 'Deadline' },
-  { id: 'time', label: 'Time of day' },
-  { id: 'impact', label: 'Impact' },
-  { id: 'pillar', label: 'Pillar' },
-  { id: 'list', label: 'List' },
-];
+export const splitOptions: readonly { id: string; label: string }[] = (
+  ['starred', 'due', 'deadline', 'time', 'impact', 'pillar', 'list'] as const
+).map((id) => ({ id, label: groupings[id].label }));
 
 /** How a board is shown, as its main block keeps it; whatever is absent is at its default. */
 export interface StoredBoardView {

@@ -29,8 +29,23 @@ interface ColumnHeading {
   empty?: true;
 }
 
+/** What a grouping says of itself where people choose it in a Feed Box. */
+export interface FeedOffer {
+  hint: string;
+  /** A drop on one of its columns has no single meaning there. */
+  isFixed?: true;
+  /** The kinds of item it makes sense for; absent: any. */
+  kinds?: readonly FeedKind[];
+}
+
 /** One way of putting things into columns by what is true of them. */
 export interface Grouping {
+  /** What people choose it by. */
+  label: string;
+  /** What it says of itself where a board is grouped by it. */
+  boardHint?: string;
+  /** How Feed Boxes offer it. */
+  feed?: FeedOffer;
   /** Its columns in their order, where these are known beforehand; else they follow from what the things have. */
   columns?: (plan: PlanDocument) => readonly ColumnHeading[];
   /** What the column of a value is called; nothing for something that has gone. Absent: as `columns` say. */
@@ -97,6 +112,9 @@ function pillarsOfItem(item: FeedItem, { plan }: PlanToday): string[] {
 /** By what things can be put into columns, and what a drop on one of these changes. */
 export const groupings = {
   due: {
+    label: 'Scheduled date',
+    boardHint: 'Overdue, today, this week, later, and no date.',
+    feed: { hint: 'Overdue, today, this week, later, and no date.', kinds: ['task'] },
     columns: () => daySpans('No date'),
     valuesOf: ofTasks(({ scheduledFor }, { today }) => spanOf(scheduledFor, today)),
     drop(span, { today }) {
@@ -120,6 +138,9 @@ export const groupings = {
     },
   },
   deadline: {
+    label: 'Deadline',
+    boardHint: 'By deadline: overdue, today, this week, later, and no deadline.',
+    feed: { hint: 'Overdue, today, this week, later, and no deadline.', kinds: ['task'] },
     columns: () => daySpans('No deadline'),
     valuesOf: ofTasks(({ deadline }, { today }) => spanOf(deadline, today)),
     drop(span, { today }) {
@@ -143,6 +164,9 @@ export const groupings = {
     },
   },
   time: {
+    label: 'Time of day',
+    boardHint: 'Morning, afternoon, evening, and any time.',
+    feed: { hint: 'Unscheduled, morning, afternoon and evening.' },
     columns: () => partsOfDay,
     valuesOf: (item) => [partOfDay(feedStartOf(item))],
     drop(part) {
@@ -156,6 +180,9 @@ export const groupings = {
     },
   },
   impact: {
+    label: 'Impact',
+    boardHint: 'High, medium and low.',
+    feed: { hint: 'High, Medium, Low.' },
     columns: () => impactLevels,
     none: 'No impact set',
     valuesOf: ofTasks(impactOf),
@@ -166,6 +193,8 @@ export const groupings = {
     },
   },
   starred: {
+    label: 'Priority Pin',
+    feed: { hint: 'Priority Pin items, then everything else.' },
     columns: () => [
       { id: 'yes', label: 'Priority Pin' },
       { id: 'no', label: 'Everything else' },
@@ -177,6 +206,9 @@ export const groupings = {
         : { label: 'Take the Priority Pin off', starred: false },
   },
   pillar: {
+    label: 'Pillar',
+    boardHint: 'Which part of your life each one serves.',
+    feed: { hint: 'Which part of your life each one serves.' },
     labelOf: (id, plan) => pillarById(plan, id)?.name,
     none: 'No pillar',
     gone: 'A pillar that has gone',
@@ -187,6 +219,7 @@ export const groupings = {
     }),
   },
   goal: {
+    label: 'Goal',
     labelOf: (id, plan) => recordById(plan.goals, id)?.title,
     none: 'No goal',
     valuesOf: ofTasks((task, { plan }) => goalOfTask(plan, task)),
@@ -196,11 +229,13 @@ export const groupings = {
     }),
   },
   project: {
+    label: 'Project',
     labelOf: (id, plan) => recordById(plan.projects, id)?.title,
     none: 'No project',
     valuesOf: ofTasks((task, { plan }) => projectOfTask(plan, task)?.id),
   },
   list: {
+    label: 'List',
     labelOf: (id, plan) => recordById(plan.lists, id)?.name,
     none: 'No list',
     gone: 'A list that has gone',
@@ -212,6 +247,11 @@ export const groupings = {
   },
   /** The goal, project or list that something lives on; a drop there files each kind of thing in its own way. */
   board: {
+    label: 'List or pillar',
+    feed: {
+      hint: 'One column per list, or per pillar for things on no list.',
+      kinds: ['task', 'note', 'habit'],
+    },
     labelOf: (id, plan) =>
       recordById(plan.goals, id)?.title ??
       recordById(plan.projects, id)?.title ??
@@ -221,12 +261,19 @@ export const groupings = {
     valuesOf: (item, { plan }) => uniqueIds([boardOfItem(plan, item)]),
   },
   tag: {
+    label: 'Tag',
+    feed: {
+      hint: 'One column per tag. Something with two tags appears in both, so a drop here has no single meaning.',
+      isFixed: true,
+    },
     labelOf: (tag) => tag,
     none: 'Untagged',
     valuesOf: (item) => feedItemRecord(item).tags ?? [],
     drop: (tag) => ({ label: `tag it #${tag}`, addTag: tag }),
   },
   stage: {
+    label: 'Workflow',
+    feed: { hint: 'Your own columns — Inbox, Active, In review.', kinds: ['task'] },
     columns: taskStages,
     none: 'No status',
     valuesOf: ofTasks((task, { plan }) => taskStage(plan, task)?.id),
@@ -237,6 +284,7 @@ export const groupings = {
   },
   /** Each day by itself. */
   day: {
+    label: 'Scheduled date',
     labelOf: (day) => day,
     none: 'No date',
     valuesOf: ofTasks(({ scheduledFor }) => scheduledFor),
@@ -244,11 +292,13 @@ export const groupings = {
       day === today ? { label: 'schedule it for today', scheduledFor: today } : undefined,
   },
   quadrant: {
+    label: 'Urgent and important',
     columns: () => quadrantIds.map((id) => ({ id, label: quadrantLabels[id] })),
     valuesOf: ofTasks((task, { plan, today }) => quadrantOf(plan, task, today)),
   },
   /** What a task's hours serve. */
   role: {
+    label: 'Advancing or upkeep',
     columns: () => [
       { id: 'advancing', label: 'Advancing a goal' },
       { id: 'upkeep', label: 'Upkeep' },
@@ -257,6 +307,7 @@ export const groupings = {
     valuesOf: ofTasks((task, { plan }) => taskServes(plan, task)),
   },
   taskKind: {
+    label: 'Action or waiting',
     columns: () => [
       { id: 'action', label: 'Actions' },
       { id: 'waiting', label: 'Waiting on someone' },
@@ -264,10 +315,20 @@ export const groupings = {
     valuesOf: ofTasks(taskKind),
   },
   itemKind: {
+    label: 'Item type',
+    feed: {
+      hint: 'One column each for tasks, notes and habits. Only useful when the box shows more than one kind.',
+      isFixed: true,
+    },
     columns: () => kindsInOrder.map((id) => ({ id, label: feedKindLabels[id] })),
     valuesOf: ({ kind }) => [kind],
   },
   goalCategory: {
+    label: 'Stage',
+    feed: {
+      hint: 'Active goals, then someday goals, then achieved goals.',
+      kinds: ['vision'],
+    },
     columns: () => goalCategoryOrder.map((id) => ({ id, label: goalCategoryPlurals[id] })),
     none: 'Not a vision',
     valuesOf: (item) => uniqueIds([item.kind === 'vision' ? goalCategory(item.vision) : null]),

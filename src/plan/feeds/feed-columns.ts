@@ -1,12 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
-import {
-  columnNamer,
-  type Grouping,
-  groupingById,
-  type groupings,
-  type PlanToday,
-} from '#plan/boards/column-groupings.ts';
+import { columnNamer, type Grouping, type PlanToday } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, firstMatchingColumn } from '#plan/boards/column-rules.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
@@ -116,20 +110,11 @@ function standingColumns(
 
 type Compare = (a: FeedColumn, b: FeedColumn) => number;
 
-// What the catalog calls the groupings that have another name in stored boxes.
-const catalogNames: Readonly<Record<string, keyof typeof groupings>> = {
-  boardOnly: 'board',
-  day: 'due',
-  timeOfDay: 'time',
-  type: 'itemKind',
-  visionStage: 'goalCategory',
-};
-
 /** The groupings whose columns are all there, whatever they hold. */
 const standingGroups: readonly string[] = ['day', 'deadline', 'timeOfDay'];
 
 const feedGrouping = (group: string): Grouping | undefined =>
-  feedGroupOptions.some(({ id }) => id === group) ? groupingById(catalogNames[group] ?? group) : undefined;
+  feedGroupOptions.find(({ id }) => id === group)?.grouping;
 
 // Stored under this key, and things can be put there.
 const withoutValueKey = (group: string): string => (group === 'impact' ? 'none' : noKey);

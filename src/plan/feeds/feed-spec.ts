@@ -1,3 +1,4 @@
+import { type FeedOffer, type Grouping, groupings } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, isColumnRule } from '#plan/boards/column-rules.ts';
 import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
@@ -60,17 +61,18 @@ export interface FeedGroupOption {
   droppable: boolean;
   /** The kinds of item it makes sense for; absent: any. */
   kinds?: readonly FeedKind[];
+  /** What its columns are; absent where the box has columns of its own, or none. */
+  grouping?: Grouping;
 }
 
-/** How a Feed Box can be grouped. */
+function offered(grouping: Grouping & { feed: FeedOffer }, id: string): FeedGroupOption {
+  const { hint, isFixed, kinds } = grouping.feed;
+  return { id, label: grouping.label, hint, droppable: !isFixed, ...(kinds && { kinds }), grouping };
+}
+
+/** How a Feed Box can be grouped; boxes store the ids. */
 export const feedGroupOptions: readonly FeedGroupOption[] = [
-  {
-    id: 'visionStage',
-    label: 'Stage',
-    hint: 'Active goals, then someday goals, then achieved goals.',
-    droppable: true,
-    kinds: ['vision'],
-  },
+  offered(groupings.goalCategory, 'visionStage'),
   {
     id: 'columns',
     label: 'Custom',
@@ -79,66 +81,20 @@ export const feedGroupOptions: readonly FeedGroupOption[] = [
     kinds: ['task'],
   },
   {
-    id: 'boardOnly',
+    ...offered(groupings.board, 'boardOnly'),
     label: 'List',
     hint: 'One column per list. Things on no list share one column.',
-    droppable: true,
-    kinds: ['task', 'note', 'habit'],
   },
-  {
-    id: 'board',
-    label: 'List or pillar',
-    hint: 'One column per list, or per pillar for things on no list.',
-    droppable: true,
-    kinds: ['task', 'note', 'habit'],
-  },
-  { id: 'pillar', label: 'Pillar', hint: 'Which part of your life each one serves.', droppable: true },
-  {
-    id: 'day',
-    label: 'Scheduled date',
-    hint: 'Overdue, today, this week, later, and no date.',
-    droppable: true,
-    kinds: ['task'],
-  },
-  {
-    id: 'deadline',
-    label: 'Deadline',
-    hint: 'Overdue, today, this week, later, and no deadline.',
-    droppable: true,
-    kinds: ['task'],
-  },
-  {
-    id: 'timeOfDay',
-    label: 'Time of day',
-    hint: 'Unscheduled, morning, afternoon and evening.',
-    droppable: true,
-  },
-  {
-    id: 'stage',
-    label: 'Workflow',
-    hint: 'Your own columns — Inbox, Active, In review.',
-    droppable: true,
-    kinds: ['task'],
-  },
-  {
-    id: 'starred',
-    label: 'Priority Pin',
-    hint: 'Priority Pin items, then everything else.',
-    droppable: true,
-  },
-  { id: 'impact', label: 'Impact', hint: 'High, Medium, Low.', droppable: true },
-  {
-    id: 'type',
-    label: 'Item type',
-    hint: 'One column each for tasks, notes and habits. Only useful when the box shows more than one kind.',
-    droppable: false,
-  },
-  {
-    id: 'tag',
-    label: 'Tag',
-    hint: 'One column per tag. Something with two tags appears in both, so a drop here has no single meaning.',
-    droppable: false,
-  },
+  offered(groupings.board, 'board'),
+  offered(groupings.pillar, 'pillar'),
+  offered(groupings.due, 'day'),
+  offered(groupings.deadline, 'deadline'),
+  offered(groupings.time, 'timeOfDay'),
+  offered(groupings.stage, 'stage'),
+  offered(groupings.starred, 'starred'),
+  offered(groupings.impact, 'impact'),
+  offered(groupings.itemKind, 'type'),
+  offered(groupings.tag, 'tag'),
   { id: 'none', label: 'None', hint: 'One flat list.', droppable: false },
 ];
 

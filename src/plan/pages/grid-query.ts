@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
-import { columnNamer, groupingById } from '#plan/boards/column-groupings.ts';
+import { columnNamer, groupingById, groupings } from '#plan/boards/column-groupings.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
@@ -118,17 +118,17 @@ export const gridObjects: Readonly<Record<GridObject, GridObjectEntry>> = object
 /** What groupings are called in the settings, and in the name of a grid: "Tasks by goal". */
 export const gridGroupingNames: ReadonlyMap<unknown, { label: string; word: string }> = new Map([
   ['none', { label: 'None', word: '' }],
-  ['day', { label: 'Scheduled date', word: 'day' }],
-  ['pillar', { label: 'Pillar', word: 'pillar' }],
-  ['goal', { label: 'Goal', word: 'goal' }],
-  ['project', { label: 'Project', word: 'project' }],
-  ['list', { label: 'List', word: 'list' }],
-  ['quadrant', { label: 'Urgent and important', word: 'urgency' }],
-  ['role', { label: 'Advancing or upkeep', word: 'role' }],
-  ['kind', { label: 'Action or waiting', word: 'type' }],
+  ['day', { label: groupings.day.label, word: 'day' }],
+  ['pillar', { label: groupings.pillar.label, word: 'pillar' }],
+  ['goal', { label: groupings.goal.label, word: 'goal' }],
+  ['project', { label: groupings.project.label, word: 'project' }],
+  ['list', { label: groupings.list.label, word: 'list' }],
+  ['quadrant', { label: groupings.quadrant.label, word: 'urgency' }],
+  ['role', { label: groupings.role.label, word: 'role' }],
+  ['kind', { label: groupings.taskKind.label, word: 'type' }],
   ['type', { label: 'Type', word: 'type' }],
   ['status', { label: 'Columns', word: 'status' }],
-  ['tag', { label: 'Tag', word: 'tag' }],
+  ['tag', { label: groupings.tag.label, word: 'tag' }],
 ]);
 
 export const gridSortLabels: Readonly<Record<string, string>> = {
