@@ -5,8 +5,8 @@ import type { ToastHook } from './hooks.ts';
 const plainToastMs = 5_200;
 
 /**
- * The toast that screens get from the shell. An "Undo" on it takes back the step that was the newest when it
- * appeared, whatever was done since.
+ * The toast that screens get from the shell. When what it offers calls `undo`, that takes back the step that was the
+ * newest when the toast appeared, whatever was done since.
  */
 export function shellToast(store: Pick<PlanStore, 'lastUndo' | 'aimUndo'>): ToastHook {
   return (text, label, action) => {
@@ -14,7 +14,7 @@ export function shellToast(store: Pick<PlanStore, 'lastUndo' | 'aimUndo'>): Toas
       showPlainToast(text, plainToastMs);
       return;
     }
-    const step = label === 'Undo' ? store.lastUndo : undefined;
+    const step = store.lastUndo;
     actionToast(text, label, () => store.aimUndo(step, action));
   };
 }

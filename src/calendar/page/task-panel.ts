@@ -50,15 +50,22 @@ function comingTasks(plan: PlanDocument): Task[] {
   return days.filter((day) => day > today).flatMap((day) => openOn(plan, day).filter(isUntimed));
 }
 
-/** Tasks under a heading; without any, only today's stand there. Their rows are drawn once they come into sight. */
+/** Tasks under a heading. Their rows are drawn once they come into sight. */
+interface Section {
+  name: string;
+  all: Rows;
+  isInSight: boolean;
+  /** It stands there without any as well, and its tasks don't say their day. */
+  isToday?: true;
+  /** So many of them are shown; absent: all. */
+  most?: number;
+}
+
 function renderSection(
   store: PlanStore,
-  name: string,
-  all: Rows,
-  isInSight: boolean,
+  { name, all, isInSight, isToday, most }: Section,
 ): HTMLElement | undefined {
-  const isToday = name === 'Today';
-  const tasks = name === 'No date' ? all.slice(0, mostUndated) : all;
+  const tasks = all.slice(0, most);
   const count = tasks.length < all.length ? `${tasks.length} of ${all.length}` : tasks.length;
   if (tasks.length === 0 && !isToday) return undefined;
   const row = (task: Task) => renderTaskRow(store, task, { showWhere: true, showWhen: !isToday });
@@ -108,8 +115,6 @@ export function renderTaskPanel(store: PlanStore): HTMLElement {
   );
   const today = () => openOn(data, todayKey()).filter(isUntimed);
   const overdue = () => overdueTasks(data, todayKey());
-  const section = (name: string, tasks: Rows, isInSight = true) =>
-    renderSection(store, name, tasks, isInSight);
   const isSecondInSight = () => answer(() => today().length < rowsInSight);
   const isRestInSight = () => answer(() => today().length + overdue().length < rowsInSight);
   return buildElement(
@@ -122,13 +127,24 @@ export function renderTaskPanel(store: PlanStore): HTMLElement {
     makeDiv(
       'cal-tasks-in',
       makeDiv('cal-tasks-head', buildElement('h2', null, 'Tasks'), add, hide),
-      part('today', () => section('Today', today())),
-      part('overdue', () => section('Overdue', overdue(), isSecondInSight())),
+      part('today', () =>
+        renderSection(store, { name: 'Today', all: today(), isInSight: true, isToday: true }),
+      ),
+      part('overdue', () =>
+        renderSection(store, { name: 'Overdue', all: overdue(), isInSight: isSecondInSight() }),
+      ),
       part('coming', () => {
         const name = calendarState().view === 'week' ? 'This week' : 'Next days';
-        return section(name, comingTasks(data), isRestInSight());
+        return renderSection(store, { name, all: comingTasks(data), isInSight: isRestInSight() });
       }),
-      part('undated', () => section('No date', undatedTasks(data), isRestInSight())),
+      part('undated', () =>
+        renderSection(store, {
+          name: 'No date',
+          all: undatedTasks(data),
+          isInSight: isRestInSight(),
+          most: mostUndated,
+        }),
+      ),
     ),
   );
 }

@@ -113,12 +113,15 @@ export function widgetHabitRow(plan: PlanDocument, habit: Habit, day: DayKey): W
 /** How tasks are put under headings. */
 interface Headings {
   of(task: Task): string;
+  /** The heading of what is late. */
+  late?: string;
   /** The headings that come first, in their order; all others follow as their first tasks do. */
   first: readonly string[];
   last?: string;
 }
 
 const pinnedHeading = 'Priority Pin';
+const lateHeading = 'Overdue';
 
 function headingsOf(plan: PlanDocument, group: string, day: DayKey): Headings | undefined {
   switch (group) {
@@ -127,10 +130,11 @@ function headingsOf(plan: PlanDocument, group: string, day: DayKey): Headings | 
         of(task) {
           const due = dueDayOf(task);
           if (!due) return 'No date';
-          if (isLate(task, day)) return 'Overdue';
+          if (isLate(task, day)) return lateHeading;
           return due < day ? 'Today' : dayLabel(due, day);
         },
-        first: ['Overdue', 'Today', 'Tomorrow'],
+        late: lateHeading,
+        first: [lateHeading, 'Today', 'Tomorrow'],
         last: 'No date',
       };
     case 'list':
@@ -186,7 +190,7 @@ export function tasksWidgetRows(plan: PlanDocument, config: TasksWidgetFields, d
   return [
     ...above,
     ...groups.flatMap(([label, some]) => [
-      groupRow(label, label === 'Overdue' && group === 'date' ? 'bad' : 'quiet'),
+      groupRow(label, label === headings.late ? 'bad' : 'quiet'),
       ...some.map(rowOf),
     ]),
   ];
