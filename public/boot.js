@@ -1,5 +1,6 @@
-// Runs in the head before anything is drawn: brings keys of the application's earlier name over, and paints
-// the theme last shown, so that a page opened at night does not begin with a white flash.
+// Runs in the head before anything is drawn: brings keys of the application's earlier name over, paints the theme last
+// shown, so that a page opened at night does not begin with a white flash, and asks for the whole application at once
+// where the entry would find somebody signed in.
 (() => {
   const oldPrefix = 'vindle.';
   const newPrefix = 'orvane.';
@@ -31,11 +32,16 @@
   }
 
   let theme = 'draft';
+  let isSignedIn = location.hash.includes('access_token');
   try {
+    isSignedIn ||= localStorage.getItem('orvane.session.v1') !== null;
     theme = localStorage.getItem('orvane.theme') || theme;
   } catch {
     // The page then begins in the Light theme.
   }
+  const files = document.getElementById('application-files');
+  if (isSignedIn && files) document.head.append(files.content.cloneNode(true));
+
   const darkPapers = { black: '#06080b', blueprint: '#0a1f3a' };
   const root = document.documentElement;
   root.dataset.theme = theme;

@@ -7,6 +7,7 @@ import { standInKey } from '../backend/local/stand-in-key.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
 import { publicServices, serviceSetting } from '../src/foundation/outside-services.ts';
 import { buildStamp } from './build-stamp.ts';
+import { firstFilesInPage } from './first-files.ts';
 import { hostHeaders } from './host-headers.ts';
 import { keptFiles } from './kept-files.ts';
 import { pointerStyles } from './pointer-styles.ts';
@@ -27,16 +28,17 @@ function servicesHere(): Record<string, string> {
 /** The files that import no screen. */
 const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|plan\/)/;
 
-/** Whether the first page needs a file: it leads there without anything that loads later. */
-function isOnFirstPage(
-  id: string,
-  graph: Pick<Rolldown.PluginContext, 'getModuleInfo'>,
-  seen = new Set<string>(),
-): boolean {
+type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
+
+/** Whether a file loads together with the application: it leads there without anything that loads later. */
+function isWithApplication(id: string, graph: Graph, seen = new Set<string>()): boolean {
   if (seen.has(id)) return false;
   seen.add(id);
   const file = graph.getModuleInfo(id);
-  return file !== null && (file.isEntry || file.importers.some((each) => isOnFirstPage(each, graph, seen)));
+  if (!file) return false;
+  return (
+    id.endsWith('/src/application.ts') || file.importers.some((each) => isWithApplication(each, graph, seen))
+  );
 }
 
 /**
@@ -58,6 +60,7 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
       standIn({ folder: dataFolder, administrators }),
       hostHeaders(settings),
       buildStamp(),
+      firstFilesInPage(),
       keptFiles(),
     ],
     define: Object.fromEntries(
@@ -69,17 +72,24 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
     css: { postcss: { plugins: [pointerStyles] } },
     build: {
       target: 'es2022',
-      // The plan with its rules changes less often than the screens, and loads beside them.
       rolldownOptions: {
         output: {
           codeSplitting: {
             groups: [
+              { tags: ['$initial'], name: 'entry' },
               {
                 debugName: 'plan',
                 test: rulesAndStore,
-                name: (id, graph) => (isOnFirstPage(id, graph) ? 'plan' : null),
+                name: (id, graph) => (isWithApplication(id, graph) ? 'plan' : null),
               },
-              { test: rulesAndStore, name: 'rules' },
+              {
+                debugName: 'application',
+                name: (id, graph) => (isWithApplication(id, graph) ? 'application' : null),
+              },
+              {
+                debugName: 'later',
+                name: (id) => (rulesAndStore.test(id) ? 'rules' : (/\/src\/(\w+)\//.exec(id)?.[1] ?? null)),
+              },
             ],
           },
         },

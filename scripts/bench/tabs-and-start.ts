@@ -74,16 +74,16 @@ async function waitUntilReady(page: Page): Promise<void> {
 const starts = 7;
 
 /**
- * What a page works until it asks who is there: it has opened the plan then, and drawn nothing of it. What it prepares in
- * the rest that follows is not part of that.
+ * What a page works until it has opened the plan. It asks who is there, and draws nothing of it. What it prepares in the
+ * rest that follows is not part of that.
  */
-async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
+async function workUntilOpen(visitor: LargePlanVisitor): Promise<number> {
   const taken: number[] = [];
   for (let round = 0; round < starts; round++) {
     await visitor.page.goto('about:blank');
     const start = async () => {
       await visitor.page.goto('/#today');
-      await visitor.page.getByRole('heading', { name: 'Sign in' }).waitFor();
+      await visitor.page.waitForFunction(() => 'orvane' in globalThis);
     };
     taken.push(await visitor.workDuring(start));
   }
@@ -99,7 +99,7 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
   const session = await signedOut.page.evaluate(() => localStorage.getItem('orvane.session.v1') ?? '');
   await signedOut.page.evaluate(() => localStorage.removeItem('orvane.session.v1'));
   const newcomer = await visitor.newcomer();
-  const started = (await workUntilAsked(signedOut)) - (await workUntilAsked(newcomer));
+  const started = (await workUntilOpen(signedOut)) - (await workUntilOpen(newcomer));
   const read: number[] = [];
   for (let round = 0; round < starts; round++) {
     // On a new page, as a start is: code that has run before runs faster.

@@ -1,12 +1,10 @@
-import { isNativeApp } from '#foundation/phone-shell.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
 import { AccountSession } from './account-session.ts';
-import type { BackendClient, NewTotpFactor, TotpFactor } from './backend-client.ts';
+import type { NewTotpFactor, TotpFactor } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
 import { failureMessage } from './failure-words.ts';
-import { signInDeepLink } from './phone-sign-in.ts';
-import { noteOauthStart, type Session, tokenAssuranceLevel } from './session.ts';
+import { tokenAssuranceLevel } from './session.ts';
 
 /** How an account can be signed in to. */
 export interface SignInMethods {
@@ -16,9 +14,8 @@ export interface SignInMethods {
 
 const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
 
-/** Signing in, the second step, and what a person can do with their account. */
+/** The second step of signing in, and what a person can do with their account. */
 export abstract class AccountOperations extends AccountSession {
-  #emailEnabled: Promise<boolean> | undefined;
   /** Whether the session has passed the second step; "needed" while the person has yet to type its code. */
   readonly #secondStep = new Remembered<'unknown' | 'needed' | 'ok'>('unknown');
   #secondStepFactor = '';
@@ -27,75 +24,11 @@ export abstract class AccountOperations extends AccountSession {
   onSecured: (() => void) | undefined;
   /** Called when syncing has come to a stand, and with it perhaps another plan. */
   protected abstract readonly onChange: () => void;
-  /** Goes on with a session that the person has just got, and syncs. */
-  abstract signedIn(session: Session): Promise<void>;
-
-  protected get backend(): BackendClient {
-    if (!this.client) throw new Error('Sync is not configured.');
-    return this.client;
-  }
 
   async #token(otherwise = 'Sign in again.'): Promise<string> {
     const token = await this.accessToken();
     if (!token) throw new Error(otherwise);
     return token;
-  }
-
-  /** Whether people can sign in by e-mail; asked once per visit. */
-  async emailEnabled(): Promise<boolean> {
-    this.#emailEnabled ??= this.client?.emailEnabled().catch(() => false);
-    return (await this.#emailEnabled) ?? false;
-  }
-
-  /** Whether people can sign in with Google, as far as the backend can be asked. */
-  async googleEnabled(): Promise<boolean> {
-    return (await this.client?.googleEnabled().catch(() => true)) ?? true;
-  }
-
-  /** E-mails a code that signs in. */
-  async sendCode(email: string): Promise<void> {
-    await this.backend.sendCode(email.trim());
-  }
-
-  async verifyCode(email: string, code: string): Promise<void> {
-    await this.signedIn(await this.backend.verifyCode(email.trim(), code.trim()));
-  }
-
-  /** Makes an account; the person gets a code to confirm it with. */
-  async signUp(email: string, password: string): Promise<void> {
-    await this.backend.signUp(email.trim(), password);
-  }
-
-  async confirmSignUp(email: string, code: string, password: string): Promise<void> {
-    await this.signedIn(await this.backend.confirmSignUp(email.trim(), code.trim(), password));
-  }
-
-  async resendSignUp(email: string): Promise<void> {
-    await this.backend.resendSignUp(email.trim());
-  }
-
-  async signInWithPassword(email: string, password: string): Promise<void> {
-    await this.signedIn(await this.backend.signInWithPassword(email.trim(), password));
-  }
-
-  /** E-mails a code with which a lost password is replaced. */
-  async sendPasswordCode(email: string): Promise<void> {
-    await this.backend.sendPasswordCode(email.trim());
-  }
-
-  async resetPassword(email: string, code: string, password: string): Promise<void> {
-    await this.signedIn(await this.backend.resetPassword(email.trim(), code.trim(), password));
-  }
-
-  /** To be called just before the person is sent to Google. */
-  beginGoogle(): void {
-    noteOauthStart();
-  }
-
-  /** Where signing in with Google begins; whoever is signed in already is led to the account of their own address. */
-  googleUrl(): string | undefined {
-    const returnTo = isNativeApp() ? signInDeepLink : location.origin + location.pathname;
-    return this.client?.googleUrl(returnTo, this.email);
   }
 
   /** Whether the person has yet to type the code of their authenticator app. */

@@ -1,10 +1,10 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import { answer } from '#foundation/reads.ts';
-import { BackendClient } from './backend-client.ts';
+import type { BackendClient } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
-import { backendSettings } from './backend-settings.ts';
 import { withLock } from './named-locks.ts';
 import { completeSession, isFresh, type Session, sessionKey, storedSession } from './session.ts';
+import { SignInWays } from './sign-in-ways.ts';
 import { readSyncMeta, writeSharedJson } from './sync-meta.ts';
 
 const signInAgain = 'Sign in again to sync — everything on this device is kept.';
@@ -25,15 +25,8 @@ function isOver(error: unknown): boolean {
  * The signed-in session. The browser's storage has the only copy of it, so that a sign-out or a renewed token in one
  * tab holds for all of them.
  */
-export abstract class AccountSession {
-  /** None when this build has no backend. */
-  protected readonly client: BackendClient | undefined;
+export abstract class AccountSession extends SignInWays {
   #renewing: Promise<void> | undefined;
-
-  constructor() {
-    const settings = backendSettings();
-    this.client = settings && new BackendClient(settings);
-  }
 
   /** Puts the account's plan in the place of another one's. */
   protected abstract bindToAccount(userId: string): void;

@@ -108,11 +108,15 @@ export function completeSession(session: Session, previous?: Session): Session |
   };
 }
 
+/** Whether signing in with Google has left a session in the page's address. */
+export function comesWithSession(): boolean {
+  return globalThis.location?.hash.includes('access_token') ?? false;
+}
+
 /** Takes the session that signing in with Google left in the page's address, and cleans the address. */
 export function sessionFromUrlHash(): Session | undefined {
-  const hash = globalThis.location?.hash.slice(1) ?? '';
-  if (!hash.includes('access_token')) return undefined;
-  const fields = Object.fromEntries(new URLSearchParams(hash));
+  if (!comesWithSession()) return undefined;
+  const fields = Object.fromEntries(new URLSearchParams(location.hash.slice(1)));
   const accessToken = fields.access_token;
   if (!accessToken) return undefined;
   history.replaceState(null, '', location.pathname + location.search);

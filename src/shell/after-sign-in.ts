@@ -5,8 +5,13 @@ const key = 'orvane.after-signin';
 let isLeaving = false;
 
 /** Brings the person back to the page that they are on, once they have signed in. */
-export function returnHereAfterSignIn(): void {
+function returnHereAfterSignIn(): void {
   writeSessionJson(key, location.hash);
+}
+
+/** Brings whoever was led here to something shared with them back to it, once they have signed in. */
+export function returnToShareAfterSignIn(): void {
+  if (location.hash.startsWith('#shared')) returnHereAfterSignIn();
 }
 
 /** Brings the person back to the page that they are on, once they have been elsewhere to sign in. */

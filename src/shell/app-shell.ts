@@ -14,7 +14,7 @@ import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
-import { returnHereAfterSignIn, takeReturnPage } from './after-sign-in.ts';
+import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
 import { closeAllOverPage } from './cells.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
@@ -56,13 +56,6 @@ function isScrolled(scroller: HTMLElement): boolean {
   return scroller.scrollTop > 0;
 }
 
-/** The element of the page that holds the application. */
-export function appElement(): HTMLElement {
-  const app = document.getElementById('app');
-  if (!app) throw new Error('#app not found');
-  return app;
-}
-
 /** The one object that owns the screen: every drawing begins here, at the start and whenever one is asked for. */
 export class AppShell extends ShellCore {
   readonly #gates = new Gates(this);
@@ -85,7 +78,6 @@ export class AppShell extends ShellCore {
   start(): void {
     removeStoredKey(retiredModeKey);
     meetShell(this);
-    this.#addRegions();
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
@@ -264,9 +256,7 @@ export class AppShell extends ShellCore {
     };
     // What it reads tells of its changes only once somebody is recorded as having read it.
     const gate = Reads.of(() => this.#gates.draw(clear)).result;
-    if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
-      returnHereAfterSignIn();
-    }
+    if (gate === 'sign-in') returnToShareAfterSignIn();
     return gate !== undefined;
   }
 

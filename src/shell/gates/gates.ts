@@ -1,16 +1,15 @@
-import './gates.css';
 import { SupabaseError } from '#cloud/backend-error.ts';
-import { backendSettings } from '#cloud/backend-settings.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { renderSecondStepForm } from '#cloud/second-step-form.ts';
-import { storedSession } from '#cloud/session.ts';
 import { signOutChecked } from '#cloud/sign-out.ts';
 import { Remembered } from '#foundation/reads.ts';
-import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 import { gateBrand } from './brand-marks.ts';
+import { cardAtDoor, nobodyIsIn } from './front-door.ts';
+import { showCard } from './gate-page.ts';
 import { signInCard, tellSignedOut } from './sign-in-card.ts';
 import { type SourceAnswer, termsCard, termsChecking } from './terms-card.ts';
 import { readTermsAcceptance, saveTermsAcceptance, termsAccepted, termsVersion } from './terms-record.ts';
@@ -67,7 +66,6 @@ export class Gates {
     if (!classList.contains('is-gated')) {
       clear();
       removeSheets();
-      classList.add('is-gated');
     }
     const draws = {
       'sign-in': this.#renderGate,
@@ -88,7 +86,7 @@ export class Gates {
 
   /** Whether somebody has to sign in first. */
   needsSignIn(): boolean {
-    return !this.#host.options.demo && (!backendSettings() || !storedSession());
+    return !this.#host.options.demo && nobodyIsIn();
   }
 
   /** Whether the person has yet to agree to the terms that hold now. */
@@ -122,9 +120,10 @@ export class Gates {
     const { element } = before?.key === key ? before : { element: make() };
     this.#card = { key, element };
     if (element.isConnected) return element;
-    setChildren(this.#host.root, buildElement('main', { class: 'gate' }, element));
+    const isNext = before !== undefined || cardAtDoor() !== undefined;
+    showCard(this.#host.root, element);
     // Whoever has dealt with one card goes on at the next.
-    if (before) {
+    if (isNext) {
       element.tabIndex = -1;
       element.focus({ preventScroll: true });
     }
@@ -133,7 +132,7 @@ export class Gates {
 
   #renderGate(): void {
     const { sync } = this.#host;
-    const card = this.#show('sign-in', () => signInCard(sync));
+    const card = this.#show('sign-in', () => cardAtDoor() ?? signInCard(sync));
     tellSignedOut(card, sync?.status.detail ?? '');
   }
 

@@ -25,8 +25,12 @@ export function googleLink(
   return buildElement('a', { class: className, href: address, onClick: open }, googleMark(), label);
 }
 
+/** What the card asks of an account: to be signed in to. */
+type SignInAccount = Parameters<typeof emailSignInSlot>[0] &
+  Pick<AccountSync, 'googleUrl' | 'googleEnabled' | 'beginGoogle'>;
+
 /** The ways to sign in. Google goes where the backend doesn't take its accounts. */
-function signInWays(sync: AccountSync, address: string): HTMLElement[] {
+function signInWays(sync: SignInAccount, address: string): HTMLElement[] {
   const google = googleLink(sync, address);
   void sync.googleEnabled().then((isOn) => {
     if (!isOn) google.remove();
@@ -35,7 +39,7 @@ function signInWays(sync: AccountSync, address: string): HTMLElement[] {
 }
 
 /** The card on which somebody signs in. */
-export function signInCard(sync: AccountSync | undefined): HTMLElement {
+export function signInCard(sync: SignInAccount | undefined): HTMLElement {
   const google = sync?.googleUrl();
   return makeDiv(
     'gate-card',

@@ -16,17 +16,17 @@ import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { NewerPlanError, newPlan } from '#plan/upgrade/upgrade.ts';
-import { AppShell, appElement } from '#shell/app-shell.ts';
+import { AppShell } from '#shell/app-shell.ts';
+import { letInFromDoor } from '#shell/gates/front-door.ts';
+import { appElement } from '#shell/gates/gate-page.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
-import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 import { startSiteAnalytics } from '#shell/usage/site-analytics.ts';
 import { startUsageEvents } from '#shell/usage/usage-events.ts';
 import { openMenusByKey, openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
-import { captureConnectAsk } from './connect-ask.ts';
 import { openGoogle } from './google.ts';
 import { showNewerPlanScreen, showRecoveryScreen } from './recovery-screen.ts';
 import { offerReminders } from './reminders-offer.ts';
@@ -90,9 +90,8 @@ export async function startApp(): Promise<void> {
     startDemo();
     return;
   }
-  captureConnectAsk();
-  void registerServiceWorker();
-  ensureFirstTouch();
+  // Last of all: it fetches what is not there yet, for a time without a network.
+  aheadOfUse(registerServiceWorker);
 
   let shell: AppShell | undefined;
   let shownPlan: string | undefined;
@@ -151,7 +150,9 @@ export async function startApp(): Promise<void> {
     if (phone) await (await import('#device/phone/account-relays.ts')).forgetPhone(rest);
     else await (await import('#device/web-push.ts')).unsubscribePush(rest);
   };
-  await sync.start();
+  const isFollowed = sync.start();
+  letInFromDoor(sync);
+  await isFollowed;
   void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync));
   void import('#device/widget-refresh.ts').then(
     ({ startWidgetRefresh }) => startWidgetRefresh(sync),

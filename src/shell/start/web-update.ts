@@ -1,24 +1,10 @@
 import { buildConfig } from '#foundation/build-settings.ts';
-import { readSessionJson, writeSessionJson } from '#foundation/device-storage.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { typingInProgress } from '#shell/typing.ts';
+import { loadBuild, newerBuild } from './newer-build.ts';
 
 const checkEveryMs = 15 * 60_000;
 const idleAfterMs = 60_000;
-/** The build for which this tab was last loaded anew: a cache that still holds the old one must not make a loop. */
-const triedKey = 'orvane.triedBuild';
-
-/** The time of the server's build when it is newer than the one that runs. */
-async function newerBuild(): Promise<string | undefined> {
-  try {
-    const answer = await fetch('/build.json', { cache: 'no-store' });
-    const { builtAt } = (await answer.json()) as { builtAt?: unknown };
-    const isNew = typeof builtAt === 'string' && builtAt > buildConfig.builtAt;
-    return isNew && builtAt !== readSessionJson(triedKey) ? builtAt : undefined;
-  } catch {
-    return undefined;
-  }
-}
 
 /**
  * Looks for a newer build from time to time, and loads it as soon as the person is not at work. What is due is done
@@ -40,8 +26,7 @@ export function watchForNewBuild(beforeReload: () => Promise<void>): void {
     if (!due || isAtWork()) return;
     await beforeReload();
     if (isAtWork()) return;
-    writeSessionJson(triedKey, due);
-    location.reload();
+    loadBuild(due);
   };
   setInterval(async () => {
     due = (await newerBuild()) ?? due;

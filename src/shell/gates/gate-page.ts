@@ -1,0 +1,15 @@
+import './gates.css';
+import { buildElement, setChildren } from '#foundation/ui/element.ts';
+
+/** The element of the page that holds the application. */
+export function appElement(): HTMLElement {
+  const app = document.getElementById('app');
+  if (!app) throw new Error('#app not found');
+  return app;
+}
+
+/** Puts a card in the place of the whole page. */
+export function showCard(root: HTMLElement, card: HTMLElement): void {
+  document.documentElement.classList.add('is-gated');
+  setChildren(root, buildElement('main', { class: 'gate' }, card));
+}

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright';
+import { expect, inject, test } from 'vitest';
+import { standInKey } from '../backend/local/stand-in-key.ts';
+import { password, Visitor } from '../backend/local/test-visitor.ts';
+import { press, visit } from './kit/visit.ts';
+
+const card = (page: Page) => page.getByRole('heading', { name: 'Sign in' });
+const application = '**/assets/application-*.js';
+
+async function enter(page: Page, email: string): Promise<void> {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.keyboard.press('Enter');
+}
+
+const arrive = (email: string) =>
+  Visitor.arrive({ url: new URL(inject('address')).origin, key: standInKey() }, email);
+
+test('on a line of 50 KB/s the sign-in card stands within three seconds', async () => {
+  const page = await visit('/terms');
+  const inside = await page.context().newCDPSession(page);
+  const rate = 50 * 1024;
+  await inside.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 100,
+    downloadThroughput: rate,
+    uploadThroughput: rate,
+  });
+  const begun = performance.now();
+  await page.goto('/', { waitUntil: 'commit' });
+  await card(page).waitFor();
+  expect(performance.now() - begun).toBeLessThan(3_000);
+});
+
+test('whoever signs in before the application is there gets to their plan once it is, also after a reload', async () => {
+  await arrive('early@example.org');
+  const page = await visit('/terms');
+  let letThrough = () => {};
+  const isWanted = new Promise<void>((done) => {
+    letThrough = done;
+  });
+  await page.route(application, async (route) => {
+    await isWanted;
+    await route.continue().catch(() => {});
+  });
+  await page.goto('/#shared?q=none', { waitUntil: 'commit' });
+  await enter(page, 'early@example.org');
+  const isKept = () => page.evaluate(() => localStorage.getItem('orvane.session.v1') !== null);
+  await expect.poll(isKept).toBe(true);
+  letThrough();
+  await page.getByRole('heading', { name: 'Before you start' }).waitFor();
+  await page.reload();
+  await page.getByRole('heading', { name: 'Before you start' }).waitFor();
+});
+
+test('what was typed on the card stays when the application comes, which is asked for until it does', async () => {
+  await arrive('patient@example.org');
+  const page = await visit('/terms');
+  await page.route(application, (route) => route.abort());
+  await page.goto('/', { waitUntil: 'commit' });
+  await page.getByLabel('Email').fill('patient@');
+  await page.getByText('Can’t reach Orvane').waitFor();
+  await page.unroute(application);
+  await expect.poll(() => page.evaluate(() => 'orvane' in globalThis)).toBe(true);
+  expect(await page.getByText('Can’t reach Orvane').count()).toBe(0);
+  expect(await page.getByLabel('Email').inputValue()).toBe('patient@');
+  await enter(page, 'patient@example.org');
+  await page.getByRole('heading', { name: 'Before you start' }).waitFor();
+  await page.getByRole('checkbox').check();
+  await press(page, 'Continue');
+  await page.getByRole('heading', { name: 'Today', level: 1 }).waitFor();
+});
