@@ -1,16 +1,22 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 
-/** Comments begun and not sent, by the item that they are about, its kind first: `event:ID`. */
+/**
+ * Comments that were begun but not sent. A key names the item that the comment is about, with its kind first:
+ * `event:ID`.
+ */
 const key = 'orvane.comments.begun';
 
 const begunComments = (): Record<string, string> => readStoredJson(key) ?? {};
 
-/** What was typed of a comment on an item and not sent. */
+/** The unsent text of a comment on an item. */
 export function begunComment(item: string): string {
   return begunComments()[item] ?? '';
 }
 
-/** Keeps what is typed for the next drawing, and for the next visit when the page is closed before it is sent. */
+/**
+ * Keeps a comment while it is typed. It survives a redraw and, if the page is closed before it is sent, is there on the
+ * next visit.
+ */
 export function keepBegun(item: string, text: string): void {
   const { [item]: _, ...others } = begunComments();
   writeStoredJson(key, text ? { ...others, [item]: text } : others);
@@ -23,7 +29,10 @@ export function eventsWithBegunComment(): string[] {
   );
 }
 
-/** Has the comment begun on an event be there for the one that took its place, and still for the first: Undo brings it back. */
+/**
+ * Copies the comment begun on an event to the event that replaced it. The old event keeps it too, because Undo can
+ * bring that event back.
+ */
 export function passOnBegunComment(from: string, to: string): void {
   const text = begunComment(`event:${from}`);
   if (text && !begunComment(`event:${to}`)) keepBegun(`event:${to}`, text);

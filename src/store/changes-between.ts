@@ -14,7 +14,7 @@ import {
   type ValuePicture,
 } from './plan-picture.ts';
 
-/** From so many changed records on, what they were takes too much room. */
+/** From this many changed records on, their old values take too much room. */
 const bulk = 100;
 
 /** What was done to a plan between two pictures of it. */
@@ -55,7 +55,7 @@ const contentOf = (picture: ValuePicture): unknown =>
 const ownField = (fields: Readonly<Record<string, unknown>>, name: string): unknown =>
   Object.hasOwn(fields, name) ? fields[name] : undefined;
 
-/** Both sides of what changed, or nothing when they say the same. */
+/** The old and the new value of what changed, or nothing when they are equal. */
 function sidesOf(was: unknown, is: unknown): Sides | undefined {
   if (alike(was, is)) return undefined;
   return { ...(is !== undefined && { is }), ...(was !== undefined && { was }) };
@@ -91,7 +91,10 @@ const idsOf = (records: Records): string[] => records.map(({ id }) => id);
 const countOf = (records: Records, ids: ReadonlySet<string>): number =>
   records.filter(({ id }) => ids.has(id)).length;
 
-/** The changes as they are written down: of many records only what they are now, with the stamps that they had. */
+/**
+ * The changes in the form in which they are stored. When many records changed, only their new values are kept, with the
+ * stamps that they had before.
+ */
 export function withoutOldSides(changes: PlanChanges): PlanChanges {
   const entries = Object.entries(changes).map(([key, change]) => {
     const isBulk = change.kind === 'records' && change.records.length > bulk;

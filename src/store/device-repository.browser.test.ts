@@ -90,7 +90,7 @@ const failures: Record<string, () => void> = {
   },
 };
 
-test('where nothing can be read, a tab does not save over what another has saved', async () => {
+test('a tab that can read nothing does not overwrite what another tab has saved', async () => {
   refuseWorkers();
   const page = await visit();
   await page.save(planWith('Old'));
@@ -101,7 +101,7 @@ test('where nothing can be read, a tab does not save over what another has saved
   expect(localStorage.getItem(planKey)).toBeNull();
 });
 
-test('a worker writes the plan, and the page nothing', async () => {
+test('a worker writes the plan, and the page itself writes nothing', async () => {
   const page = await visit();
   failures['at once']?.();
   await page.save(planWith('New'));
@@ -111,7 +111,7 @@ test('a worker writes the plan, and the page nothing', async () => {
 });
 
 describe.each(Object.keys(failures))('a database write that fails %s', (kind) => {
-  // The page then does it all, where it can be made to fail.
+  // Without workers the page writes to the database itself, where a test can make that fail.
   beforeEach(refuseWorkers);
 
   test('leaves the plan in local storage, and the next one goes to the database again', async () => {
@@ -128,7 +128,7 @@ describe.each(Object.keys(failures))('a database write that fails %s', (kind) =>
     expect(await storedTitles()).toEqual(['Newer']);
   });
 
-  test('is told when local storage is full as well, and the earlier plan stays', async () => {
+  test('is reported when local storage is full as well, and the earlier plan stays', async () => {
     const page = await visit();
     await page.save(planWith('Old'));
     failures[kind]?.();
@@ -152,7 +152,7 @@ test.each([
     reason: 'storage could not be read',
   });
 
-  // Whoever starts afresh all the same gets the old plan set aside once it can be read again.
+  // If the person starts afresh all the same, the old plan is set aside once it can be read again.
   await (await visit()).repository.quarantine(undefined);
   expect(await new DeviceRepository().load()).toEqual({ kind: 'empty' });
   await (await visit()).save(planWith('Fresh'));
@@ -183,7 +183,7 @@ test('a save that hangs in the database is given up, and the plan kept elsewhere
   const page = await visit();
   await page.save(planWith('Old'));
   await withDatabase(async (database) => {
-    // As long as this one asks for something, no other can begin.
+    // While this transaction keeps making requests, no other can begin.
     const texts = database.transaction('kv', 'readwrite').objectStore('kv');
     const goOn = () => {
       texts.get('data').onsuccess = goOn;
@@ -217,7 +217,7 @@ test('copies kept by account sync make way when local storage is full, and nothi
   expect(await new DeviceRepository().load()).toEqual(foundPlan(large));
 });
 
-test('an older install’s copy moves into the database, a marked one even over what is there', async () => {
+test('an older install’s copy moves into the database, a marked copy even replaces what is there', async () => {
   localStorage.setItem(planKey, JSON.stringify(planWith('Older install')));
   expect(await new DeviceRepository().load()).toEqual(found('Older install'));
   expect(localStorage.getItem(planKey)).toBeNull();

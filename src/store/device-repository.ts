@@ -36,7 +36,7 @@ import {
 } from './stored-plan.ts';
 
 const restMs = 5_000;
-/** After so long every tab has heard what another has put into local storage. */
+/** After this long, every tab has heard what another tab has put into local storage. */
 const spreadMs = 100;
 const quietMs = 10_000;
 /** Longer than the largest plan takes on the slowest phone. */
@@ -48,7 +48,10 @@ export class DeviceRepository implements PlanRepository {
   #opening: Promise<void> | undefined;
   /** Whether the browser gave no database when it was last asked. */
   #hasNone = false;
-  /** Whether the browser said nothing when it was last asked for the database, which may then hold a plan. */
+  /**
+   * Whether the browser did not answer when it was last asked for the database. The database may then still hold a
+   * plan.
+   */
   #isSilent = false;
   #tidied = false;
   #lookAhead: ReturnType<typeof setTimeout> | undefined;
@@ -75,7 +78,7 @@ export class DeviceRepository implements PlanRepository {
     return this.#opening;
   }
 
-  /** Does something with the database, if need be on a new connection: one can break at any time. */
+  /** Runs work on the database. A connection can break at any time, so what fails is tried again on a new one. */
   async #withDatabase<Result>(work: (database: IDBDatabase) => Promise<Result>): Promise<Result> {
     if (this.#database) {
       try {
@@ -97,7 +100,7 @@ export class DeviceRepository implements PlanRepository {
         const stored = await this.#withDatabase(readStoredPlan);
         const passing = newestLocalCopy();
         if (stored && !(passing && isNewer(passing, stored))) {
-          // A browser that was killed has forgotten that it is outlived.
+          // This copy was already removed, but the browser was killed and has forgotten that.
           if (passing) noteInDatabase();
           return parseStoredPlan(stored);
         }
@@ -143,7 +146,7 @@ export class DeviceRepository implements PlanRepository {
   async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
     const local = newestLocalCopy();
     const outcome = await this.#saveSomewhere(local, save, whole);
-    // Other tabs would look for the plan where it was.
+    // Gives other tabs time to hear where the plan is now. They would still look in the old place.
     if (local || newestLocalCopy()) await new Promise((done) => setTimeout(done, spreadMs));
     return outcome;
   }
@@ -155,7 +158,7 @@ export class DeviceRepository implements PlanRepository {
   ): Promise<SaveOutcome> {
     const { saveSync } = this;
     if (saveSync) {
-      // It may be there for the next save.
+      // The database may be available again for the next save.
       void this.#open();
       return saveSync(save, whole);
     }
@@ -163,7 +166,9 @@ export class DeviceRepository implements PlanRepository {
     return (await this.#saveByWorker(save, whole)) ?? this.#saveInDatabase(save, whole());
   }
 
-  /** Saves what follows on a copy in local storage, and brings it back to where there is room for it. */
+  /**
+   * Saves on top of the newer copy in local storage, and moves the plan back into the database, which has more room.
+   */
   async #saveAfter(local: StoredPlan, save: PlanSave, text: string): Promise<SaveOutcome> {
     let made: Saving<SaveOutcome> | undefined;
     const saveOver = (database: IDBDatabase) =>
@@ -183,7 +188,7 @@ export class DeviceRepository implements PlanRepository {
     return made.answer;
   }
 
-  /** Leaves the work to a worker; none where that fails. */
+  /** Has a worker save; gives nothing when that fails. */
   async #saveByWorker(save: PlanSave, whole: () => string): Promise<SaveOutcome | undefined> {
     clearTimeout(this.#lookAhead);
     try {
@@ -215,7 +220,7 @@ export class DeviceRepository implements PlanRepository {
       await this.#withDatabase(saveOver);
     } catch (error) {
       if (save.needsText) throw error;
-      // What can't be written can often still be read.
+      // A database that can't be written can often still be read.
       made ??= await this.#withDatabase(readStoredPlan).then(
         (stored) => saveWhole(stored, save, text),
         () => saveUnread(save, text),
@@ -227,7 +232,7 @@ export class DeviceRepository implements PlanRepository {
     return made.answer;
   }
 
-  /** Present where there is no database. */
+  /** Only present where there is no database. */
   get saveSync(): PlanRepository['saveSync'] {
     if (!this.#hasNone) return undefined;
     return (save, whole) => {
@@ -257,16 +262,16 @@ export class DeviceRepository implements PlanRepository {
   }
 }
 
-/** Saves where nobody can tell what is stored, as long as no other tab has saved since. */
+/** Saves although the stored plan can't be read, as long as no other tab has saved since. */
 function saveUnread(save: PlanSave, text: string): Saving<SaveOutcome> {
   const newest = readNewestSave();
   const isLatest = !newest?.mark || newest.mark === save.base || newest.planId !== save.planId;
-  // Who chose to go on without what may be stored has said so.
+  // The flag is "no" when the person chose to go on without the stored plan that can't be read.
   if (!isLatest && databaseFlag() !== 'no') throw new Error('another tab has saved what can’t be read here');
   return saveWhole(undefined, save, text);
 }
 
-/** Whether a copy in local storage comes after what the database has. */
+/** Whether a copy in local storage is newer than what the database has. */
 function isNewer(local: StoredPlan, { state }: StoredPlan): boolean {
   if (wasMadeOf(state, local)) return false;
   return local.state?.age === undefined || local.state.age > (state?.age ?? 0);

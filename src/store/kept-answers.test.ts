@@ -26,7 +26,7 @@ const feeds: readonly Partial<FeedSpec>[] = [
   { rules: allOf(ruleCondition('quadrant', 'isNot', ['do'])), group: 'none', sort: 'title' },
 ];
 
-/** What Feed Boxes show, by ids. */
+/** The ids of what Feed Boxes show. */
 const shownIn = (plan: PlanDocument) =>
   feeds.map((spec) =>
     evaluateFeed(plan, { ...defaultFeedSpec(), ...spec }, { done: { show: true, keep: 'day' } }).columns.map(
@@ -36,7 +36,7 @@ const shownIn = (plan: PlanDocument) =>
 
 const idsOf = (records: readonly { id: string }[] = []) => records.map(({ id }) => id);
 
-/** What is told of tasks, lists, goals and habits all over the application, by ids. */
+/** Cached answers about tasks, lists, goals and habits that the whole application uses, by ids. */
 const toldOf = (plan: PlanDocument) => ({
   days: [null, ...weekDates('2026-03-02')].map((day) => idsOf(tasksByDay(plan).get(day))),
   lists: plan.lists.map((list) => boardItemCount(plan, list)),
@@ -50,7 +50,7 @@ const toldOf = (plan: PlanDocument) => ({
 });
 
 test(
-  'after any operations, all that is kept of a plan is what it would be in one that nobody has looked at yet',
+  'after any operations, all cached answers about a plan are the same as for a fresh copy of it',
   () => {
     setClock('2026-03-04T10:00:00.000Z');
     const plan = planWithAll();

@@ -5,7 +5,10 @@ import type { PlanStore } from './plan-store.ts';
 /** The shapes in which a list shows its tasks. */
 export type ListShape = 'list' | 'kanban';
 
-/** Whether a list shows its columns side by side or one under the other; without a choice its columns decide. */
+/**
+ * Whether a list shows its columns side by side or one under the other. Unless the person has chosen, the number of
+ * columns decides.
+ */
 export function listShapeOf(store: PlanStore, listId: string): ListShape {
   const config = store.mainBlockView('list', listId);
   const shape = typeof config.shape === 'string' ? itemBoxShapeOf(config).id : undefined;

@@ -12,7 +12,7 @@ const databaseFlagKey = `${planKey}.inDatabase`;
 const keptCopyPrefix = `${planKey}.kept.`;
 const asidePrefix = `${planKey}.unreadable.`;
 
-/** Does something with local storage that may fail without harm. */
+/** Tries something with local storage that does no harm when it fails; it then gives nothing. */
 function tryLocally<Result>(work: () => Result): Result | undefined {
   try {
     return work();
@@ -22,7 +22,7 @@ function tryLocally<Result>(work: () => Result): Result | undefined {
   }
 }
 
-/** What lies in local storage; fails when that can't be read. */
+/** The copy in local storage. Throws when local storage can't be read. */
 export function readLocalCopy(): StoredPlan | undefined {
   const text = localStorage.getItem(planKey);
   if (text === null) return undefined;
@@ -35,11 +35,11 @@ export function newestLocalCopy(): StoredPlan | undefined {
   return tryLocally(() => (localStorage.getItem(markerKey) === null ? undefined : readLocalCopy()));
 }
 
-/** Writes the plan to local storage, at the cost of the copies that account sync has kept there. */
+/** Writes the plan to local storage. If there is no room, the copies that account sync keeps there are removed. */
 export function writeLocalCopy({ text, state }: KnownText): void {
   const before = copyKeys.map((key) => [key, localStorage.getItem(key)] as const);
   const write = () => {
-    // A killed browser may have kept only some of this, which must not pass for the newest.
+    // A browser that is killed may keep only part of these writes, and a partial copy must not count as the newest.
     localStorage.removeItem(markerKey);
     localStorage.setItem(planKey, text);
     localStorage.setItem(stateKey, JSON.stringify(state));
@@ -62,7 +62,7 @@ export function writeLocalCopy({ text, state }: KnownText): void {
   }
 }
 
-/** Changes what is known of the copy in local storage; `change` gives nothing where that is to stay as it is. */
+/** Changes the state stored with the copy in local storage; nothing is written when `change` gives undefined. */
 export function changeLocalState(change: (state: StoredState) => StoredState | undefined): void {
   const local = newestLocalCopy();
   const next = local && change(stateOf(local));
@@ -73,7 +73,7 @@ function removeLocalCopy(): void {
   for (const key of copyKeys) localStorage.removeItem(key);
 }
 
-/** Notes that the plan lies in the database, and removes the copy that it has outlived. */
+/** Notes that the database holds the plan, and removes the outdated copy from local storage. */
 export function noteInDatabase(): void {
   tryLocally(() => {
     removeLocalCopy();
@@ -84,14 +84,14 @@ export function noteInDatabase(): void {
 /**
  * Whether the database holds the plan: "yes" after a good save, "no" when the person chose to go on without it.
  *
- * A database that can't be read looks like a first visit otherwise, and the new plan would take the place of the
- * real one.
+ * Without this flag, a database that can't be read would look like a first visit, and a new plan would replace the real
+ * one.
  */
 export function databaseFlag(): string | null {
   return tryLocally(() => localStorage.getItem(databaseFlagKey)) ?? null;
 }
 
-/** Notes that the person goes on without what the database may hold. */
+/** Notes that the person chose to go on without what the database may hold. */
 export function giveUpDatabase(): void {
   tryLocally(() => localStorage.setItem(databaseFlagKey, 'no'));
 }
@@ -117,7 +117,7 @@ export function removeLocalAside(): void {
 /** Sets an unreadable text aside, so that it is not taken for the plan any more. */
 export function setLocalCopyAside(text: string): void {
   tryLocally(() => {
-    // First, because there may be no room for two of them.
+    // Removed first, because there may be no room for both.
     localStorage.removeItem(planKey);
     try {
       localStorage.setItem(asidePrefix + Date.now(), text);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('check-ins have a time of their own or that of the settings, and go with their record', () => {
+test('check-ins have their own time or the one from the settings, and are removed with their record', () => {
   const store = makeStore({ goals: [makeGoal('Run')], pillars: [makePillar('Home')] });
   expect(store.addCheckIn('goal', 'g-run', 'own')).toMatchObject({ at: '18:00', order: 0 });
   expect(store.addCheckIn('goal', 'g-run', 'own', { at: '07:15' }).at).toBe('07:15');

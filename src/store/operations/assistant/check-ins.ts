@@ -7,7 +7,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const usualOwnTime = '18:00';
 
-/** When the Assistant comes back to a goal, a habit or another record. */
+/** Check-ins: the times at which the Assistant comes back to a goal, a habit or another record. */
 export const checkInOperations = {
   /** The active check-ins on a record. */
   checkInsFor(this: PlanStore, targetType: CheckIn['targetType'], targetId: string): CheckIn[] {
@@ -34,7 +34,7 @@ export const checkInOperations = {
       createdAt: todayKey(),
       order: this.checkIns.length,
       ...withoutAbsent(options),
-      // The other slots have their time in the settings.
+      // The times of the other slots are in the settings.
       at: slot === 'own' ? (options.at ?? usualOwnTime) : null,
     };
     this.checkIns.push(checkIn);

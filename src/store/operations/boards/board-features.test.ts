@@ -11,7 +11,7 @@ beforeEach(() => setClock(now));
 
 const lanes = [{ id: 'ln-1', name: 'Next', order: 0 }];
 
-/** A goal as it is kept: without a list of its own, its new tasks in the Inbox. */
+/** A goal as it is usually stored: it has no list of its own, and its new tasks go to the Inbox. */
 function storeWithGoal() {
   return makeStore({
     goals: [
@@ -47,7 +47,7 @@ function storeWithGoal() {
 }
 
 describe('a goal whose goal feature is switched off', () => {
-  test('becomes a list with its tasks, columns, notes and name, and all that names it follows', () => {
+  test('becomes a list with its tasks, columns, notes and name, and everything that refers to it follows', () => {
     const store = storeWithGoal();
     const view = store.addDashboard('Sport');
     view.rows[1]?.columns[0]?.blocks.push({
@@ -107,7 +107,7 @@ describe('a goal whose goal feature is switched off', () => {
     expect(store.data.settings).toEqual(before.settings);
   });
 
-  test('becomes a project while it has a deadline, and its tasks are on that', () => {
+  test('becomes a project when it has a deadline, and its tasks move to the project', () => {
     const store = storeWithGoal();
     store.setBoardFeature('goal', 'g-run', 'deadline', true);
     expect(store.boardFeatures('goal', 'g-run')).toEqual(new Set(['goal', 'deadline']));
@@ -122,7 +122,7 @@ describe('a goal whose goal feature is switched off', () => {
   });
 });
 
-test('a list that gets the progress of a goal becomes one, and a list again without it', () => {
+test('a list that gets the progress of a goal becomes a goal, and becomes a list again without it', () => {
   const store = makeStore({
     lists: [
       makeList('Inbox', { isInbox: true, isDefault: true }),

@@ -20,7 +20,7 @@ function partBlock(layout: Dashboard | null, part: string): Block | undefined {
     .find((block) => block.kind === 'board' && block.config.part === part);
 }
 
-/** The features that a board says itself it has, because no block of its page shows them. */
+/** Stores on the board itself which features are on, for those that no block of its page shows. */
 function setStoredFeatures(store: PlanStore, ref: BoardRef, on: ReadonlySet<string>): void {
   const board = store.edit(boardRecord(store.data, ref));
   if (!board) return;
@@ -33,7 +33,7 @@ function setStoredFeatures(store: PlanStore, ref: BoardRef, on: ReadonlySet<stri
   assignChanges(board, { features: features.size ? [...features] : undefined });
 }
 
-/** The features that a board has beside its tasks. */
+/** The features that a board has besides its tasks. */
 export const boardFeatureOperations = {
   /** The ids of the features that are on. */
   boardFeatures(this: PlanStore, kind: BoardKind, id: string): Set<string> {
@@ -64,8 +64,8 @@ export const boardFeatureOperations = {
   },
 
   /**
-   * Switches a feature of a board on or off, with those that require it. A board becomes of the kind that its
-   * features need, so the board that comes back may be another one.
+   * Switches a feature of a board on or off, together with the features that require it. The features decide of which
+   * kind a board is, so the board that is returned may be another one.
    */
   setBoardFeature(this: PlanStore, kind: BoardKind, id: string, featureId: string, on: boolean): BoardRef {
     const before: BoardRef = { kind, id };

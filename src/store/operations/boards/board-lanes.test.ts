@@ -7,7 +7,7 @@ beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
 const lane = (id: string, order: number, fields = {}) => ({ id, name: id, order, slot: 'main', ...fields });
 
-test('the first edit of a board stores the column that it showed until then', () => {
+test('the first edit of a board stores the column that was only implied before', () => {
   const store = makeStore({ lists: [makeList('Trip')] });
   const names = () => store.lanes('list', 'l-trip').map(({ name, order }) => `${order} ${name}`);
   const added = store.addLane('list', 'l-trip', ' Pack ');
@@ -28,7 +28,7 @@ test('the only column of a board stays when it is deleted', () => {
   expect(store.lists[0]?.lanes).toEqual([lane('b', 0)]);
 });
 
-test('the implied lane of a strip is stored once things are put into it, and any other is not made up', () => {
+test('the implied lane of a strip is stored once something is put into it, and no other lane is made up', () => {
   const store = makeStore({ lists: [makeList('Trip', { lanes: [lane('a', 0)] })] });
   store.ensureLane('list', 'l-trip', 'lane-notes-l-trip', 'notes');
   store.ensureLane('list', 'l-trip', 'lane-notes-l-trip', 'notes');
@@ -77,7 +77,7 @@ describe('putting a task into a column', () => {
     const before = structuredClone(task());
     store.setTaskLane(id, laneId);
     expect(task()).toMatchObject(expected);
-    // What it changed comes back in one step.
+    // One undo takes back all that the move changed.
     if (store.canUndo) store.undo();
     expect(task()).toMatchObject({ laneId: before?.laneId, status: before?.status });
     expect(store.canUndo).toBe(false);

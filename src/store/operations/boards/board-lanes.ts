@@ -20,7 +20,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Writes the lanes of a board anew in one undo step; a lane that was only implied is stored with them. */
+/** Changes the lanes of a board in one undo step. A lane that was only implied is stored with them. */
 function editLanes(
   store: PlanStore,
   kind: BoardKind,
@@ -43,7 +43,7 @@ export const boardLaneOperations = {
     return lanesOf(boardRecord(this.data, { kind, id: boardId }));
   },
 
-  /** The lanes of a board, with one for each asked strip that has none stored. */
+  /** The lanes of a board, with an implied one for each requested strip that has none stored. */
   allLanes(this: PlanStore, kind: BoardKind, boardId: string, slots?: readonly string[]): Lane[] {
     return lanesOverSlots(boardRecord(this.data, { kind, id: boardId }), slots);
   },
@@ -54,8 +54,8 @@ export const boardLaneOperations = {
   },
 
   /**
-   * The lanes that an edit of a board starts from: the stored ones, and the implied one of the strip that is
-   * edited, which is the given strip, else that of the given lane, else the main one.
+   * The lanes that an edit of a board starts from: the stored ones, and the implied one of the edited strip. That strip
+   * is the given one, or else the strip of the given lane, or else the main one.
    */
   laneBase(this: PlanStore, board: LaneOwner, laneId?: string, slot?: string): Lane[] {
     const lane = board.lanes?.find((each) => each.id === laneId);
@@ -116,7 +116,7 @@ export const boardLaneOperations = {
     );
   },
 
-  /** Changes a lane for the one `step` places away. */
+  /** Swaps a lane with the one `step` places away. */
   moveLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, step: number): void {
     editLanes(this, kind, boardId, laneId, 'Moved the column', (lanes) => stepLaneIn(lanes, laneId, step));
   },

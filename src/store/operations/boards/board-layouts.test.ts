@@ -25,7 +25,7 @@ test('a list whose page is stored has no shape until somebody chooses one', () =
   expect(store.mainBlockView('list', 'l-trip')).toEqual({ slot: 'main' });
 });
 
-test('the columns of a board keep how they are shown in the block that holds them', () => {
+test('how the columns of a board are shown is stored in the block that holds them', () => {
   const store = makeStore({ lists: [makeList('Trip')] });
   expect(store.mainBlockView('list', 'l-trip')).toEqual({});
   store.setMainBlockView('list', 'l-trip', { group: 'due', pinnedFirst: false });

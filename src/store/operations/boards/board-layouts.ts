@@ -29,7 +29,7 @@ function mainBlock(layout: Dashboard | null): Block | undefined {
 
 /** How the page of a board is laid out, as far as that belongs to the board. */
 export const boardLayoutOperations = {
-  /** Whether the page of a board shows a band; one that nobody arranged shows all. */
+  /** Whether the page of a board shows a band. A page that nobody has arranged shows all bands. */
   hasBoardBand(this: PlanStore, kind: BoardKind, id: string, slot: string): boolean {
     const layout = this.activeLayout(layoutKeyFor(kind, id));
     if (!layout) return true;
@@ -47,7 +47,7 @@ export const boardLayoutOperations = {
     return this.bandFolded(kind, id, slot) ? 'folded' : 'open';
   },
 
-  /** Whether a band of a board is folded, where only the board's id is known. */
+  /** Whether a band of a board is folded, for callers that know only the board's id. */
   isBandFolded(this: PlanStore, boardId: string, slot: string): boolean {
     return this.bandFolded(boardKindOf(this.data, boardId), boardId, slot);
   },
@@ -82,7 +82,7 @@ export const boardLayoutOperations = {
     return mainBlock(this.activeLayout(layoutKeyFor(kind, id)))?.config ?? {};
   },
 
-  /** Changes how the columns of a board are shown; undefined takes a setting off. */
+  /** Changes how the columns of a board are shown; undefined removes a setting. */
   setMainBlockView(this: PlanStore, kind: BoardKind, id: string, changes: BlockConfig): void {
     this.batch('Changed how it is shown', () => {
       const block = mainBlock(this.editableDefault(layoutKeyFor(kind, id)));
@@ -95,12 +95,12 @@ export const boardLayoutOperations = {
     this.setMainBlockView('list', listId, { shape });
   },
 
-  /** Gives a new board its shape; columns side by side are what it has already. */
+  /** Gives a new board its shape. Columns side by side are the default and need no setting. */
   setBoardShape(this: PlanStore, kind: BoardKind, id: string, shape: string): void {
     if (shape !== 'kanban') this.setMainBlockView(kind, id, { shape });
   },
 
-  /** Changes how the page of a list looks, or that of a shared board under "shared:" and its id. */
+  /** Changes how the page of a list looks. For a shared board, `id` is "shared:" followed by the board's id. */
   setListLook(this: PlanStore, id: string, look: Record<string, unknown>): void {
     const { listLook } = this.data.settings;
     this.checkpoint('Changed how it is shown');

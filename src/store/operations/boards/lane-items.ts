@@ -6,7 +6,9 @@ import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, captureList, rootOfTask } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Puts a task into a column that pulls tasks by a rule, by making it fit the rule where that can be done. */
+/**
+ * Puts a task into a column that collects tasks by a rule, by changing the task so that it fits the rule, if possible.
+ */
 function fitIntoRuleLane(store: PlanStore, task: Task, laneId: string, rule: string): void {
   const drop = columnDropPatch(rule, task);
   if (!drop) return;
@@ -19,8 +21,8 @@ function fitIntoRuleLane(store: PlanStore, task: Task, laneId: string, rule: str
 }
 
 /**
- * The lanes of the board that has the given one. A task that serves a goal is on the goal's board and on that of its
- * list, each with lanes of its own.
+ * The lanes of the board that the given lane belongs to. A task that serves a goal is on two boards, the goal's and its
+ * list's, and each of them has its own lanes.
  */
 function lanesAround({ data }: PlanStore, task: Task, laneId: string): readonly Lane[] {
   const root = boardRecord(data, rootOfTask(data, task)) ?? captureList(data);
@@ -29,7 +31,7 @@ function lanesAround({ data }: PlanStore, task: Task, laneId: string): readonly 
   return board?.lanes ?? [];
 }
 
-/** What becomes of the tasks of a lane that is deleted: they are deleted too, or move to another lane. */
+/** What happens to the tasks of a lane that is deleted: they are deleted too, or move to another lane. */
 export type LaneTasksChoice = { remove: true } | { move: string };
 
 /** Putting tasks and notes into the lanes of their boards. */
@@ -39,8 +41,8 @@ export const laneItemOperations = {
   },
 
   /**
-   * Puts a task into a lane of its board. A column with a rule changes the task so that it fits, or refuses it; the
-   * done column marks it done, and leaving that opens it again.
+   * Puts a task into a lane of its board. A column with a rule changes the task so that it fits, or refuses it. The
+   * done column marks the task done, and leaving the done column reopens it.
    */
   setTaskLane(this: PlanStore, taskId: string, laneId: string): void {
     const task = recordById(this.data.tasks, taskId);
@@ -73,7 +75,7 @@ export const laneItemOperations = {
     this.updateNote(noteId, { bandId });
   },
 
-  /** Deletes a lane with its tasks, or after they moved to another lane. */
+  /** Deletes a lane, after deleting its tasks or moving them to another lane. */
   deleteLaneWith(
     this: PlanStore,
     kind: BoardKind,
@@ -86,7 +88,7 @@ export const laneItemOperations = {
     this.batch(removes ? 'Deleted the column and its tasks' : 'Deleted the column', () => {
       for (const { id, status } of tasks) {
         if ('remove' in choice) this.deleteTask(id);
-        // Done tasks stay done, also when it is the done column that goes.
+        // Done tasks stay done, even when the done column is the one that is deleted.
         else if (status === 'done') this.updateTask(id, { laneId: choice.move, doneFromLaneId: null });
         else this.setTaskLane(id, choice.move);
       }

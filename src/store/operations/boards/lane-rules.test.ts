@@ -24,7 +24,7 @@ test('a board has one done lane and one default lane', () => {
   expect(rules()).toEqual(['default', undefined, undefined]);
 });
 
-test('the column that a board shows without storing any can get a rule', () => {
+test('the implied column of a board without stored columns can get a rule', () => {
   const store = storeWith();
   store.setLaneRule('list', 'l-home', 'lane-first-l-home', 'today');
   expect(store.data.lists[0]?.lanes).toMatchObject([
@@ -32,7 +32,7 @@ test('the column that a board shows without storing any can get a rule', () => {
   ]);
 });
 
-test('a column with a rule comes last, named for it, in one step', () => {
+test('a column with a rule is added last and named after the rule, in one undo step', () => {
   const store = storeWith();
   const last = () => store.data.lists[0]?.lanes?.at(-1);
   const id = store.addRuleLane('list', 'l-home', 'overdue');

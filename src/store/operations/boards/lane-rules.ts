@@ -11,14 +11,14 @@ import type { PlanStore } from '#store/plan-store.ts';
 const doneRule = 'done';
 const defaultRule = 'default';
 
-/** A lane that follows a rule, or none; its filter stays with it for the day it filters again. */
+/** Gives a lane a rule, or none. Its filter stays stored, in case the lane is to filter again. */
 function withRule({ done: _done, rule: _rule, ...lane }: Lane, rule: string | null): Lane {
   if (rule === doneRule) return { ...lane, done: true };
   if (rule === filterRule) return { ...lane, rule, filter: lane.filter ?? newRuleGroup() };
   return rule ? { ...lane, rule } : lane;
 }
 
-/** A board has one done lane and one default lane: the others give way to a lane that becomes it. */
+/** A board has only one done lane and one default lane, so any other lane loses that role when one gets it. */
 function besideRule(lane: Lane, rule: string | null): Lane {
   const gives = rule === doneRule ? 'done' : rule === defaultRule && lane.rule === rule && 'rule';
   if (!gives) return lane;
@@ -26,7 +26,7 @@ function besideRule(lane: Lane, rule: string | null): Lane {
   return others;
 }
 
-/** The rules of a board's lanes, and the lanes that completed tasks move through. */
+/** The rules of a board's lanes, and the lanes that tasks go to when they are completed or come back. */
 export const laneRuleOperations = {
   /** The lane in which the done tasks of a task's board gather, if it has one. */
   doneLaneOf(this: PlanStore, task: Pick<Task, 'goalId' | 'listId'>): Lane | null {

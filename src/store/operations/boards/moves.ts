@@ -8,7 +8,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 const isBetween = (day: DayKey, from: DayKey | undefined, to: DayKey | undefined): boolean =>
   from !== undefined && day >= from && (!to || day <= to);
 
-/** Whether a task is on a day already that the move leaves alone. */
+/** Whether a task is already on a day that the move leaves unchanged. */
 function keepsDay({ scheduledFor: day }: Task, { keepInWeek, keepFrom, keepTo }: TaskMove): boolean {
   if (!day) return false;
   return (
@@ -40,9 +40,9 @@ function moveToStatus(store: PlanStore, task: Task, status: TaskStatus): void {
   else store.updateTask(task.id, { status, doneAt: null, releasedAt: null });
 }
 
-/** Dropping a task where columns stand for a day, a goal, a status and so on. */
+/** Dropping a task on a column that stands for a day, a goal, a status and so on. */
 export const moveOperations = {
-  /** Does everything that a move says to a task, in one step. */
+  /** Makes all the changes of a move to a task, in one undo step. */
   applyMove(this: PlanStore, taskId: string, move: TaskMove): void {
     const task = recordById(this.data.tasks, taskId);
     if (!task) return;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeGoal, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('records that are arranged by hand share out the places that they had', () => {
+test('arranging records by hand redistributes the order values that they had', () => {
   const store = makeStore({
     pillars: [
       makePillar('A', { order: 5 }),
@@ -23,7 +23,7 @@ test('records that are arranged by hand share out the places that they had', () 
   expect(store.revision).toBe(revision);
 });
 
-test('records with one order take the places that they are given', () => {
+test('records with equal order values still end up in the requested sequence', () => {
   const store = makeStore({
     goals: ['A', 'B', 'C'].map((title) => makeGoal(title, { order: 3 })),
     tasks: ['One', 'Two', 'Three'].map((title) => makeTask(title, { order: 3 })),

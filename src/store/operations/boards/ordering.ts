@@ -10,7 +10,7 @@ interface Ordered {
 const named = (records: readonly Ordered[], ids: readonly string[]): Ordered[] =>
   ids.flatMap((id) => recordById(records, id) ?? []);
 
-/** Deals the order values that some records have out along a sequence of their ids. */
+/** Redistributes the order values of some records, so that these follow a sequence of ids. */
 function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly string[]): void {
   const shown = named(records, ids);
   if (shown.length < 2) return;
@@ -18,7 +18,7 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
   let last = Number.NEGATIVE_INFINITY;
   for (const record of shown) {
     const order = orders.get(record.id) ?? record.order;
-    // Two devices can give one value to two records, which would then stand as they like.
+    // Two devices can give two records the same order value. Their sequence would then be arbitrary.
     last = order > last ? order : last + 0.001;
     if (record.order !== last) store.edit(record).order = last;
   }
@@ -27,7 +27,7 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
 
 /** Arranging records by hand; those that are not shown keep their places. */
 export const orderingOperations = {
-  /** Puts a record before the one shown at `index`, which counts the moved one in its old place. */
+  /** Puts a record before the one shown at `index`. The index still counts the moved record in its old place. */
   reorderOrdered(
     this: PlanStore,
     records: readonly Ordered[],
@@ -39,7 +39,7 @@ export const orderingOperations = {
     if (from >= 0) dealOrders(this, records, moveInList(shownIds, movedId, dropIndex(from, index)));
   },
 
-  /** Gives tasks the sequence of their ids. */
+  /** Arranges tasks in the sequence of the given ids. */
   sequenceTasks(this: PlanStore, ids: readonly string[]): void {
     dealOrders(this, this.data.tasks, ids);
   },

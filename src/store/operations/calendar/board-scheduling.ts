@@ -22,7 +22,7 @@ export const boardSchedulingOperations = {
     this.commit();
   },
 
-  /** Sets hours in the older way, which the upgrade turns into dedicated zones. */
+  /** Sets scheduling hours in the older format, which the upgrade turns into dedicated zones. */
   setSchedPref(
     this: PlanStore,
     kind: BoardKind | 'task' | 'habit',
@@ -38,7 +38,7 @@ export const boardSchedulingOperations = {
     this.commit();
   },
 
-  /** Sets the hours of all boards in the older way. */
+  /** Sets the scheduling hours of all boards in the older format. */
   setGeneralSchedule(this: PlanStore, schedule: LegacySchedule): void {
     this.data.settings.schedule = schedule;
     this.commit();

@@ -42,7 +42,7 @@ test('what the person chose for a Google calendar survives the next fetch of the
   expect(store.revision).toBe(revision);
 });
 
-test('a calendar that is turned off loses its events, but the own one cannot be', () => {
+test('a calendar that is turned off loses its events, and the application’s own calendar cannot be turned off', () => {
   const events = [
     makeEvent('Call', '2026-03-04'),
     makeEvent('Own', '2026-03-04', { sourceId: 'orvane-local' }),
@@ -54,7 +54,7 @@ test('a calendar that is turned off loses its events, but the own one cannot be'
   expect(store.calendar.sources.map(({ enabled }) => enabled)).toEqual([false, true]);
 });
 
-test('a subscribed calendar that was taken out comes back to its place with its events', () => {
+test('a subscribed calendar that was removed comes back to its place with its events', () => {
   const store = makeStore();
   const feeds = ['One', 'Two', 'Three'].map((name) => store.addIcsSource(name, 'https://feed'));
   expect(feeds.map(({ hue }) => hue)).toEqual([30, 77, 124]);
@@ -70,7 +70,7 @@ test('a subscribed calendar that was taken out comes back to its place with its 
   expect(store.events).toHaveLength(1);
 });
 
-test('only news of a fetch are told, and a failed one does not count as the last good one', () => {
+test('screens hear of a fetch only when its outcome is new, and a failed fetch is not noted as the last good one', () => {
   const store = makeStore();
   store.markSynced('me@home');
   expect(store.revision).toBe(1);
@@ -82,7 +82,7 @@ test('only news of a fetch are told, and a failed one does not count as the last
   expect(store.calendar).toMatchObject({ lastSyncedAt: '2026-03-04T10:05:00.000Z', lastError: 'No answer' });
 });
 
-test('disconnecting Google leaves the events that are not from there, and what was chosen for its calendars', () => {
+test('disconnecting Google keeps the events of other calendars, and what was chosen for the Google calendars', () => {
   const home = google('home', { nickname: 'Us', pillarId: 'p-family', enabled: false });
   const store = makeStore({ calendar: withSources(home) });
   const feed = store.addIcsSource('Feed', 'https://feed');

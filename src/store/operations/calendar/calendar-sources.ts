@@ -12,7 +12,7 @@ import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-type
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A subscribed calendar that was taken out, with its events and its place among the calendars. */
+/** A subscribed calendar that was removed, with its events and its place among the calendars. */
 export interface RemovedCalendar {
   source: CalendarSource;
   events: CalendarEvent[];
@@ -21,7 +21,7 @@ export interface RemovedCalendar {
 
 /** The calendars of the plan, and how fetching them went. */
 export const calendarSourceOperations = {
-  /** The application's own calendar, made when the plan has not stored it; the caller commits. */
+  /** The application's own calendar, created if the plan has not stored it yet. The caller commits. */
   ensureLocalCalendar(this: PlanStore): CalendarSource {
     const { sources } = this.calendar;
     const stored = recordById(sources, localCalendarId);
@@ -50,7 +50,10 @@ export const calendarSourceOperations = {
     this.commit();
   },
 
-  /** Turns fetching a calendar on, or off, and then its events go. The own calendar is always on. */
+  /**
+   * Turns fetching a calendar on or off; turning it off removes its events. The application's own calendar is always
+   * on.
+   */
   setSourceSync(this: PlanStore, id: string, on: boolean): void {
     const isLocal = isLocalCalendarId(id);
     const source = isLocal ? this.ensureLocalCalendar() : recordById(this.calendar.sources, id);
@@ -86,7 +89,7 @@ export const calendarSourceOperations = {
     return source;
   },
 
-  /** Takes out a subscribed calendar with its events; returns what `restoreIcsSource` needs. */
+  /** Removes a subscribed calendar with its events; returns what `restoreIcsSource` needs. */
   removeIcsSource(this: PlanStore, id: string): RemovedCalendar | null {
     const source = recordById(icsSources(this.data), id);
     if (!source) return null;
@@ -99,7 +102,7 @@ export const calendarSourceOperations = {
     return { source, events, at };
   },
 
-  /** Puts a subscribed calendar back, unless there is one of its id again. */
+  /** Puts a subscribed calendar back, unless one with the same id exists again. */
   restoreIcsSource(this: PlanStore, { source, events, at }: RemovedCalendar): void {
     const { sources } = this.calendar;
     if (recordById(sources, source.id)) return;
@@ -108,7 +111,9 @@ export const calendarSourceOperations = {
     this.commit();
   },
 
-  /** Notes how a fetch of the Google calendars ended; only news are told to the screens. */
+  /**
+   * Notes how a fetch of the Google calendars ended. Screens are told only when the outcome differs from the last one.
+   */
   markSynced(this: PlanStore, account: string | null, error: string | null = null): void {
     const { calendar } = this;
     const isNews = calendar.connectedAs !== account || calendar.lastError !== error;
@@ -118,7 +123,7 @@ export const calendarSourceOperations = {
     else this.commitQuiet();
   },
 
-  /** Drops what was said about the last fetch, when there is no access to make another. */
+  /** Clears the error of the last fetch, when there is no access to try another one. */
   clearCalendarError(this: PlanStore): void {
     if (!this.calendar.lastError) return;
     this.calendar.lastError = null;
@@ -126,8 +131,8 @@ export const calendarSourceOperations = {
   },
 
   /**
-   * Lets go of the Google calendars; the own and the subscribed ones stay with their events. What the person chose for
-   * each is there again once they reconnect.
+   * Disconnects the Google calendars. The application's own calendar and the subscribed ones keep their events. What
+   * the person chose for each Google calendar is kept until they reconnect.
    */
   disconnectCalendar(this: PlanStore): void {
     Object.assign(this.data, withoutGoogle(this.data));

@@ -110,7 +110,7 @@ test('a task made from an event goes where its calendar or its pillar points', (
   expect(store.taskFromEvent('gone')).toBeUndefined();
 });
 
-test('what belongs to a trip is there on each of its days, and stays with it when Google moves it', () => {
+test('what is tied to an event of several days shows on each of them, and stays tied when Google moves the event', () => {
   const daysOfTrip = (...days: string[]) =>
     days.map((day) => makeEvent('Trip', day, { id: `trip::${day}`, start: null, end: null, allDay: true }));
   const said = (id: string, day: string) => ({

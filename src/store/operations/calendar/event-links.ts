@@ -15,7 +15,7 @@ const doneMarkLifeMs = 366 * dayMs;
 const notDoneMarkLifeMs = 30 * dayMs;
 const notDone = '-';
 
-/** When an event was marked, done or not. */
+/** The time at which an event was marked as done or not done. */
 const timeOfMark = (mark: string) => (mark.startsWith(notDone) ? mark.slice(notDone.length) : mark);
 
 function isMarkCurrent(mark: string): boolean {
@@ -23,7 +23,7 @@ function isMarkCurrent(mark: string): boolean {
   return Date.now() - Date.parse(timeOfMark(mark)) <= life;
 }
 
-/** What was last said of each event: one that lasts several days was once marked on each of them. */
+/** The latest mark of each event. Events that last several days were once marked on each of their days. */
 const marksByEvent = derived((plan): ReadonlyMap<string, string> => {
   const marks = new Map<string, string>();
   for (const [id, mark] of Object.entries(plan.settings.eventsDone ?? {})) {
@@ -91,7 +91,7 @@ export const eventLinkOperations = {
     return open;
   },
 
-  /** Whether an event was marked done by itself. */
+  /** Whether the event itself was marked done, rather than its tasks. */
   isEventDone(this: PlanStore, eventId: string): boolean {
     const mark = marksByEvent(this.data).get(calendarEventId({ id: eventId }));
     return mark !== undefined && !mark.startsWith(notDone);
@@ -111,7 +111,7 @@ export const eventLinkOperations = {
     });
   },
 
-  /** Brings open tasks to where their events are now, except those with a day or time of their own. */
+  /** Moves open tasks to where their events are now, except tasks with a day or time of their own. */
   followLinkedEvents(this: PlanStore): void {
     let moved = false;
     for (const task of this.data.tasks) {
@@ -124,7 +124,7 @@ export const eventLinkOperations = {
     if (moved) this.commit();
   },
 
-  /** Leaves the tasks of an event without it. */
+  /** Unties all tasks from an event. */
   unlinkEvent(this: PlanStore, eventId: string): void {
     const tied = this.data.tasks.filter((task) => isTaskOfEvent(task, { id: eventId }));
     for (const task of tied) {

@@ -28,7 +28,7 @@ function storeWithSwims() {
 
 test('a repeating event has copies from 30 days back to 180 days ahead, and a new day adds the next ones', () => {
   const { store, series } = storeWithSwims();
-  // The first one is there however long ago it was.
+  // The first event of a series is kept, however long ago it was.
   expect(datesOf(store)).toHaveLength(31);
   expect(datesOf(store).slice(0, 2)).toEqual(['2026-01-05', '2026-02-02']);
   expect(datesOf(store).at(-1)).toBe('2026-08-24');
@@ -44,13 +44,14 @@ test('a repeating event has copies from 30 days back to 180 days ahead, and a ne
   store.fillLocalSeries('2026-03-09');
   // The older copies stay.
   expect([datesOf(store)[1], datesOf(store).at(-1)]).toEqual(['2026-02-02', '2026-08-31']);
-  // Nor does a device whose clock is behind take away what is filled, with what the person wrote into it.
+  // A device whose clock is behind does not remove copies that were filled ahead, either: the person may have written
+  // into them.
   store.fillLocalSeries('2025-03-09');
   expect(datesOf(store)).toHaveLength(32);
   expect(store.data.tombs ?? {}).toEqual({});
 });
 
-test('a series is seen beyond its copies, of which one is kept once something is changed of it', () => {
+test('events of a series are shown beyond its stored copies, and such an event is stored once it is changed', () => {
   const store = makeStore({ tasks: [makeTask('Pack')] });
   const { id } = store.addLocalSeries({
     title: 'Swim',
@@ -74,13 +75,13 @@ test('a series is seen beyond its copies, of which one is kept once something is
   store.batch('Moved the event', () => store.updateLocalCopy(far('2027-07-26'), { date: '2027-07-27' }));
   store.undo();
   expect(['2027-07-26', '2027-07-27'].map(seenOn)).toEqual([['Swim'], []]);
-  // What is tied to such an event goes along with its series.
+  // What is tied to such an event moves along with its series.
   store.updateLocalSeries(id, { date: '2026-01-06' });
   store.succeedSeries({ from: id, to: id, days: 1 });
   expect(store.data.tasks[0]).toMatchObject({ eventId: far('2027-07-06'), scheduledFor: '2027-07-06' });
 });
 
-test('what repeats seldom always shows its next day, and stays on the day on which it was made', () => {
+test('an event that repeats rarely always shows its next day, and stays on the day on which it was made', () => {
   const yearly = ['RRULE:FREQ=YEARLY'];
   const store = makeStore({ tasks: [makeTask('Gift')] });
   store.addLocalSeries({ title: 'Fair', date: '2026-11-20', recurrence: yearly });
@@ -94,7 +95,7 @@ test('what repeats seldom always shows its next day, and stays on the day on whi
   expect(datesOf(store)).toEqual(['2026-01-10', '2026-11-20', '2027-01-10', '2027-11-20']);
 });
 
-test('a series that goes over to another weekday takes its past along', () => {
+test('a series that moves to another weekday takes its past events along', () => {
   const { store, series } = storeWithSwims();
   store.fillLocalSeries('2026-08-24');
   setClock('2026-08-24T10:00:00.000Z');
@@ -131,7 +132,7 @@ test('a copy changed by itself keeps its fields when the series changes', () => 
   expect(store.data.tombs).toHaveProperty(`${series.id}_20260309`);
 });
 
-test('a series that repeats no longer becomes one event, with what was changed in the same breath', () => {
+test('a series that stops repeating becomes a single event, with what was changed at the same time', () => {
   const store = makeStore();
   const swim = { title: 'Swim', date: '2026-03-02', start: '08:00', recurrence: weekly };
   const series = store.addLocalSeries(swim);
@@ -162,6 +163,6 @@ test('an event that begins to repeat hands its tasks and comments to its first c
   expect(store.data.tasks[0]).toMatchObject({ eventId: first?.id, scheduledFor: '2026-03-03' });
   expect(store.threadOf('event', first?.id ?? '')?.comments).toMatchObject([{ text: 'Bring a towel' }]);
   expect(copyOn(store, '2026-03-02')).toBeUndefined();
-  // The series has the id of the event that went, so it must outlive that one's tomb.
+  // The series reuses the id of the removed event, so it must be newer than that event's tomb.
   expect((store.data.tombs?.[event.id] ?? '') < (series?.updatedAt ?? '')).toBe(true);
 });

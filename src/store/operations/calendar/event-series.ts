@@ -19,13 +19,16 @@ import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const filledDaysBack = 30;
-/** Whatever repeats comes back within so many days, be it only in leap years. */
+/** In days: even an event that only falls on February 29 comes back within this time. */
 const longestPause = 8 * 366;
 
-/** What can be said of a repeating event. */
+/** The fields that a repeating event can be given. */
 export type SeriesFields = OwnEventFields & { recurrence?: string[] };
 
-/** Repeating events of the application's own calendar. Each has a copy among the events for every day near today. */
+/**
+ * Repeating events of the application's own calendar. The events of the plan hold a copy for each of their days near
+ * today.
+ */
 export const eventSeriesOperations = {
   addLocalSeries(
     this: PlanStore,
@@ -48,8 +51,8 @@ export const eventSeriesOperations = {
   },
 
   /**
-   * Changes a repeating event with all copies that were not changed by themselves. One that repeats no longer
-   * becomes a single event on its first day, which is then returned.
+   * Changes a repeating event and its copies, except the copies that were changed individually. If the event no longer
+   * repeats, it becomes a single event on its first day, which is then returned.
    */
   updateLocalSeries(
     this: PlanStore,
@@ -84,7 +87,7 @@ export const eventSeriesOperations = {
     );
   },
 
-  /** Deletes one copy of a repeating event for good, or a single event. */
+  /** Deletes one copy of a repeating event, so that it is not filled in again, or deletes a single event. */
   skipLocalCopy(this: PlanStore, id: string): void {
     const series = this.edit(this.seriesOf(id));
     const day = parseSeriesCopyId(id)?.day;
@@ -95,7 +98,7 @@ export const eventSeriesOperations = {
     this.deleteLocalEvent(id);
   },
 
-  /** Lets an own event repeat; what belongs to it goes on with the first copy. */
+  /** Makes an event of the own calendar repeat. What is tied to the event goes to the first copy. */
   makeLocalSeries(
     this: PlanStore,
     eventId: string,
@@ -106,7 +109,7 @@ export const eventSeriesOperations = {
     if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
     const fields = { ...ownEventFields(event), ...changes, date: changes.date ?? event.date, recurrence };
     this.data.events = this.events.filter((other) => other !== event);
-    // The series takes over the id, so it must be newer than the tomb.
+    // The series takes over the event's id, so it must be newer than the tomb.
     this.bury(eventId, new Date(Date.now() - 1).toISOString());
 
     const [firstDay = fields.date] = expandRecurrence(recurrence, fields.date, addDays(fields.date, 366));
@@ -118,8 +121,8 @@ export const eventSeriesOperations = {
   },
 
   /**
-   * Stores a copy that only its series tells of so far. Whoever is about to change one calls this before the step that can
-   * be taken back: the copy is then there again without the change.
+   * Stores a copy that so far is only computed from its series. Call this before opening the undo step that changes the
+   * copy: undoing then brings back the unchanged copy.
    */
   keepLocalCopy(this: PlanStore, id: string): void {
     const ahead = recordById(this.events, id) ? undefined : eventById(this.data, id);
@@ -137,20 +140,20 @@ export const eventSeriesOperations = {
     return this.updateLocalEvent(id, changes);
   },
 
-  /** The repeating event that a copy's id names. */
+  /** The repeating event that a copy belongs to, by the copy's id. */
   seriesOf(this: PlanStore, copyId: string): LocalSeries | undefined {
     return recordById(this.localSeries, parseSeriesCopyId(copyId)?.seriesId);
   },
 
   /**
-   * Gives a repeating event its copies near a day and removes those that its rule no longer has. The next one is always
-   * there, however far off, and so is the first of a series that was just made: nobody is to look for it in vain. True
-   * when copies came or went; the caller commits.
+   * Gives a repeating event its copies near a day, and removes copies that its rule no longer has. The next copy always
+   * exists, however far off, and so does the first one of a series that was just made, so that nobody looks for them in
+   * vain. Returns true when copies were added or removed. The caller commits.
    */
   fillSeries(this: PlanStore, series: LocalSeries, day: DayKey = todayKey(), refresh = true): boolean {
     const last = addDays(day, seriesHorizonDays);
     const copies = new Map(copiesOf(this, series.id).map((copy) => [copy.id, copy]));
-    // A device whose day is an earlier one must not remove what another has filled ahead.
+    // A device whose clock is behind must not remove copies that another device has filled ahead.
     const until = [last, ...daysOfCopies(copies.keys())].sort().at(-1) ?? last;
     const skipped = new Set(series.skip);
     const daysUntil = (end: DayKey) => expandRecurrence(series.recurrence, series.date, end);
@@ -192,7 +195,7 @@ export const eventSeriesOperations = {
   },
 };
 
-/** Leaves of a repeating event the one on its first day, with the changes that came along. */
+/** Reduces a repeating event to the single one on its first day, with the given changes. */
 function endRepeating(
   store: PlanStore,
   series: LocalSeries,
@@ -212,8 +215,9 @@ function daysOfCopies(ids: Iterable<string>): DayKey[] {
 }
 
 /**
- * The day from which on a repeating event is filled. One that was moved to other days keeps its past there, as far as it
- * had one; its first copy, which may stand alone, does not tell how far that was.
+ * The first day on which a repeating event gets copies. A series that was moved to other days keeps its past there, as
+ * far back as it had copies. The second old copy tells how far back that was, because the first one is kept forever and
+ * may stand alone.
  */
 function firstToFill({ date }: LocalSeries, day: DayKey, [oldFirst, oldSecond]: readonly DayKey[]): DayKey {
   const usual = addDays(day, -filledDaysBack);

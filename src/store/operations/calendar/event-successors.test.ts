@@ -46,8 +46,8 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     'fair::2026-03-04',
   ],
   [
-    // Of a calendar elsewhere the plan holds some weeks: the next event that it knows is another one.
-    'nothing else while its own event is not known',
+    // The plan holds only some weeks of other calendars, so the next event that it knows here is a different one.
+    'no other event while its own is not known',
     'choir_20260401T230000Z',
     [{ date: '2026-03-27', ...series('choir_20260326T230000Z') }],
     { from: 'choir', to: 'choir', days: 1 },
@@ -63,7 +63,7 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
   expect(eventById(store.data, task?.eventId)?.id ?? task?.eventId).toBe(next);
 });
 
-test('an event that was moved by itself stays there when its series moves on', () => {
+test('an event that was moved individually stays there when its series moves', () => {
   const store = makeStore();
   const daily = { title: 'Walk', start: '08:00', end: '09:00', recurrence: ['RRULE:FREQ=DAILY;COUNT=5'] };
   const { id } = store.addLocalSeries({ ...daily, date: '2026-03-03' });
@@ -71,7 +71,7 @@ test('an event that was moved by itself stays there when its series moves on', (
   const changed = store.changedCopies(id);
   store.updateLocalSeries(id, { date: '2026-03-04' });
   store.succeedSeries({ from: id, to: id, days: 1 }, changed);
-  // The one that was planned for March 5 is that of March 6 now.
+  // The event that was planned for March 5 is now the one of March 6.
   expect(store.events.map(({ date, start }) => `${date} ${start}`).sort()).toEqual([
     '2026-03-04 08:00',
     '2026-03-05 08:00',

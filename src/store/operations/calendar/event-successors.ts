@@ -15,34 +15,43 @@ import { eventsWithBegunComment, passOnBegunComment } from '#store/begun-comment
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Events of a series that go on as those of another one, or on other days of the same one: the day from which on (all
- * of them without one), and by how many days they moved.
+ * Events of the series `from` that now belong to the series `to`, or that moved to other days if both are the same
+ * series. Without `since` these are all events, otherwise those from that day on. `days` tells how far they moved.
  */
 export interface MovedSeries {
   from: string;
   to: string;
   since?: DayKey;
   days: number;
-  /** The one weekday whose events moved, when the others stayed. */
+  /** The only weekday whose events moved, when the others stayed. */
   only?: Weekday | undefined;
-  /** The weekday to which they were to move, when the series is on it already and has kept its days. */
+  /**
+   * The weekday that they should have moved to. It is set when the series already had events on that weekday and
+   * therefore kept its days.
+   */
   taken?: Weekday | undefined;
 }
 
-/** The day that an id stands for among the events of a series, or among the days of one event; none for any other. */
+/**
+ * The day that an event's id stands for, if the event is one of the series `from` or a day of the event `from`. None
+ * for any other id.
+ */
 function dayAmong(id: string, from: string): DayKey | undefined {
   const [eventId = '', dayOfSeveral] = id.split('::');
   if (eventId === from) return dayOfSeveral;
   const copy = parseSeriesCopyId(eventId);
   if (copy?.seriesId === from) return dayOfSeveral ?? copy.day;
-  // Google names an event of a series by the moment for which it was planned.
+  // Google's id for an event of a series contains the time for which the event was planned.
   const [, seriesId, date, time] = /^(.+)_(\d{8}T)(\d{6}Z)$/s.exec(eventId) ?? [];
   if (seriesId !== from || !date || !time) return undefined;
   const moment = `${date}${time}`.replace(/(....)(..)(..)T(..)(..)(..)Z/, '$1-$2-$3T$4:$5:$6Z');
   return localDateTimeOf(moment).date;
 }
 
-/** The day on which an event of a day goes on; in an own series, one on which that falls. */
+/**
+ * The day on which the event of a given day continues. In a series of the own calendar, this is always a day of its
+ * rule.
+ */
 function nextDayOf(day: DayKey, { days, only }: MovedSeries, series?: LocalSeries): DayKey {
   const next = only === undefined || weekdayOf(day) === only ? addDays(day, days) : day;
   return series ? nearestOfRule(series.recurrence, series.date, next) : next;
@@ -63,7 +72,7 @@ function renamedKey<Value>(
 
 /** What the plan ties to an event stays with it when its calendar gives it another id. */
 export const eventSuccessorOperations = {
-  /** Lets everything that was tied to an event go on with the one that took its place. */
+  /** Ties everything that was tied to an event to the event that replaced it. */
   succeedEvent(this: PlanStore, from: string, to: string): void {
     if (from === to) return;
     for (const task of this.data.tasks) if (task.eventId === from) this.edit(task).eventId = to;
@@ -73,7 +82,7 @@ export const eventSuccessorOperations = {
       pinnedEvents: renamed(pinnedEvents, from, to),
       hiddenEvents: renamed(hiddenEvents, from, to),
       eventsDone: renamedKey(eventsDone, from, to),
-      // The type of an event is that of its whole series.
+      // The type of an event is stored for its whole series.
       eventTypes: parseSeriesCopyId(to)?.seriesId !== from && renamedKey(eventTypes, from, to),
     };
     for (const [name, value] of Object.entries(changes))
@@ -95,8 +104,8 @@ export const eventSuccessorOperations = {
   },
 
   /**
-   * The events of a series of the plan's own calendar that were changed by themselves, as they are now. One that was put
-   * back to where the series has it is as all others.
+   * The events of a series of the plan's own calendar that were changed individually, as they are now. Events that were
+   * put back to what the series says are left out.
    */
   changedCopies(this: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
     const series = recordById(this.localSeries, seriesId);
@@ -110,8 +119,8 @@ export const eventSuccessorOperations = {
   },
 
   /**
-   * Lets everything that was tied to events of a series go on with those that took their places. Those that were changed by
-   * themselves before, as far as they are given, stay where they were put.
+   * Ties everything that was tied to events of a series to the events that replaced them. `changed` holds the events
+   * that had been changed individually before: these stay where they were put.
    */
   succeedSeries(this: PlanStore, moved: MovedSeries, changed?: readonly CalendarEvent[]): void {
     const { from, to, since, days } = moved;
@@ -125,7 +134,7 @@ export const eventSuccessorOperations = {
     if (from !== to || days) skipSameDays(this, moved);
     const isAsBefore = moved.taken !== undefined && from === to;
     if (changed && !isAsBefore) keepChanged(this, moved, changed);
-    // One event may be all that is left of the series.
+    // The series may have been reduced to a single event.
     const single = recordById(this.events, to);
     const tied = new Set([
       ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
@@ -136,11 +145,11 @@ export const eventSuccessorOperations = {
       ...eventsWithBegunComment(),
     ]);
     for (const id of tied) {
-      // What is tied to a whole event stays with it on whichever days it is.
+      // What is tied to an event as a whole stays tied to it, whichever days the event is on.
       if (id.includes('::') ? recordById(this.events, id) : eventById(this.data, id)) continue;
       const planned = dayAmong(id, from);
       if (!planned) {
-        // An event that lasts all day now has a record for each day.
+        // The event may last all day now, and then has a record for each day.
         const first = id === from && this.events.find((event) => calendarEventId(event) === to);
         if (first) this.succeedEvent(id, first.id);
         continue;
@@ -156,7 +165,7 @@ export const eventSuccessorOperations = {
   },
 };
 
-/** The event of a day among those that another calendar has under an id. */
+/** Another calendar's event on a day, by the id that the event or its series has there. */
 function eventElsewhere({ events }: PlanStore, id: string, day: DayKey): CalendarEvent | undefined {
   return events.find(
     (event) => event.date === day && (event.seriesId === id || calendarEventId(event) === id),
@@ -166,26 +175,27 @@ function eventElsewhere({ events }: PlanStore, id: string, day: DayKey): Calenda
 /** The event of a series of the plan's own calendar nearest to a day, within a week of it. */
 function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): CalendarEvent | undefined {
   const distance = ({ date }: CalendarEvent) => Math.abs(daysBetween(day, date));
-  // Of other calendars the plan holds some weeks only: the nearest event there may be far from the one that is meant.
+  // Other calendars don't count: the plan holds only some weeks of them, so the nearest event may be far from the one
+  // meant.
   const near = events.filter(
     (event) => event.seriesId === seriesId && isLocalCalendarId(event.sourceId) && distance(event) <= 7,
   );
   return near.sort((a, b) => distance(a) - distance(b))[0];
 }
 
-/** The events of a series of the plan's own calendar that have once been changed by themselves. */
+/** The events of a series of the plan's own calendar that were changed individually at some time. */
 function copiesOnTheirOwn({ events }: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
   return events.filter(
     (event) => event.seriesOwn && event.seriesId === seriesId && isLocalCalendarId(event.sourceId),
   );
 }
 
-/** Has a series hold events as they were changed by themselves, and all others as it says. */
+/** Puts the individually changed events back into a series, and makes all its other events follow the series. */
 function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly CalendarEvent[]): void {
   const series = recordById(store.localSeries, moved.to);
   if (!series) return;
   const syncedAt = new Date().toISOString();
-  // They are known by the days for which they were planned, on which there may be others now.
+  // The events are found by the days for which they were planned, on which there may be other events now.
   for (const { id } of copiesOnTheirOwn(store, series.id)) {
     const [copy, day] = [store.edit('events', id), parseSeriesCopyId(id)?.day];
     if (copy && day) replaceFields(copy, makeSeriesCopy(series, id, day, syncedAt));
@@ -196,13 +206,16 @@ function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly Cal
     const id = seriesCopyId(series.id, nextDayOf(planned, moved, series));
     store.keepLocalCopy(id);
     const copy = store.edit('events', id);
-    // One that stands where the series has it now is as all others again.
+    // An event that matches what the series says now is no exception any more.
     if (!copy || sameJson(ownEventFields(event), ownEventFields(copy))) continue;
     replaceFields(copy, { ...event, id, seriesId: series.id, syncedAt });
   }
 }
 
-/** Leaves out of a series what the person had deleted from the one before it, or from its own days before. */
+/**
+ * Removes from a series the days that the person had deleted from the series before it, or from this one before it
+ * moved.
+ */
 function skipSameDays(store: PlanStore, moved: MovedSeries): void {
   const { from, to, since } = moved;
   const next = store.edit('localSeries', to);

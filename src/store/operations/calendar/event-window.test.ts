@@ -52,7 +52,7 @@ test('an event whose deletion can still be taken back is not fetched again', () 
   expect(store.events).toEqual([call]);
 });
 
-test('own events that are taken out leave tombs, which go when they come back', () => {
+test('events of the own calendar leave tombs when they are taken out, and the tombs go when the events come back', () => {
   const own = makeEvent('Own', '2026-03-04', { sourceId: 'orvane-local' });
   const store = makeStore({ events: [own, makeEvent('Call', '2026-03-04')] });
   const taken = store.takeEvents(() => true);

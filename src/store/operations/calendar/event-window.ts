@@ -26,7 +26,7 @@ export const eventWindowOperations = {
     const on = new Set(this.calendar.sources.filter(({ enabled }) => enabled).map(({ id }) => id));
     const kept = this.events.filter((event) => {
       const { id, sourceId, date } = event;
-      // Nothing but the plan has these, even while it lacks the record of their calendar.
+      // No other place than the plan has these events. They stay even while the record of their calendar is missing.
       if (isLocalCalendarId(sourceId)) return true;
       return on.has(sourceId) && !fetchedIds.has(id) && (!read.has(sourceId) || date < from || date > to);
     });
@@ -37,7 +37,7 @@ export const eventWindowOperations = {
     this.followLinkedEvents();
   },
 
-  /** Takes out the events that pass a test and returns them. */
+  /** Removes the events that pass a test and returns them. */
   takeEvents(this: PlanStore, test: (event: CalendarEvent) => boolean): CalendarEvent[] {
     const taken = this.events.filter(test);
     if (!taken.length) return taken;
@@ -48,7 +48,7 @@ export const eventWindowOperations = {
     return taken;
   },
 
-  /** Puts events back that are not there any more. */
+  /** Puts back those of the events that are no longer in the plan. */
   restoreEvents(this: PlanStore, events: readonly CalendarEvent[]): void {
     const present = new Set(this.events.map(calendarKey));
     const missing = events.filter((event) => !present.has(calendarKey(event)));
@@ -63,7 +63,7 @@ export const eventWindowOperations = {
     this.commit();
   },
 
-  /** Shows an event at a time of which nobody knows yet whether its calendar takes it; its tasks follow. */
+  /** Shows an event at a new time before its calendar has accepted that; its tasks follow. */
   showEventAt(this: PlanStore, id: string, { date, start, end }: EventTime): void {
     const event = this.edit('events', id);
     if (event) changeEvent(this, event, { date, start, end });

@@ -21,10 +21,10 @@ const entry = (id: string, fields: Partial<GtaskGoneEntry>): GtaskGoneEntry => (
   ...fields,
 });
 
-test('what the person deleted goes from Google at once, the rest little by little', () => {
+test('what the person deleted is removed from Google at once, the rest little by little', () => {
   const store = makeStore({ lists: lists(), tasks: [onHome('Call'), onHome('Milk')] });
   store.deleteTask('t-milk');
-  // Removals whose list is not known can't be sent, so they must not take the places of those that can.
+  // Removals whose list is unknown can't be sent, so they must not take the places of those that can.
   store.gtaskReplaced('t-call', 'lost');
   store.data.gtaskGone?.push(entry('new', { at: '2026-03-09' }), entry('old', {}));
   expect(store.sendableGtaskGone(0)).toEqual([{ id: 'g-Milk', list: 'G-home', byHand: true }]);
@@ -33,7 +33,7 @@ test('what the person deleted goes from Google at once, the rest little by littl
   expect(store.sendableGtaskGone().map(({ id }) => id)).toEqual(['new', 'lost']);
 });
 
-test('a removal holds no more once its task is back, and then the Google task is kept', () => {
+test('a removal lapses once its task is back, and the Google task is then kept', () => {
   const store = makeStore({ lists: lists(), tasks: [onHome('Call')] });
   store.deleteTask('t-call');
   expect(store.gtaskGoneValid('g-Call')).toBe(true);
@@ -42,7 +42,7 @@ test('a removal holds no more once its task is back, and then the Google task is
   store.settleGtaskGone();
   expect(store.data.gtaskGone).toEqual([]);
 
-  // Moved away and back again: the old Google task is its own once more.
+  // The task was moved away and back again, so the old Google task belongs to it once more.
   store.moveTaskToList('t-call', 'l-work');
   store.unlinkMovedGtasks();
   store.moveTaskToList('t-call', 'l-home');

@@ -10,7 +10,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 export interface GtaskRemoval {
   id: string;
   list: string | null;
-  /** The person deleted it, so no budget holds it back. */
+  /** The person deleted the task, so the removal does not count towards the limit of a sync. */
   byHand: boolean;
 }
 
@@ -18,9 +18,12 @@ const queueOf = (store: PlanStore): GtaskGoneEntry[] => store.data.gtaskGone ?? 
 const waits = ({ sent, kept }: GtaskGoneEntry): boolean => !sent && !kept;
 const isByHand = ({ why, chosen }: GtaskGoneEntry): boolean => why === 'deleted' || chosen === true;
 
-/** Google tasks that are to go, or that the person is asked about. */
+/** Google tasks that are waiting to be deleted, or about which the person is asked. */
 export const googleRemovalOperations = {
-  /** The Google tasks that no task may be made for: those that have one, and those in the queue. */
+  /**
+   * The ids of the Google tasks that must not get a new task here: those that already have one, and those in the
+   * removal queue.
+   */
   knownGtaskIds(this: PlanStore): Set<string> {
     return new Set([...tasksByGoogleId(this.data).keys(), ...queueOf(this).map(({ id }) => id)]);
   },
@@ -51,7 +54,7 @@ export const googleRemovalOperations = {
     const entries = queueOf(this).filter((entry) => waits(entry) && !isStale(this, entry));
     const others = entries
       .filter((entry) => !isByHand(entry))
-      // What has no list can only be deleted once it is seen in one, and must not hold up the rest.
+      // An entry without a list can only be deleted once it is seen in one, and must not hold up the rest.
       .sort((a, b) => Number(!a.list) - Number(!b.list) || (a.at < b.at ? -1 : a.at > b.at ? 1 : 0));
     return [...entries.filter(isByHand), ...others.slice(0, Math.max(0, limit))].map((entry) => ({
       id: entry.id,
@@ -60,13 +63,15 @@ export const googleRemovalOperations = {
     }));
   },
 
-  /** Retires the queued removals that hold no more. */
+  /** Retires the queued removals that no longer hold. */
   settleGtaskGone(this: PlanStore): void {
     const stale = queueOf(this).filter((entry) => waits(entry) && isStale(this, entry));
     for (const { id } of stale) this.dropGtaskGone(id);
   },
 
-  /** Retires a queued removal: its task gets the Google task back if it can, else that one is kept. */
+  /**
+   * Retires a queued removal. Its task gets the Google task back if possible; otherwise that Google task is just kept.
+   */
   dropGtaskGone(this: PlanStore, id: string): void {
     const entry = this.edit('gtaskGone', id);
     if (!entry || !waits(entry)) return;
@@ -86,7 +91,7 @@ export const googleRemovalOperations = {
     this.commitQuiet();
   },
 
-  /** Unlinks a task whose Google task was missing when it was written to, and queues that one for its removal. */
+  /** Unlinks a task whose Google task was missing when it was written to, and queues that Google task for removal. */
   gtaskReplaced(this: PlanStore, taskId: string, oldId: string): void {
     const at = new Date().toISOString();
     const task = this.edit('tasks', taskId);
@@ -101,7 +106,7 @@ export const googleRemovalOperations = {
     this.commitQuiet();
   },
 
-  /** The Google tasks that are not to be taken for new copies. */
+  /** The ids of the Google tasks that must not be taken for new copies. */
   gtaskCopySkip(this: PlanStore): Set<string> {
     const settled = queueOf(this).filter(({ sent, kept, keepCopy, ask }) => sent || !kept || keepCopy || ask);
     return new Set(settled.map(({ id }) => id));
@@ -121,7 +126,7 @@ export const googleRemovalOperations = {
     if (found.length) this.commitQuiet();
   },
 
-  /** Drops the questions about copies that a Google list does not hold any more. */
+  /** Drops the questions about copies that are no longer in a Google list. */
   settleGtaskCopies(this: PlanStore, listId: string, presentIds: readonly string[]): void {
     const present = new Set(presentIds);
     const gone = queueOf(this).filter(({ id, list, ask }) => ask && list === listId && !present.has(id));
@@ -159,7 +164,7 @@ export const googleRemovalOperations = {
   },
 };
 
-/** Whether a waiting removal holds no more; one without a list holds while no task has its Google task. */
+/** Whether a waiting removal no longer holds. One without a list holds as long as no task has its Google task. */
 function isStale(store: PlanStore, { id, why, list }: GtaskGoneEntry): boolean {
   if (why === 'moved' && !list) return tasksByGoogleId(store.data).has(id);
   return !store.gtaskGoneValid(id);

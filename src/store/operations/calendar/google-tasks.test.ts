@@ -15,7 +15,7 @@ beforeEach(() => setClock(now));
 const home = makeList('Home', { gtaskListId: 'G-home', gtaskSyncedAt: earlier });
 const work = makeList('Work', { gtaskListId: 'G-work' });
 
-/** A task on Home that is as its Google task was last seen. */
+/** A task on Home that is the same as when its Google task was last seen. */
 function mirrored(title: string, fields: Partial<Task> = {}): Task {
   const task = makeTask(title, { listId: home.id, ...fields });
   const link = { gtaskId: `g-${title}`, gtaskList: 'G-home', gtaskSeen: earlier };
@@ -131,7 +131,7 @@ test('a task that moved between linked boards leaves its old Google task to be r
   expect(store.sendableGtaskGone()).toEqual([{ id: 'g-Call', list: 'G-home', byHand: false }]);
 });
 
-test('of two tasks with one Google task the one in its place keeps it, and nothing is deleted', () => {
+test('of two tasks with the same Google task, the one on the linked list keeps it, and nothing is deleted', () => {
   const twin = mirrored('Twin', { gtaskId: 'g-Call', listId: work.id });
   const store = makeLinkedStore(twin, mirrored('Call'));
   expect(store.unlinkMovedGtasks()).toBe(1);
