@@ -1,6 +1,7 @@
 import './toasts.css';
-import { type Child, makeButton, makeDiv, makeSpan } from './element.ts';
+import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
+import { makeVoice } from './spoken.ts';
 import type { ControlIdentity } from './standing-for.ts';
 import { toastLifetime } from './timings.ts';
 
@@ -80,13 +81,18 @@ export function afterNextToast(show: () => void): void {
   setTimeout(() => afterToasts(show));
 }
 
+const sayOfToast = makeVoice();
+
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
-  const toast = makeDiv(`toast ${className}`.trim());
-  toast.role = 'status';
+  const toast = buildElement(
+    'div',
+    { class: `toast ${className}`.trim(), role: 'region', 'aria-label': 'Message' },
+    children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))),
+  );
   document.body.append(toast);
-  // Filled after it stands in the page: a status tells what changes in it.
-  toast.append(...children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))));
+  const parts = [...toast.querySelectorAll('.toast-text, button')];
+  sayOfToast(() => toast.isConnected && parts.map((part) => part.textContent).join('. '));
   if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, () => unanswered.get(toast)?.(), ms);
   return toast;
 }
