@@ -181,6 +181,8 @@ export function addPageHelpButton(page: string, screen: HTMLElement): void {
   const button = makeButton('icon-btn page-help-btn', () => openPageHelp(page), helpBulbIcon());
   button.ariaLabel = buttonLabel;
   button.dataset.tip = buttonLabel;
+  // The page is called by its title alone.
+  title.ariaLabel ??= title.textContent;
   title.append(button);
 }
 

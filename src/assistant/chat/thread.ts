@@ -5,7 +5,7 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { type AssistantMessage, lookedKinds } from '#cloud/assistant/chat-answers.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { keepFilled, kept, placeChildren } from '#foundation/ui/parts.ts';
 import { type SplitAnswer, splitProposals } from '#plan/assistant/proposal-block.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -43,7 +43,14 @@ const renderBubble = kept(
   (message: AssistantMessage, isWriting: boolean) => {
     const { text } = partsOf(message);
     if (!text.trim()) return undefined;
-    const bubble = makeDiv(`coach-msg ${message.direction === 'in' ? 'coach-me' : 'coach-them'}`, text);
+    const isMine = message.direction === 'in';
+    const bubble = makeGroup(
+      `coach-msg ${isMine ? 'coach-me' : 'coach-them'}`,
+      isMine ? 'You' : 'Assistant',
+      text,
+    );
+    // Whoever wrote it knows it; only answers are read out as they come.
+    if (isMine) bubble.ariaLive = 'off';
     bubble.classList.toggle('coach-pending', message.id.startsWith('pending-'));
     bubble.classList.toggle('coach-writing', isWriting);
     return bubble;
@@ -61,7 +68,7 @@ const renderOffers = kept(
 function renderMessage(store: PlanStore, message: AssistantMessage): (HTMLElement | undefined)[] {
   const { text, raw } = partsOf(message);
   if (message.direction === 'out' && isBeingTyped(message.id, text)) {
-    const bubble = makeDiv('coach-msg coach-them');
+    const bubble = makeGroup('coach-msg coach-them', 'Assistant');
     typeOut(bubble, message.id, text);
     return [bubble];
   }

@@ -70,7 +70,7 @@ function barTitle(options: HeaderBarOptions, subject: PageSubject): HTMLElement 
     'bbar-name',
     buildElement(
       'h1',
-      { class: 'bbar-title' },
+      { class: 'bbar-title', 'aria-label': name },
       board && boardMark(options, board),
       renameableLabel(name, 'bbar-label', (typed) => renamePage(options, subject, typed)),
     ),

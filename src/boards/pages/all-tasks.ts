@@ -2,7 +2,7 @@ import './all-tasks.css';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { Changes, noteRead, Remembered, remembered } from '#foundation/reads.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { part, storingShown } from '#foundation/ui/parts.ts';
@@ -203,7 +203,7 @@ function doneDrawer(store: PlanStore): HTMLElement | undefined {
     () => {
       memory.showsDone = !showsDone;
     },
-    makeSpan('at-done-mark', showsDone ? '▾' : '▸'),
+    makeSign('at-done-mark', showsDone ? '▾' : '▸'),
     showsDone ? 'Hide what is done' : `${done.length} done`,
   );
   toggle.title = 'Everything you have finished, newest first. Not affected by the search above.';

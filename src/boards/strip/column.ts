@@ -1,4 +1,5 @@
 import { renderBoardColumn } from '#boards/board-column.ts';
+import { plural } from '#foundation/text.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { placeChildren, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindImageFileDrop } from '#notes/pictures/picture-files.ts';
@@ -151,8 +152,12 @@ export function renderStripColumn(
   placeChildren(zone, [...content.draw(), ...(hint ? [makeDiv('bcol-hint', hint)] : [])]);
 
   const count = standingDiv('bcol-count');
-  const open = String(column.tasks.filter(({ status }) => status === 'open').length);
-  if (count.textContent !== open) count.textContent = open;
+  const open = column.tasks.filter(({ status }) => status === 'open').length;
+  if (count.textContent !== String(open)) {
+    count.textContent = String(open);
+    count.role = 'img';
+    count.ariaLabel = plural(open, 'open task');
+  }
 
   const frame: ColumnFrame = { ...drawn, drop, zone, count, taskIds, cardIds, isEmpty: content.isEmpty };
   return settledPart('frame', [factsOf(strip, frame), columnIds], () => {

@@ -1,7 +1,7 @@
 import './item-box.css';
 import { boardPieces } from '#boards/board-pieces.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { mainSlot, notesSlot } from '#plan/boards/lanes.ts';
@@ -47,7 +47,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
   const setBand = (state: 'open' | 'folded') => store.setBoardBandState(kind, id, slot, state);
   if (!isMain && store.data.settings.boardFolded?.[`${id}:${slot}`]) {
     const name = block.title || (slot === notesSlot ? 'Notes' : 'Header items');
-    const bar = makeButton('band-folded', () => setBand('open'), `▸ ${name}`);
+    const bar = makeButton('band-folded', () => setBand('open'), makeSign('', '▸ '), name);
     bar.title = `${name} is folded. Press to open it.`;
     return bar;
   }

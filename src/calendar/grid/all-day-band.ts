@@ -4,7 +4,7 @@ import { longDateLabel } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
-import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -121,7 +121,7 @@ export function allDayBand(
   const toggle = makeButton(
     'tg-fold',
     fold,
-    makeSpan('', isFolded ? '▸' : '▾'),
+    makeSign('', isFolded ? '▸' : '▾'),
     makeSpan('', summaryOf(held)),
   );
   toggle.ariaExpanded = String(!isFolded);

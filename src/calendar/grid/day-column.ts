@@ -133,6 +133,7 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
   column.role = 'group';
   column.tabIndex = 0;
   column.ariaLabel = longDateLabel(day);
+  if (isToday) column.ariaCurrent = 'date';
   bindDrawToCreate(context, column, day);
   bindGridDrop(context, column, day);
   return column;

@@ -4,7 +4,7 @@ import { zonesShown } from '#calendar/zones/zones-shown.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { kept, part } from '#foundation/ui/parts.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
@@ -33,7 +33,8 @@ const hourRows = kept(
         const hour = startHour + index;
         const row = makeDiv(
           isNightLow && isNightHour(hour) ? 'tg-hour is-night' : 'tg-hour',
-          makeSpan('tg-hour-label', clockTextOfHours(hour)),
+          // What stands at an hour tells its time itself.
+          makeSign('tg-hour-label', clockTextOfHours(hour)),
         );
         row.style.height = `${height}px`;
         return row;

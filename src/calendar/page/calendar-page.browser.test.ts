@@ -142,10 +142,10 @@ test('things go to another day by dragging and by keys, and what a calendar refu
   open(store);
   press('Month');
   const chip = (name: string) => buttonsNamed(name).at(-1) as HTMLElement;
-  drag(chip('9:30a Call'), cellOf('2026-03-06'));
+  drag(chip('9:30 AM · Call'), cellOf('2026-03-06'));
   expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '09:30' });
 
-  chip('12p Lunch').focus();
+  chip('12 PM · Lunch').focus();
   pressKey('ArrowDown', { altKey: true });
   await expect.poll(() => chipsOn('2026-03-11')).toEqual(['Lunch']);
   expect(store.events[0]).toMatchObject({ date: '2026-03-11', start: '12:00', end: '13:00' });
@@ -154,7 +154,7 @@ test('things go to another day by dragging and by keys, and what a calendar refu
   expect(store.events[0]?.date).toBe(today);
 
   // Nothing answers for that calendar.
-  drag(chip('8p Party'), cellOf('2026-03-05'));
+  drag(chip('8 PM · Party'), cellOf('2026-03-05'));
   await expect.poll(() => buttonsNamed('Dismiss')).toHaveLength(1);
   press('Dismiss');
 });

@@ -45,7 +45,7 @@ function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaI
 }
 
 function cellChip(store: PlanStore, item: CellItem): HTMLElement {
-  const { kind, id, title, at, colour, movable, cells } = item;
+  const { kind, id, title, at, colour, done, movable, cells } = item;
   const time = clockText(at);
   // Cells are narrow: 3:15p
   const shortTime = time.replace(/ ([AP])M$/, (_, half: string) => half.toLowerCase());
@@ -55,6 +55,7 @@ function cellChip(store: PlanStore, item: CellItem): HTMLElement {
       class: classOf('cal-chip', itemClass(item), cells !== undefined && 'is-long'),
       type: 'button',
       title: time ? `${time} · ${title}` : title,
+      'aria-label': [time, title, done && 'done'].filter(Boolean).join(' · '),
       style: { '--item': colour, '--cells': cells },
       'aria-keyshortcuts': movable && moveKeys,
       onClick: () => openAgendaItem(store, item, chip),
@@ -115,7 +116,14 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
       'cal-cell-top',
       buildElement(
         'button',
-        { class: 'cal-day', type: 'button', title: toDay, 'aria-label': toDay, onClick: open },
+        {
+          class: 'cal-day',
+          type: 'button',
+          title: toDay,
+          'aria-label': toDay,
+          'aria-current': isToday && 'date',
+          onClick: open,
+        },
         // Elsewhere it stands over the cells.
         isPhoneWidth() && makeSpan('cal-day-name', dayNameShort(day)),
         makeSpan(

@@ -129,6 +129,7 @@ function zoneBand(
     if (!gridGesture.justDragged) openZoneCard(store, zone, name);
   };
   const name = makeButton('zone-band-name', open, block.name);
+  name.ariaLabel = band.title;
   const below = yOf(firstGap(taken, start, end, nameMinutes) ?? start) - top;
   name.style.marginTop = `${below > 0 ? below + nameGap : 0}px`;
   bindMoves(store, zone, grid, band, name);

@@ -162,6 +162,11 @@ export function makeSpan(className: string, ...children: Child[]): HTMLSpanEleme
   return buildElement('span', { class: className || null }, ...children);
 }
 
+/** Makes a span for a sign that only eyes need: it is no part of the name of what it stands in. */
+export function makeSign(className: string, sign: string): HTMLSpanElement {
+  return buildElement('span', { class: className || null, 'aria-hidden': 'true' }, sign);
+}
+
 /** Makes a button that never submits a form. */
 export function makeButton(
   className: string,

@@ -1,5 +1,12 @@
 import { shortDayOrYear } from '#foundation/dates.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeGroup,
+  makeSpan,
+} from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
@@ -25,7 +32,7 @@ interface AuditChoices {
 function balancePillarPick(
   store: PlanStore,
   { pillarId, setPillar, isLeftOut = false, leaveOut }: AuditChoices,
-): HTMLElement {
+): Child {
   const pick = (picked: string) => {
     store.batch(`Linked to ${pillarById(store.data, picked)?.name ?? ''}`, () => {
       if (isLeftOut) leaveOut?.(false);
@@ -35,19 +42,19 @@ function balancePillarPick(
   const leave = () => {
     leaveOut?.(!isLeftOut);
   };
-  return makeDiv(
-    'balance-pick',
+  return [
     buildPillarLinker(store, pillarId, pick),
     leaveOut && makeButton('mini-btn', leave, isLeftOut ? 'Count it' : 'Leave out'),
-  );
+  ];
 }
 
-function auditRow(record: string, name: Child, detail: string | false, pick: HTMLElement): HTMLElement {
+function auditRow(record: string, name: Child, detail: string | false, pick: Child): HTMLElement {
+  const words = makeSpan('', name);
   return buildElement(
     'li',
     { class: 'balance-row', dataset: { record } },
-    makeDiv('balance-words', makeSpan('', name), detail && makeDiv('balance-facts', detail)),
-    pick,
+    makeDiv('balance-words', words, detail && makeDiv('balance-facts', detail)),
+    makeGroup('balance-pick', words.textContent, pick),
   );
 }
 

@@ -1,5 +1,5 @@
 import './goal-fields.css';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import type { CriteriaMeasure, Goal, GoalMeasure, QuantityMeasure } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -61,7 +61,7 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
     });
     const remove = makeButton('icon-btn', () => save(criteria.filter((other) => other.id !== id)), '×');
     remove.title = remove.ariaLabel = `Remove “${text}”`;
-    return makeDiv('goal-criterion', box, field, criteria.length > 1 && remove);
+    return makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
   });
   const addNew = () => {
     const id = `c${criteria.length}-${Date.now().toString(36)}`;

@@ -1,4 +1,4 @@
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const names = { achieved: 'Achieved goals', someday: 'Someday goals' } as const;
@@ -13,7 +13,7 @@ export function renderFoldHead(
   const fold = () => {
     store.updateSettings({ goalsShown: { ...store.data.settings.goalsShown, [box]: !isOpen } });
   };
-  const button = makeButton('goals-fold', fold, makeSpan('goals-caret', isOpen ? '▾' : '▸'), names[box]);
+  const button = makeButton('goals-fold', fold, makeSign('goals-caret', isOpen ? '▾' : '▸'), names[box]);
   button.ariaExpanded = String(isOpen);
   return makeDiv('goals-head', buildElement('h2', null, button), makeDiv('goals-acts', acts));
 }

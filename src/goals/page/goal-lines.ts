@@ -54,6 +54,8 @@ function goalLine(
     {
       class: isSelected ? `goal-line is-${kind} is-selected` : `goal-line is-${kind}`,
       style: { '--dot': goalColour(store, goal) },
+      role: 'group',
+      'aria-label': title,
     },
     grip,
     makeDiv('goal-line-main', mark ? makeSpan('goal-line-mark', mark) : makeSpan('pillar-dot'), name, under),

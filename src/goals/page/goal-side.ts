@@ -7,6 +7,7 @@ import {
   type Child,
   makeButton,
   makeDiv,
+  makeSign,
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
@@ -84,7 +85,7 @@ function habitRow(store: PlanStore, habit: Habit): HTMLElement {
     days.map((isDone) => makeSpan(isDone ? 'is-done' : '')),
   );
   const open = () => openScreen('openHabitWindow', store, habit.id);
-  return makeDiv('goal-side-row', makeButton('goal-side-name', open, `↻ ${habit.label}`), marks);
+  return makeDiv('goal-side-row', makeButton('goal-side-name', open, makeSign('', '↻ '), habit.label), marks);
 }
 
 function tasks(store: PlanStore, goal: Goal): Child {

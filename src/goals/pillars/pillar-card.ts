@@ -63,6 +63,7 @@ export function renderPillarCard(
     'article',
     {
       class: 'pillar-card',
+      'aria-label': name,
       style: { '--pillar': pillarColor(store.data, pillar) },
       dataset: { pillar: id },
     },

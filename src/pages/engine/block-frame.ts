@@ -102,9 +102,15 @@ function outlineOf(body: HTMLElement): unknown[] {
   return [looksOf(body), columns.length, parts];
 }
 
-function frameOf({ id, kind }: Block, className: string): HTMLElement {
+/** The frame is heard by the name of its block: what is in it is often called as it is in the next one. */
+function frameOf({ id, kind }: Block, name: string, className: string): HTMLElement {
   const dataset = { kind, blockId: id, record: `block:${id}` };
-  return buildElement('section', { class: `dash-block ${className}`, dataset });
+  return buildElement('section', {
+    class: `dash-block ${className}`,
+    role: 'group',
+    'aria-label': name,
+    dataset,
+  });
 }
 
 /** The bar that stands for something collapsed, or above it while it is open. */
@@ -122,9 +128,9 @@ export function foldBar(
 }
 
 function collapsedFrame(page: DrawnPage, block: Block, note = '', title?: string): HTMLElement {
-  const name = (blockTitle(block, page) || blockDisplayName(block)) + note;
-  const frame = frameOf(block, 'is-folded is-plain');
-  frame.append(foldBar(name, false, () => toggleOpened(block.id), title));
+  const name = blockTitle(block, page) || blockDisplayName(block);
+  const frame = frameOf(block, name, 'is-folded is-plain');
+  frame.append(foldBar(name + note, false, () => toggleOpened(block.id), title));
   return frame;
 }
 
@@ -198,7 +204,11 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
     if (!isOpened) return collapsedFrame(page, block, ' · empty', 'Nothing in it. Press to open it.');
   }
 
-  const frame = frameOf(block, blockOnCard(block) ? 'is-card' : 'is-plain');
+  const frame = frameOf(
+    block,
+    blockTitle(block, page) || blockDisplayName(block),
+    blockOnCard(block) ? 'is-card' : 'is-plain',
+  );
   if (kind.isBare) frame.classList.add('is-bare');
   if (looks.isRows) frame.classList.add('is-rows');
   if (kind.holdsCards) applyNoteLookClasses(frame, block);

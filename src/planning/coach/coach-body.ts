@@ -1,6 +1,7 @@
 import './coach-body.css';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { type CoachCard, coachMenuPicks } from '#plan/planning/coach-cards.ts';
 import { renderFocusRow } from '#planning/focus/focus-row.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
@@ -21,7 +22,10 @@ function pager(index: number, cards: readonly CoachCard[]): HTMLElement {
   const count = cards.length;
   const turn = (label: string, face: string, step: number) => {
     const show = () => {
-      shownCard.value = { index: (index + step + count) % count, first: cards[0]?.id ?? '' };
+      const next = (index + step + count) % count;
+      shownCard.value = { index: next, first: cards[0]?.id ?? '' };
+      const { title = '', body = '' } = cards[next] ?? {};
+      sayAloud(() => `${title}. ${body}`);
     };
     const button = makeButton('icon-btn', show, face);
     button.title = label;

@@ -1,4 +1,4 @@
-import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
 import { closeCoachPopup } from '#planning/coach-state.ts';
@@ -35,9 +35,14 @@ export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLE
   const hide = makeButton('icon-btn ct-hide', putOff, '×');
   hide.title = 'Hide until tomorrow';
   hide.ariaLabel = `Hide “${title}” until tomorrow`;
-  return makeDiv(
+  // Its name is heard as that of the group, and what it does as that of the button below.
+  const name = makeButton('ct-title', run, title);
+  name.tabIndex = -1;
+  name.ariaHidden = 'true';
+  return makeGroup(
     'ct',
-    makeButton('ct-title', run, title),
+    title,
+    name,
     makeButton('mini-btn ct-short', run, label),
     makeDiv('ct-body', body),
     makeDiv(

@@ -2,7 +2,7 @@ import './day-habits.css';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -36,7 +36,7 @@ export function dayHabitPlanForView(
 }
 
 const titleOf = (store: PlanStore, { id, label }: Habit, className: string) =>
-  makeButton(className, () => openScreen('openHabitWindow', store, id), `↻ ${label}`);
+  makeButton(className, () => openScreen('openHabitWindow', store, id), makeSign('', '↻ '), label);
 
 /** The time of a habit on a day: a button that says it, or the field in which it is changed. */
 function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {

@@ -25,7 +25,8 @@ export function renderMoveChips(store: PlanStore, day: DayKey): HTMLElement {
   };
   return buildElement(
     'div',
-    { class: 'move-chips', role: 'group', 'aria-label': 'Drop a task here to move it' },
+    // Only for the mouse: each task has a button for the same.
+    { class: 'move-chips', 'aria-hidden': 'true' },
     makeSpan('move-chips-label', 'Move to'),
     otherDaysThan(day).map(chip),
   );

@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockRange } from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -65,8 +65,9 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement
   );
   wholeCardOpener(row, open);
   const states = [scheduledStart && 'is-scheduled', starred && 'is-pinned'].filter(Boolean);
-  const item = makeDiv(
+  const item = makeGroup(
     ['planned-task', ...states].join(' '),
+    title,
     row,
     isMoving &&
       renderDecisionChips(store, task, {

@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
-import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape, takeEscape } from '#foundation/ui/floating.ts';
 import { writingPlace } from '#foundation/ui/following.ts';
@@ -140,7 +140,8 @@ export function renderDecisionChips(
     () => {
       laterDecision.value = isLaterOpen ? undefined : id;
     },
-    'Later ▾',
+    'Later',
+    makeSign('', ' ▾'),
   );
   later.ariaExpanded = String(isLaterOpen);
   const answers = stale

@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv, makeGroup, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -72,15 +72,17 @@ function drawSuggestionCard(
       laterSuggestion.value = isLaterOpen ? undefined : id;
       laterDecision.value = undefined;
     },
-    'Later ▾',
+    'Later',
+    makeSign('', ' ▾'),
   );
   later.title = 'Tomorrow, next week, next month, a date, or no date';
   later.ariaExpanded = String(isLaterOpen);
 
   const isLate = why.includes('Overdue') || why.includes('yesterday');
   const place = taskPlaceLabel(store, task);
-  const card = makeDiv(
+  const card = makeGroup(
     'suggestion',
+    title,
     doneTick(store, task),
     makeDiv(
       'suggestion-body',

@@ -1,5 +1,5 @@
 import { minutesNow } from '#foundation/dates.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
@@ -84,21 +84,27 @@ function lengthRow(context: PlanningContext, session: SavedFocusSession): Child 
   const { isOver, minutes, spentMs } = clockNow(session);
   const setLength = (ms: number) => setFocusLength(context, session, ms);
   const isOpen = areLengthsOpen.value;
+  const step = (sign: string, says: string, ms: number) => {
+    const button = makeButton('mini-btn', () => setLength(ms), `${sign} ${stepMinutes}`);
+    button.ariaDescription = `${stepMinutes} minutes ${says}`;
+    return button;
+  };
   const longer = (isOver ? spentMs : session.totalMs) + stepMinutes * minuteMs;
   const choose = makeButton(
     'mini-btn fm-choose',
     () => {
       areLengthsOpen.value = !isOpen;
     },
-    `${minutes} min ▾`,
+    `${minutes} min`,
+    makeSign('', ' ▾'),
   );
   choose.ariaExpanded = String(isOpen);
   return [
     makeDiv(
       'fm-length',
-      makeButton('mini-btn', () => setLength(session.totalMs - stepMinutes * minuteMs), `− ${stepMinutes}`),
+      step('−', 'shorter', session.totalMs - stepMinutes * minuteMs),
       choose,
-      makeButton('mini-btn', () => setLength(longer), `+ ${stepMinutes}`),
+      step('+', 'longer', longer),
     ),
     isOpen && lengthChoices(context, session),
   ];

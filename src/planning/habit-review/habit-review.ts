@@ -39,6 +39,17 @@ function dayWords(state: ReviewedDay, isToday: boolean): string {
   return isToday ? 'today' : 'not done';
 }
 
+/** The days that are shown as squares, in words. */
+function gridWords(days: readonly ReviewedDay[], labels: readonly string[]): string {
+  const on = (state: ReviewedDay) => labels.filter((_, index) => days[index] === state);
+  const told = [
+    ['Done', on('done')],
+    ['Missed', on('missed')],
+  ] as const;
+  const words = told.map(([word, dates]) => dates.length > 0 && `${word} ${dates.join(', ')}`);
+  return words.filter(Boolean).join('. ') || 'No day done or missed';
+}
+
 function figure(label: string, value: string, note?: string): HTMLElement {
   return makeDiv(
     'hr-stat',
@@ -55,7 +66,7 @@ function figures(plan: PlanDocument, reviewed: readonly ReviewedHabit[]): HTMLEl
     'hr-stats',
     figure('On track', `${count('ok')} of ${reviewed.length}`),
     figure('Best streak', streak ? plural(streak.days, 'day') : '—', streak?.habit.label),
-    figure('Needs a look', String(count('slip', 'behind'))),
+    figure('Needs a look', plural(count('slip', 'behind'), 'habit')),
   );
 }
 
@@ -74,7 +85,7 @@ function habitRow(
     'li',
     { class: `hr-row is-${look}`, dataset: { record: `habit:${habit.id}` } },
     makeDiv('hr-habit', name, makeSpan('hr-rule', describeHabitRule(habitRule(habit)))),
-    makeDiv('hr-grid', cells),
+    buildElement('div', { class: 'hr-grid', role: 'img', 'aria-label': gridWords(days, labels) }, cells),
     makeSpan('hr-rate', rate),
     makeDiv(
       'hr-state',
@@ -104,8 +115,9 @@ export function renderHabitReview(context: PageContext): HTMLElement {
             { class: 'hr-list' },
             reviewed.map((habit) => habitRow(context, habit, labels)),
           ),
-          makeDiv(
-            'hr-key',
+          buildElement(
+            'div',
+            { class: 'hr-key', 'aria-hidden': 'true' },
             keyOfCells.map(([state, word]) => makeSpan('', cell(state), word)),
           ),
         ]

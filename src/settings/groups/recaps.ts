@@ -189,6 +189,8 @@ export const recapsGroup: SettingsGroup = {
           newStepField(context, recap),
         );
         card.dataset.record = `recap:${recap.id}`;
+        card.role = 'group';
+        card.ariaLabel = recap.name;
         return card;
       }),
       makeDiv(

@@ -100,10 +100,13 @@ function tabsCard(context: SettingsContext, device: TabDevice): HTMLElement {
           there.filter(({ id }) => !isModeTab(id) && id !== 'settings'),
         ];
   const reset = () => changeSettings(context, { [key]: undefined });
-  return settingsCard(
+  const card = settingsCard(
     groups.map(rowsOf),
     settings[key] && looseOnCard(makeButton('mini-btn', reset, 'Reset to default')),
   );
+  card.role = 'group';
+  card.ariaLabel = device === 'phone' ? 'Phone' : 'Desktop';
+  return card;
 }
 
 const addButtonPlaces = [

@@ -2,7 +2,7 @@ import './trash-page.css';
 import { releaseImage } from '#cloud/image-store.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
@@ -32,8 +32,9 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
       makeDiv('trash-title', count > 1 ? `${title} and ${count - 1} more` : title),
       makeDiv('trash-note', `${trashKindText(entry)} · ${relativeDay(dateKeyOf(deletedAt))}`),
     ),
-    makeDiv(
+    makeGroup(
       'trash-ways',
+      title,
       makeButton('mini-btn', restore, 'Restore'),
       confirmButton({
         label: 'Delete forever',

@@ -5,6 +5,7 @@ import {
   type Child,
   makeButton,
   makeDiv,
+  makeSign,
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
@@ -46,7 +47,7 @@ export function assigneeField(picker: AssigneePicker): HTMLButtonElement {
     () => openAssigneePicker(field, picker),
     value && assigneeFace(value, 20),
     makeSpan('as-field-name', name),
-    editable && makeSpan('as-caret', '▾'),
+    editable && makeSign('as-caret', '▾'),
   );
   field.ariaLabel = `Assigned to: ${name}`;
   if (editable) field.ariaHasPopup = 'dialog';

@@ -263,6 +263,8 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
     // The password of a new account is kept nowhere, so a reloaded page asks for it again.
     const names = stepName === 'confirm' && !typed.chosen ? (['code', 'password'] as const) : step.fields;
     fields = new Map(names.map((name) => [name, makeField(name, stepName, typed)]));
+    const code = fields.get('code');
+    if (sendAgain && code) code.ariaDescription = sent.textContent;
     container.dataset.step = stepName;
     nameCard();
     setChildren(
@@ -271,6 +273,7 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
         'form',
         {
           class: 'gate-form',
+          'aria-label': step.title,
           noValidate: true,
           onSubmit: (event) => {
             event.preventDefault();

@@ -117,11 +117,12 @@ export function termsCard({ first, agree, signOut }: TermsCardOptions): HTMLElem
     }
   };
 
+  const title = first ? 'Before you start' : 'Our terms have changed';
   return buildElement(
     'form',
-    { class: 'gate-card terms-card', onSubmit: (event) => void send(event) },
+    { class: 'gate-card terms-card', 'aria-label': title, onSubmit: (event) => void send(event) },
     gateBrand(),
-    buildElement('h1', { class: 'gate-title' }, first ? 'Before you start' : 'Our terms have changed'),
+    buildElement('h1', { class: 'gate-title' }, title),
     !first &&
       buildElement(
         'p',

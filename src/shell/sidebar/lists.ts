@@ -1,5 +1,5 @@
 import { answer } from '#foundation/reads.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { nearPart, part } from '#foundation/ui/parts.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
@@ -88,7 +88,7 @@ function renderArchived(shell: ShellCore): HTMLElement | undefined {
       cells.archivedListsOpen = !isOpen;
       if (!isOpen) noteOpened('archived');
     },
-    makeSpan('nav-twisty', isOpen ? '▾' : '▸'),
+    makeSign('nav-twisty', isOpen ? '▾' : '▸'),
     'Archived',
   );
   header.title =

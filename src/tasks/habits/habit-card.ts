@@ -1,7 +1,7 @@
 import './habit-card.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { impactChip } from '#foundation/ui/impact.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -13,7 +13,13 @@ import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
-import { habitMarkName, habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
+import {
+  habitMarkName,
+  habitWeekDots,
+  habitWeekWords,
+  pressHabit,
+  takeJustTickedHabit,
+} from './mark-habit.ts';
 
 /** How a habit stands on the day that its card shows. */
 interface HabitDay {
@@ -102,9 +108,11 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
     ),
   );
   body.title = `${label} — open it to change the rule, or fill in a day you forgot.`;
+  body.ariaDescription = habitWeekWords(data, habit, day);
 
-  const card = makeDiv(
+  const card = makeGroup(
     ['habit-card', isDone && 'is-on', isMissed && 'is-missed'].filter(Boolean).join(' '),
+    label,
     tick,
     body,
   );

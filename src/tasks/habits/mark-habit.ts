@@ -47,6 +47,15 @@ export function habitMarkName({ label }: Habit, result: ReturnType<typeof habitD
 
 const plainStates: readonly HabitDayState[] = ['off', 'unknown'];
 
+/** The week of a day in words, as far as something is known of its days. */
+export function habitWeekWords(plan: PlanDocument, habit: Habit, day: DayKey): string {
+  return weekDates(weekStart(day))
+    .map((each) => ({ each, state: habitDayState(plan, habit, each) }))
+    .filter(({ state }) => !plainStates.includes(state))
+    .map(({ each, state }) => `${dayNameShort(each)} ${state}`)
+    .join(', ');
+}
+
 /** The week of a day, a dot for each of its days. */
 export function habitWeekDots(plan: PlanDocument, habit: Habit, day: DayKey, lead = ''): HTMLSpanElement {
   const dots = weekDates(weekStart(day)).map((each) => {

@@ -137,6 +137,8 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   );
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
   titleButton.title = 'Open — set how long it takes, when it happens, where it lives';
+  // Heard once, it would be heard with every task.
+  titleButton.setAttribute('aria-description', '');
   if (options.keys) titleButton.setAttribute('aria-keyshortcuts', options.keys);
   const deleteButton = makeButton('icon-btn danger', letGo);
   deleteButton.title = 'Delete — ⌘Z brings it back';

@@ -76,7 +76,7 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
       change('Removed a step', () => store.removeStep(task.id, step.id)),
       '×',
     );
-    remove.ariaLabel = 'Remove step';
+    remove.ariaLabel = `Remove step: ${step.text}`;
     return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
   });
   const add = () => {

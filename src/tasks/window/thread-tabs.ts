@@ -183,6 +183,7 @@ export function renderThreadTabs(
       // It stays scrolled to where it was, until another tab is chosen.
       standingDiv(`th-body of-${chosen}`, shown[chosen](), (panel) => {
         panel.role = 'tabpanel';
+        panel.ariaLabel = tabs.find(([tab]) => tab === chosen)?.[1] ?? null;
       }),
     ];
   };
