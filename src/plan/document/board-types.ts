@@ -7,14 +7,17 @@ export interface Lane {
   id: string;
   name: string;
   order: number;
-  /** Where it shows: "main" (when absent), "band", "notes", or "<slot>~band". */
+  /**
+   * The strip of columns it belongs to: "main" (the default), "band" or "notes". "<strip>~band" holds the rows that
+   * cross the columns of a strip.
+   */
   slot?: string;
-  /** What it collects on its own; absent on a plain lane. */
+  /** The rule by which the lane collects tasks by itself; absent on a plain lane. */
   rule?: string;
   filter?: RuleGroup;
   /** Done tasks gather here. */
   done?: true;
-  /** It stays shown beside the groups when the board is grouped by something else. */
+  /** The lane stays visible beside the groups when the board is grouped by something else. */
   beside?: true;
 }
 
@@ -46,7 +49,7 @@ export interface BoardFields extends GtaskBoardLink {
   updatedAt?: IsoTime;
 }
 
-/** Defaults laid over tasks made on a list. */
+/** Values that new tasks on a list start with. */
 export interface TaskDefaults {
   impact?: Impact;
   estimateMin?: number;
@@ -77,7 +80,7 @@ export interface PlanList extends BoardFields {
   secluded?: true;
   offBalance?: true;
   links?: ItemLink[];
-  /** The day by which everything on it should be done, where a plan holds one. */
+  /** The day by which everything on the list should be done. Stored plans can have one, but no screen sets it. */
   deadline?: DayKey | null;
   targetDate?: DayKey | null;
 }

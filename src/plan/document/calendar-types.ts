@@ -10,7 +10,7 @@ export interface CalendarSource {
   hue: number;
   enabled: boolean;
   hidden?: boolean;
-  /** View id to false keeps the calendar off that view. */
+  /** By view id: false keeps the calendar off that view. */
   showIn?: Record<string, boolean>;
   consumesCapacity?: boolean;
   defaultType?: EventType;
@@ -52,7 +52,7 @@ export interface CalendarEvent {
   allDay?: boolean;
   free?: boolean;
   seriesId?: string | null;
-  /** A copy changed by itself: its series no longer overwrites it. */
+  /** This copy was changed on its own, so changes to its series no longer overwrite it. */
   seriesOwn?: boolean;
   /** The person's type for this event. */
   type?: EventType;
@@ -86,7 +86,7 @@ export interface CalendarState {
   lastError: string | null;
 }
 
-/** A repeating event of the application's own calendar; its copies lie among the events. */
+/** A repeating event of the application's own calendar. Each occurrence is stored as an event, called a copy. */
 export interface LocalSeries {
   id: string;
   recurrence: string[];
@@ -128,7 +128,7 @@ export interface TimeBlock {
   end: ClockTime;
   repeat?: Weekday[];
   windows?: ZoneWindow[];
-  /** Occurrence key to the other day or time it is held at. */
+  /** Occurrence key to the day and time that the occurrence was moved to. */
   moved?: Record<string, { date: DayKey; start: ClockTime; end: ClockTime }>;
   skip?: string[];
   boardIds?: string[];

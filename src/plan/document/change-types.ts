@@ -7,7 +7,7 @@ import type { Task } from './task-types.ts';
 /** How the elements of a collection are told apart. */
 export type ElementKey = 'id' | 'mark' | 'week';
 
-/** One difference between two copies of a plan, holding what takes it back. */
+/** One difference between two copies of a plan, with what is needed to undo it. */
 export type ChangeEntry =
   | {
       k: 'item';
@@ -33,7 +33,7 @@ export type ChangeEntry =
     }
   | { k: 'whole'; key: string; had: boolean; before?: unknown };
 
-/** A deletion that can be taken back for 30 days. */
+/** A deletion that can be undone for 30 days. */
 export interface TrashEntry {
   id: string;
   kind: string;
@@ -43,11 +43,11 @@ export interface TrashEntry {
   changes: ChangeEntry[];
 }
 
-/** What takes back a change that an outside AI app made; the server keeps it with the change. */
+/** What is needed to undo a change made by an outside AI app. The server keeps it together with the change. */
 export interface AgentChangeUndo {
   /** The changed records as they were. */
   before?: { tasks?: Task[]; notes?: Note[]; goals?: Goal[]; habits?: Habit[] };
   created?: { kind: string; id: string }[];
-  /** The days of habits that were marked, and the marks that they had. */
+  /** The days on which habits were marked, and the marks that those days had before. */
   habitEntries?: { keys: { habitId: string; date: DayKey }[]; before: HabitEntry[] };
 }

@@ -4,7 +4,7 @@ import { PlanStore } from '#store/plan-store.ts';
 import { derived, derivedGroups, derivedInOrder, derivedOfEach } from './derived.ts';
 import type { Task } from './task-types.ts';
 
-/** Counts tasks, and how often it had to. */
+/** A derived count of tasks, and how often it had to be computed. */
 function counter() {
   let times = 0;
   const count = derived((plan, listId: string) => {
@@ -16,7 +16,7 @@ function counter() {
 
 const plan = () => makePlan({ lists: [makeList('Home')], tasks: [makeTask('Paint', { listId: 'l-home' })] });
 
-test('what is worked out of a plan is kept only where a store tells of its changes', () => {
+test('values derived from a plan are cached only while a store reports its changes', () => {
   const { count } = counter();
   const alone = plan();
   expect(count(alone, 'l-home')).toBe(1);
@@ -24,7 +24,7 @@ test('what is worked out of a plan is kept only where a store tells of its chang
   expect(count(alone, 'l-home')).toBe(0);
 });
 
-test('it is kept for each key, until something changes that it has read', () => {
+test('a derived value is cached for each key until something changes that it has read', () => {
   const { count, times } = counter();
   const both = derived((plan) => count(plan, 'l-home') + count(plan, 'l-work'));
   const store = new PlanStore(plan(), { save: async () => undefined });
@@ -39,7 +39,7 @@ test('it is kept for each key, until something changes that it has read', () => 
   expect(countNow()).toEqual([0, 0]);
 });
 
-test('operations that run together see what they have changed so far', () => {
+test('operations in one batch see what the earlier ones have changed', () => {
   const { count } = counter();
   const store = new PlanStore(plan(), { save: async () => undefined });
   expect(count(store.data, 'l-home')).toBe(1);
@@ -50,7 +50,7 @@ test('operations that run together see what they have changed so far', () => {
   expect([seen, count(store.data, 'l-home')]).toEqual([2, 2]);
 });
 
-test('what is worked out of each record is worked out anew for those that changed, or when something else did', () => {
+test('values of single records are computed again when their record or something else they read has changed', () => {
   let times = 0;
   const places = derivedOfEach(
     (task: Task) => task,
@@ -75,7 +75,7 @@ test('what is worked out of each record is worked out anew for those that change
   expect(placesNow()).toEqual(['Mow in House', 'Scrub in House', 2]);
 });
 
-test('records are put in order once, and then only those that changed are moved', () => {
+test('records are sorted once, and afterwards only changed records are moved', () => {
   let times = 0;
   const openByTitle = derivedInOrder(() => ({
     entryOf: ({ title, status }: Task) => {
@@ -99,7 +99,7 @@ test('records are put in order once, and then only those that changed are moved'
   expect(titlesNow()).toEqual(['Eat', 'Mow', 1]);
 });
 
-test('records are found by their keys, and only those that changed are looked at again', () => {
+test('records are grouped by key, and only changed records are looked at again', () => {
   let looks = 0;
   const byWord = derivedGroups('tasks', ({ lists }) => ({ title, listId }) => {
     looks += 1;

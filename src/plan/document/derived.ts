@@ -10,72 +10,72 @@ import {
   type RecordOrder,
 } from './record-order.ts';
 
-/** Makes of a plan what is kept until the plan changes. */
+/** Computes a value from a plan. The value is cached until the plan changes. */
 type Build<Key extends readonly unknown[], Value> = (plan: PlanDocument, ...key: Key) => Value;
 
-/** What was made for one key. */
+/** A cached value with its key. */
 interface Kept {
   key: readonly unknown[];
   value: unknown;
   reads: Reads;
 }
 
-/** A plan that a store holds. */
+/** A plan that belongs to a store, with everything cached for it. */
 interface HeldPlan {
-  /** The same plan; what is read of it is noted, collection by collection. */
+  /** The same plan behind a proxy that notes which of its collections are read. */
   readonly view: PlanDocument;
   readonly changes: Map<PropertyKey, Changes>;
-  /** What was made of it. */
+  /** The cached values. */
   readonly kept: Made;
-  /** What was made since an operation has changed something that no commit has looked at yet. */
+  /** Values computed after an operation has changed the plan, while no commit has examined the change yet. */
   sinceTouched: Made | undefined;
-  /** What was worked out of single records, by what works it out and by its key. */
+  /** Caches of `derivedOfEach`, by their `prepare` function and then by key. */
   readonly ofRecords: Map<unknown, Map<string, OfRecords>>;
-  /** Records in order, by what tells the order and by its key. */
+  /** Caches of `derivedInOrder`, by their `prepare` function and then by key. */
   readonly inOrder: Map<unknown, Map<string, Ordered>>;
-  /** Records by their keys, by what tells those and by its own key. */
+  /** Caches of `derivedGroups`, by their `prepare` function and then by key. */
   readonly groups: Map<unknown, Map<string, Grouped>>;
 }
 
-/** What was worked out of records, each by itself. */
+/** Values that were each computed from a single record. */
 interface OfRecords {
   readonly workOut: (item: never) => unknown;
   readonly values: WeakMap<object, unknown>;
-  /** What any of them has read beside the record itself. */
+  /** Everything that any of the values was computed from, except its own record. */
   reads: Reads;
 }
 
-/** The records of a collection in an order of their own. */
+/** The records of a collection, sorted. */
 interface Ordered extends InOrder<object, unknown> {
   readonly order: RecordOrder<object, unknown>;
-  /** The collection, and a copy of what it was then. */
+  /** The collection, and a copy of it from when it was sorted. */
   readonly source: readonly object[];
   readonly all: readonly object[];
-  /** Whether records were added to it, removed or moved since. */
+  /** Whether records have been added, removed or moved within the collection since then. */
   isMoved: boolean;
-  /** What any of them has read beside the record itself. */
+  /** Everything that the order depends on, except the records themselves. */
   readonly reads: Reads;
-  /** The records that have changed since. */
+  /** The records that have changed since then. */
   readonly changed: Set<object>;
 }
 
-/** The records of a collection by their keys. */
+/** The records of a collection, grouped by key. */
 interface Grouped {
   readonly collection: string;
   readonly groups: unknown;
-  /** What the keys of any of them were read from beside the record itself. */
+  /** Everything that the keys depend on, except the records themselves. */
   readonly reads: Reads;
-  /** The records that have changed since. */
+  /** The records that have changed since they were grouped. */
   readonly changed: Set<object>;
 }
 
-/** By what made it and the first part of its key; few share that. */
+/** Cached values by their `build` function, then by the first part of their key, which few values have in common. */
 type Made = Map<unknown, Map<unknown, Kept[]>>;
 
-// Only these are remembered for: a store tells of every change, anybody else may change a plan without a word.
+// Only values of these plans are cached. A store reports every change to its plan; any other plan may change unnoticed.
 const heldPlans = new WeakMap<PlanDocument, HeldPlan>();
 
-/** Lets what is worked out of a plan be kept from now on, because a store tells of its changes. */
+/** Lets values derived from a plan be cached from now on, because a store reports its changes. */
 export function holdPlan(plan: PlanDocument): void {
   const changes = new Map<PropertyKey, Changes>();
   const view = new Proxy(plan, {
@@ -102,29 +102,31 @@ export function holdPlan(plan: PlanDocument): void {
   heldPlans.set(view, held);
 }
 
-/** The plan as drawings see it: what they read of it is noted. */
+/** The plan as code that draws should read it: everything read through it is noted. */
 export function readablePlan(plan: PlanDocument): PlanDocument {
   return heldPlans.get(plan)?.view ?? plan;
 }
 
-/** Tells that an operation has changed a plan: until `planChanged` says where, nothing made before is used. */
+/**
+ * Reports that an operation has changed a plan. Until `planChanged` says what changed, no earlier cached value is used.
+ */
 export function planTouched(plan: PlanDocument): void {
   const held = heldPlans.get(plan);
   if (held) held.sinceTouched = new Map();
 }
 
-/** What a commit has found changed in a top-level value of a plan. */
+/** What a commit found changed under one top-level key of a plan. */
 export interface FoundChange {
-  /** The records that were added, removed, replaced or moved, or are no longer what they were. */
+  /** The records that were added, removed, replaced, moved or changed. */
   readonly records: readonly object[];
-  /** Whether all records stand where they stood. */
+  /** Whether all records are still in their old places. */
   readonly isInPlace: boolean;
 }
 
 const everyOne = <Kept>(kept: ReadonlyMap<unknown, ReadonlyMap<string, Kept>>): Kept[] =>
   [...kept.values()].flatMap((byKey) => [...byKey.values()]);
 
-/** Tells what of a plan has changed, by its top-level keys; without that, that all may have. */
+/** Reports which top-level keys of a plan have changed. Without `changes`, everything may have. */
 export function planChanged(plan: PlanDocument, changes?: ReadonlyMap<string, FoundChange>): void {
   const held = heldPlans.get(plan);
   if (!held) return;
@@ -152,9 +154,9 @@ const isSameKey = (one: readonly unknown[], other: readonly unknown[]) =>
   one.every((part, at) => part === other[at]);
 
 /**
- * Makes a reader that works something out of a plan once, and keeps it until something changes that it has read. What
- * else it depends on, such as the day, is given to it as well; it is kept for each of these. What it gives is complete:
- * anything in it that is worked out later would have been read by nobody.
+ * Makes a reader that computes a value from a plan and caches it until something it has read changes. Anything else
+ * that the value depends on, such as the day, is passed as an argument too; each combination of arguments is cached
+ * separately. `build` must finish its work before it returns: what a lazy part of the value reads later is not noted.
  */
 export function derived<Value, Key extends readonly unknown[] = []>(
   build: Build<Key, Value>,
@@ -179,9 +181,9 @@ export function derived<Value, Key extends readonly unknown[] = []>(
 }
 
 /**
- * Makes a reader that works something out of each record by itself, and keeps that until the record changes or anything
- * else does that was read for one of them: after a change, only the records that changed are looked at. What it goes by
- * beside the plan is said by a key.
+ * Makes a reader that computes a value from each record separately. After a change, only the changed records are
+ * computed again, unless something else changed that any of them had read. Whatever the values depend on apart from the
+ * plan is passed in `key`.
  */
 export function derivedOfEach<Item, Value, Key extends readonly unknown[]>(
   recordOf: (item: Item) => object,
@@ -217,8 +219,8 @@ export function derivedOfEach<Item, Value, Key extends readonly unknown[]>(
 }
 
 /**
- * Makes a reader that puts the records of a collection in order. After a change it moves only the records that changed,
- * unless something else did that was read for one of them.
+ * Makes a reader that sorts the records of a collection. After a change, only the changed records are moved, unless
+ * something else changed that any of them had read.
  */
 export function derivedInOrder<Item extends object, Entry, Key extends readonly unknown[]>(
   prepare: (plan: PlanDocument, ...key: Key) => RecordOrder<Item, Entry>,
@@ -259,8 +261,8 @@ type RecordIn<Name extends keyof PlanDocument> =
   NonNullable<PlanDocument[Name]> extends readonly (infer Item)[] ? Item & object : never;
 
 /**
- * Makes a reader that finds the records of a collection by keys that each of them has. After a change it looks only at the
- * records that changed, unless something else did that was read for one of them.
+ * Makes a reader that finds the records of a collection by keys computed from each record. After a change, only the
+ * changed records are looked at, unless something else changed that any of them had read.
  */
 export function derivedGroups<Name extends keyof PlanDocument, Key, Of extends readonly unknown[] = []>(
   collection: Name,

@@ -2,7 +2,7 @@ import type { Note } from './note-types.ts';
 import { sampleIds, standingPages } from './plan-constants.ts';
 import type { PlanDocument } from './plan-document.ts';
 
-/** A plan with nothing in it. What a new account begins with is made by `newPlan`. */
+/** A plan with nothing in it. What a new account starts with is made by `newPlan`. */
 export function emptyPlan(): PlanDocument {
   return {
     version: 1,

@@ -150,7 +150,7 @@ export interface Pillar extends GtaskBoardLink {
   updatedAt?: IsoTime;
 }
 
-/** A picture of how life in a pillar is to be. */
+/** How the person wants life in a pillar to be, in words and pictures. */
 export interface PillarVision {
   id: string;
   pillarId: string;

@@ -13,7 +13,7 @@ export type HabitRecurrence =
 
 export type HabitStatus = 'tracking' | 'graduated' | 'released';
 
-/** Something to do again and again, or to keep down. */
+/** Something to do regularly, or to do less of. */
 export interface Habit {
   id: string;
   label: string;
@@ -24,7 +24,7 @@ export interface Habit {
   goalId: string | null;
   projectId: string | null;
   listId?: string | null;
-  /** The column of its board that it stands in, and the row that crosses the columns. */
+  /** The column of its board that it is in, and the swimlane, which is a row that crosses the columns. */
   laneId?: string | null;
   bandId?: string | null;
   recurrence?: HabitRecurrence;
@@ -40,9 +40,9 @@ export interface Habit {
   remind?: boolean;
   remindOffset?: number | null;
   planDays?: Weekday[];
-  /** Days with a time of their own; an empty one takes the habit off the day. */
+  /** Times for single days, in place of the usual `at`; an empty one takes the habit off that day. */
   planTimes?: Record<DayKey, ClockTime>;
-  /** Days on which it is planned beside those of its rule. */
+  /** Days on which the habit is planned in addition to those of its rule. */
   planExtra?: DayKey[];
   pausedFrom?: DayKey | null;
   pausedUntil?: DayKey | null;

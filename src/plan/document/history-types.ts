@@ -34,7 +34,7 @@ export interface Comment {
   at: IsoTime;
   by: ActorRef;
   text: string;
-  /** Names or e-mail addresses of the people it calls. */
+  /** Names or e-mail addresses of the people whom the comment mentions. */
   mentions?: string[];
   editedAt?: IsoTime;
   deletedAt?: IsoTime;

@@ -17,7 +17,7 @@ test('the id of a copy tells its series and day', () => {
   expect(parseSeriesCopyId('_20260301')).toBeUndefined();
 });
 
-test('a plan with only what it was made with is empty', () => {
+test('a plan that holds only what every new plan starts with counts as empty', () => {
   const plan = emptyPlan();
   plan.notes.push({ id: 'pg-week-notes', title: 'Week’s Notes', body: '', createdAt: '' });
   expect(planIsEmpty(plan)).toBe(true);

@@ -36,7 +36,7 @@ export function seriesCopyId(seriesId: string, day: DayKey): string {
   return `${seriesId}_${day.replaceAll('-', '')}`;
 }
 
-/** The series and the day that a copy's id was made of, or none. */
+/** The series and the day that are encoded in a copy's id, or undefined for any other id. */
 export function parseSeriesCopyId(id: string): { seriesId: string; day: DayKey } | undefined {
   const parts = /^(.+)_(\d{4})(\d{2})(\d{2})$/s.exec(id);
   if (!parts) return undefined;

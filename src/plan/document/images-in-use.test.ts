@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeNote, makePlan } from '#kit/plans.ts';
 import { collectImageIdsInUse } from './images-in-use.ts';
 
-test('pictures are found wherever the plan shows them, in the trash too', () => {
+test('pictures are found wherever the plan shows them, including the trash', () => {
   const nested = (levels: number): object => (levels ? { in: nested(levels - 1) } : { imageId: 'im-deep' });
   const plan = makePlan({
     notes: [makeNote('A', { imageId: 'im-1', sketches: [{ id: 's', ...{ pics: [{ imageId: 'im-2' }] } }] })],

@@ -1,9 +1,11 @@
 import type { PlanDocument } from './plan-document.ts';
 
-/** What can show pictures. What lies in the trash can come back, and its pictures with it. */
+/**
+ * The parts of a plan that can show pictures. The trash counts, because what is restored from it needs its pictures.
+ */
 const parts = ['notes', 'tasks', 'goals', 'dashboards', 'pillarVisions', 'settings', 'trash'] as const;
 
-// Deeper than any record goes, so that a broken one can't hold up the search.
+// No valid record is nested this deeply. The limit keeps a broken one from holding up the search.
 const deepest = 12;
 
 function collectIn(value: unknown, depth: number, found: Set<string>): void {

@@ -13,7 +13,7 @@ export interface Block {
   fold?: ScreenChoice;
   phoneName?: string;
   height?: number;
-  /** Shared by the copies of one block in other layouts. */
+  /** An id that copies of the same block in different layouts have in common. */
   twin?: string;
 }
 
@@ -79,7 +79,7 @@ export interface Dashboard {
   mobile?: boolean;
 }
 
-/** A saved question over tasks. */
+/** A saved search for tasks. */
 export interface SavedFilter {
   id: string;
   name: string;

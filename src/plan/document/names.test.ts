@@ -13,7 +13,7 @@ const plan = makePlan({
   ],
 });
 
-test('a name is taken by what the person sees of the same kind, however it is spaced and written', () => {
+test('a name is taken by a visible record of the same kind, whatever its case and spacing', () => {
   expect(['  WORK ', 'new shed'].filter((name) => !nameTaken(plan, 'board', name))).toEqual([]);
   const free = ['Old', 'Hidden', 'Garden', ' '];
   expect(free.filter((name) => nameTaken(plan, 'board', name))).toEqual([]);

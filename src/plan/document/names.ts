@@ -1,7 +1,7 @@
 import { foldSpaces, sameName } from '#foundation/text.ts';
 import type { PlanDocument } from './plan-document.ts';
 
-/** Kinds of record that may not carry one name twice. */
+/** Kinds of record in which no two may have the same name. */
 export type NamedKind = 'board' | 'vision' | 'view' | 'pillar';
 
 const kindWords: Readonly<Record<NamedKind, string>> = {
@@ -29,23 +29,23 @@ export function namesOfKind(plan: PlanDocument, kind: NamedKind): { id: string; 
   }
 }
 
-/** Whether another record of a kind has a name already; an empty name never clashes. */
+/** Whether another record of the same kind already has this name. An empty name never clashes. */
 export function nameTaken(plan: PlanDocument, kind: NamedKind, name: string, exceptId?: string): boolean {
   if (!foldSpaces(name)) return false;
   return namesOfKind(plan, kind).some((item) => item.id !== exceptId && sameName(item.name, name));
 }
 
-/** What a person is told who picks a name that is taken. */
+/** The message for a person who has picked a name that is taken. */
 export function nameTakenMessage(kind: NamedKind, name: string): string {
   return `You already have a ${kindWords[kind]} called “${name.trim()}”. Pick another name.`;
 }
 
-/** What a person is told whose new item got another name than the one typed. */
+/** The message when a new item was given another name because the one typed was taken. */
 export function renamedMessage(kind: NamedKind, name: string, freeName: string): string {
   return `You already have a ${kindWords[kind]} called “${name.trim()}”, so this one is “${freeName}”.`;
 }
 
-/** A name for an item: the wanted one, or the first free of it with 2, 3 and so on behind it. */
+/** The wanted name for an item, or that name followed by the first free number from 2 on if it is taken. */
 export function freeItemName(plan: PlanDocument, kind: NamedKind, name: string, exceptId?: string): string {
   const wanted = name.trim();
   if (!nameTaken(plan, kind, wanted, exceptId)) return wanted;
@@ -55,7 +55,7 @@ export function freeItemName(plan: PlanDocument, kind: NamedKind, name: string, 
   return wanted;
 }
 
-/** A name for a copy that none of the taken names equals. */
+/** A name for a copy that is not among the taken names. */
 export function copyName(name: string, takenNames: readonly string[]): string {
   const copy = `${name} copy`;
   const taken = new Set(takenNames);

@@ -1,4 +1,7 @@
-/** A list with one of its items changed for the one `step` places away; none when there is nothing to change. */
+/**
+ * A copy of a list in which an item has changed places with the one `step` places away; undefined if there is none
+ * there.
+ */
 export function swapWithNeighbour<T extends { id: string }>(
   list: readonly T[],
   id: string,
@@ -11,14 +14,14 @@ export function swapWithNeighbour<T extends { id: string }>(
   return list.with(from, other).with(from + step, item);
 }
 
-/** Gives records the order in which they stand, without gaps. */
+/** Numbers records from 0 by their position in the array. */
 export function numberRecords(records: readonly { order: number }[]): void {
   records.forEach((record, position) => {
     record.order = position;
   });
 }
 
-/** Moves a record `step` places in the order of its neighbours and numbers them; false when it can't go there. */
+/** Swaps a record with the one `step` places away in their order, and renumbers them; false if there is none there. */
 export function stepRecord(
   records: readonly { id: string; order: number }[],
   id: string,

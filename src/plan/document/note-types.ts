@@ -19,7 +19,7 @@ export interface Note {
   notebookId?: string;
   sectionId?: string;
   pageOrder?: number;
-  /** The column of its board that it stands in, and the row that crosses the columns. */
+  /** The column of its board that it is in, and the swimlane, which is a row that crosses the columns. */
   laneId?: string | null;
   bandId?: string | null;
   pillarId?: string | null;
@@ -32,7 +32,7 @@ export interface Note {
   attachments?: Attachment[];
   comments?: Comment[];
   history?: HistoryEntry[];
-  /** By share, the last revision of what others did to it there that has come into the plan. */
+  /** Share id to the latest revision, written there by somebody else, that this note already includes. */
   sharedSeen?: Record<string, number>;
   createdBy?: 'coach';
   createdAt: IsoTime;

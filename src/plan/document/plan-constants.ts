@@ -41,7 +41,7 @@ export function takesTime(type: EventType): boolean {
   return type !== 'marker';
 }
 
-/** The type of a calendar's events while nobody has chosen one. */
+/** The type that a calendar's events have while nobody has chosen one. */
 export function defaultEventType(
   source: Pick<CalendarSource, 'defaultType' | 'consumesCapacity'>,
 ): EventType {
@@ -115,7 +115,7 @@ export const sampleHabit = {
 /** The sample task of the demo plan. */
 export const sampleTaskId = 't-sample';
 
-/** Ids of what a plan holds without its person having made anything. */
+/** Ids of the records that a plan holds before the person has made any. */
 export const sampleIds: ReadonlySet<string> = new Set([
   sampleTaskId,
   ...onboardingTasks.map((task) => task.id),
@@ -130,7 +130,10 @@ export const defaultNotepadIds = {
   weekPage: 'pg-week-notes',
 } as const;
 
-/** The standing pages as they are made; a page that still reads so is not the person's work. */
+/**
+ * The standing pages as they are first made. A page that still has this title and text contains nothing of the
+ * person's.
+ */
 export const standingPages: readonly { id: string; title: string; body: string }[] = [
   {
     id: defaultNotepadIds.todayPage,

@@ -60,5 +60,8 @@ export interface PlanDocument {
 type FirstKeys =
   'version' | 'settings' | 'pillars' | 'goals' | 'tasks' | 'habits' | 'habitMarks' | 'notes' | 'weekPlans';
 
-/** A plan as it comes in, from whatever build: it may lack what was added later, until the upgrade has filled it in. */
+/**
+ * A plan from outside, written by any version of the application. Keys that later versions added may be missing until
+ * the upgrade fills them in.
+ */
 export type IncomingPlan = Pick<PlanDocument, FirstKeys> & Partial<PlanDocument>;

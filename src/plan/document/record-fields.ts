@@ -1,9 +1,9 @@
 import type { Impact } from '#foundation/basic-types.ts';
 
-/** Changes to a record; undefined takes off a field that may be absent. */
+/** Changes to a record. A value of undefined removes the field. */
 export type Changes<T> = { [Field in keyof T]?: T[Field] | undefined };
 
-/** Lays changes over a record. */
+/** Applies changes to a record in place. */
 export function assignChanges<T extends object>(record: T, changes: Changes<T>): void {
   Object.assign(record, changes);
   for (const field of Object.keys(changes) as (keyof T)[]) {
@@ -11,7 +11,7 @@ export function assignChanges<T extends object>(record: T, changes: Changes<T>):
   }
 }
 
-/** Gives a record the fields of another one, and no others. */
+/** Makes a record equal to another one in place: it takes over the other's fields and loses all its own. */
 export function replaceFields<T extends object>(record: T, fields: T): void {
   for (const field of Object.keys(record) as (keyof T)[]) {
     if (!(field in fields)) delete record[field];
@@ -32,7 +32,7 @@ interface ImpactFields {
   priority?: Impact | null | undefined;
 }
 
-/** Changes in which `impact` and its older name `priority` say the same. */
+/** The same changes, with `impact` and its older name `priority` set to one value. */
 export function syncImpactAlias<T extends ImpactFields>(changes: T): T {
   if ('impact' in changes) return { ...changes, priority: changes.impact ?? null };
   if ('priority' in changes) return { ...changes, impact: changes.priority ?? null };

@@ -1,10 +1,13 @@
-/** Records by their keys, in the order of their collection. After a change, only the records that changed are moved. */
+/**
+ * The records of a collection, grouped by key and in the collection's order. After a change, only changed records are
+ * moved.
+ */
 export class RecordGroups<Key, Item> {
   readonly #keysOf: (record: Item) => readonly Key[];
   readonly #keys = new Map<Item, readonly Key[]>();
-  // A group is replaced whole: whoever has been given one keeps it as it was.
+  // Groups are replaced, never changed in place, so that callers can keep a group they were given.
   readonly #groups = new Map<Key, readonly Item[]>();
-  /** The keys that more than one record has. */
+  /** The keys that belong to more than one record. */
   readonly #shared = new Set<Key>();
 
   constructor(all: readonly Item[], keysOf: (record: Item) => readonly Key[]) {
@@ -22,7 +25,7 @@ export class RecordGroups<Key, Item> {
     this.#groups = groups;
   }
 
-  /** The records that have a key; none have `undefined`. */
+  /** The records with this key, or undefined if there are none. */
   get(key: Key): readonly Item[] | undefined {
     return this.#groups.get(key);
   }
@@ -37,9 +40,9 @@ export class RecordGroups<Key, Item> {
     return [...this.#shared].map((key) => this.#groups.get(key) ?? []);
   }
 
-  /** Brings some records up to date; `all` is the collection as it is now. */
+  /** Regroups the records that have changed; `all` is the collection as it is now. */
   move(records: Iterable<Item>, all: readonly Item[]): void {
-    // First, because a record that has gone has no place among the others.
+    // All of them are taken out first, because deleted records have no place to compare the others with.
     for (const record of records) {
       for (const key of this.#keys.get(record) ?? []) {
         this.#put(key, this.#groups.get(key)?.filter((other) => other !== record) ?? []);
@@ -62,7 +65,7 @@ export class RecordGroups<Key, Item> {
   }
 }
 
-/** A group with a record at its place among those that stand in the order of a collection. */
+/** A group with a record inserted where it belongs in the collection's order. */
 function withRecord<Item>(
   group: readonly Item[],
   record: Item,

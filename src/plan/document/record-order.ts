@@ -1,32 +1,34 @@
 import { RecordGroups } from './record-groups.ts';
 
-// A collection of thousands of records is put in order once. After that only those that changed are moved, by looking at
-// places in lists: opening every record costs more than all the rest.
+// A collection of thousands of records is sorted once. After that only changed records are moved, by comparing
+// positions in arrays: reading every record again would cost more than everything else together.
 
-/** A way of putting records in order, by what is worked out of each. */
+/** How to sort records: what is computed from each of them, and how the results are compared. */
 export interface RecordOrder<Item, Entry> {
-  /** What is worked out of a record; nothing leaves it out. */
+  /** Computes what a record is sorted by. Undefined leaves the record out. */
   entryOf(record: Item): Entry | undefined;
   compare(a: Entry, b: Entry): number;
-  /** The keys under which it is found; none, if nobody asks for that. */
+  /** The keys under which `groups` lists an entry; not needed if nobody looks entries up by key. */
   keysOf?(entry: Entry): readonly string[];
 }
 
-/** The records of a collection in such an order. */
+/** The records of a collection, sorted by a `RecordOrder`. */
 export interface InOrder<Item, Entry> {
-  /** Those that were not left out. */
+  /** The sorted records, without those that were left out. */
   readonly records: readonly Item[];
-  /** What was worked out of them, in the same places. */
+  /** Their entries, at the same positions. */
   readonly entries: readonly Entry[];
   readonly groups: RecordGroups<string, Entry>;
 }
 
 const noKeys = (): readonly string[] => [];
 
-/** From more changes on, putting all in order anew is no slower. */
+/** If more records than this have changed, sorting everything again is just as fast. */
 export const fewRecords = 50;
 
-/** The records that have changed, come, gone or moved within a collection, if they are few. */
+/**
+ * The records that were changed, added, removed or moved within a collection; undefined if there are too many of them.
+ */
 export function movedRecords<Item>(
   was: readonly Item[],
   is: readonly Item[],
@@ -47,7 +49,7 @@ export function movedRecords<Item>(
   ]);
 }
 
-/** Puts the records of a collection in order; what is equal stands as it does there. */
+/** Sorts the records of a collection. Equal ones keep the order of the collection. */
 export function putInOrder<Item, Entry>(
   all: readonly Item[],
   order: RecordOrder<Item, Entry>,
@@ -62,7 +64,7 @@ export function putInOrder<Item, Entry>(
   return { records: found.map(({ record }) => record), entries, groups };
 }
 
-/** The same, when everything but some records stands in order already. */
+/** Sorts a collection again in which only the records in `moved` can be out of order. */
 export function moveInOrder<Item, Entry>(
   all: readonly Item[],
   order: RecordOrder<Item, Entry>,
@@ -85,7 +87,7 @@ export function moveInOrder<Item, Entry>(
     let [from, to] = [0, records.length];
     while (from < to) {
       const middle = (from + to) >> 1;
-      // What is equal stands as it does in the collection.
+      // Equal records keep the order of the collection.
       const compared =
         order.compare(entry, entries[middle] as Entry) || place - all.indexOf(records[middle] as Item);
       if (compared < 0) to = middle;

@@ -10,7 +10,7 @@ export interface RecapStep {
   order: number;
 }
 
-/** A review that comes back. */
+/** A review that is repeated, for example every week. */
 export interface Recap {
   id: string;
   name: string;

@@ -41,6 +41,6 @@ export interface TaskLens {
   repeating?: boolean;
   fromCoach?: boolean;
   text?: string;
-  /** Facets whose test is turned round. */
+  /** Facets that are negated. */
   except?: string[];
 }

@@ -41,7 +41,7 @@ export interface ReminderPrefs {
   leadMinutes: number;
   tasks: boolean;
   recaps: boolean;
-  /** Hours of the day that bound the quiet night. */
+  /** Reminders are quiet before the first and after the second of these hours of the day. */
   quietBefore: number;
   quietAfter: number;
   plan?: { [Which in keyof PlanReminderPrefs]?: Partial<PlanReminderPrefs[Which]> };
@@ -97,7 +97,7 @@ export interface PillarGroup {
 export type PillarsLayout = 'stacked' | 'columns' | 'rows';
 export type PillarsGrouping = 'none' | 'satisfaction' | 'custom';
 
-/** Which lists or notebooks feed a place. */
+/** Which lists or notebooks appear in a place of the application. */
 export interface ViewPlacement {
   mode: 'all' | 'pick' | 'out';
   ids: string[];
@@ -115,14 +115,14 @@ export interface SomedayColumn {
   name: string;
 }
 
-/** How the goals for some day are laid out. What nobody knows any more counts as what is usual. */
+/** How the goals for someday are laid out. Names that no longer exist count as the default. */
 export interface SomedaySetup {
   /** The person's own columns, in order. */
   columns?: SomedayColumn[];
   group?: string;
   show?: string;
   split?: string;
-  /** The groups as the person has put them, by grouping. */
+  /** By grouping: the ids of its groups, in the person's order. */
   seqs?: Record<string, string[]>;
   [key: string]: unknown;
 }
@@ -135,7 +135,7 @@ export interface VisionBoardColumn {
 
 /** How the Vision board looks. */
 export interface VisionBoardSettings {
-  /** Columns for the pillars, unless the person makes their own. */
+  /** A column for each pillar (the default), or the person's own columns. */
   view?: 'pillar' | 'custom';
   /** Pillar ids in the order of their columns. */
   order?: string[];
@@ -143,7 +143,7 @@ export interface VisionBoardSettings {
   hiddenPillars?: string[];
   hiddenStages?: string[];
   customColumns?: VisionBoardColumn[];
-  /** By the id of a vision or goal the own column it stands in, or "~unsorted" for a goal that is to stand in none. */
+  /** Id of a vision or goal to the custom column it is in, or to "~unsorted" for a goal that is meant to be in none. */
   customPlacements?: Record<string, string>;
 }
 
@@ -177,7 +177,7 @@ export interface PlanViewConfig {
   boardIds?: string[];
   /** Absent or empty: every pillar. */
   pillarIds?: string[];
-  /** "sources": also the day's own tasks must be on the chosen boards and pillars. */
+  /** With "sources", even tasks planned for the day itself must be on the chosen boards and pillars. */
   todayShows: 'all' | 'sources';
 }
 
@@ -195,17 +195,17 @@ export interface PlannerPrefs {
   comingDays: number;
 }
 
-/** The session of work on one task that goes on, as it was last saved. */
+/** The focus session that is in progress, which is work on one task, as it was last saved. */
 export interface SavedFocusSession {
   taskId: string;
   /** The minute of the day at which it began. */
   startMin: number;
-  /** How long it is to last, and how long it had run before it was last resumed. */
+  /** The planned length, and how much of it had passed when the session was last paused or resumed. */
   totalMs: number;
   elapsedMs: number;
   /** When it was last resumed; null while it is paused. */
   resumedAt: number | null;
-  /** Titles of what overlaps it and may. */
+  /** Titles of overlapping items that the person has accepted: they cause no more warnings. */
   kept: string[];
   at: number;
   day: DayKey;
@@ -220,7 +220,7 @@ export interface StoredBeltPrefs {
   seen?: DayKey;
 }
 
-/** Something of the plan that the Assistant is pointed at. */
+/** A record of the plan that the Assistant is referred to. */
 export interface AssistantRef {
   kind: 'goal' | 'list' | 'pillar' | 'notebook' | 'calendar';
   id: string;
@@ -233,19 +233,19 @@ export interface AssistantRoutine {
   on: boolean;
   at: ClockTime;
   every: 'day' | 'week';
-  /** Of a daily one; none means every day. */
+  /** For a daily routine; an empty list means every day. */
   days: Weekday[];
-  /** Of a weekly one. */
+  /** For a weekly routine. */
   day: Weekday;
   topics: AssistantRef[];
 }
 
 /** How the Assistant may act and speak. Levels and tones are checked where they are read. */
 export interface CoachPrefs {
-  /** How far it may go everywhere, or "custom" for a level of each area. */
+  /** How far the Assistant may go everywhere, or "custom" to set a level for each area. */
   general?: string;
   kinds?: Partial<Record<string, string>>;
-  /** What it is to keep out of. */
+  /** Records that the Assistant has no access to. */
   privateRefs?: AssistantRef[];
   name?: string;
   tone?: string;
@@ -260,7 +260,7 @@ export interface CoachPrefs {
   paused?: boolean;
 }
 
-/** Changes that the upgrade makes to a plan once; each is true when it has been made. */
+/** Changes that the upgrade makes to each plan only once. Each mark is true once its change has been made. */
 export interface UpgradeMarks {
   tagsDefaulted?: boolean;
   tagsRevealed?: boolean;
@@ -308,24 +308,24 @@ export interface PlanSettings extends UpgradeMarks {
   sounds?: boolean;
 
   reminders?: ReminderPrefs;
-  /** The day whose plan was finished last. */
+  /** The last day for which the person finished planning. */
   dailyPlanDay?: DayKey;
-  /** Days, starts of weeks, and months written YYYY-MM whose plan was finished. */
+  /** The days, weeks (by their first day) and months (YYYY-MM) for which the person finished planning. */
   plannedDays?: DayKey[];
   plannedWeeks?: DayKey[];
   plannedMonths?: string[];
   /** How many tasks were overdue when today's plan was finished. */
   planOverdueSeen?: number;
   planner?: Partial<PlannerPrefs>;
-  /** Which habits stand on the hours of the planned week: "none", "pinned" or "all". */
+  /** Which habits the hours of the planned week show: "none", "pinned" or "all". */
   weekPlanHabits?: string;
   focusSession?: SavedFocusSession | null;
   priorityBelt?: StoredBeltPrefs;
   /** What the building site on the Blocks page shows; its own rules check what they find. */
   blocksPage?: Record<string, unknown>;
-  /** Kinds of suggestions that are never to be made again. */
+  /** Kinds of suggestions that the person never wants to see again. */
   coachNever?: string[];
-  /** The day on which a suggestion was put off until the next, by its id. */
+  /** Suggestion id to the day on which the person put the suggestion off until the next day. */
   coachSnooze?: Record<string, DayKey>;
   huddle?: HuddlePrefs;
   leftovers?: LeftoverPrefs;
@@ -339,7 +339,7 @@ export interface PlanSettings extends UpgradeMarks {
   stages?: Stage[];
   assignees?: CustomAssignee[];
   pillarGroups?: PillarGroup[];
-  /** How the page of all pillars lays them out, and what it puts them into columns by. */
+  /** How the page with all pillars lays them out, and how it groups them into columns. */
   pillarsLayout?: PillarsLayout;
   pillarsGroup?: PillarsGrouping;
   smartKeywords?: SmartKeyword[];
@@ -347,7 +347,7 @@ export interface PlanSettings extends UpgradeMarks {
   dayTimes?: { morning?: ClockTime; afternoon?: ClockTime; evening?: ClockTime };
   quickTimes?: string[];
   completed?: { show?: boolean; keep?: string };
-  /** Task rows show by when a task must be done. */
+  /** Whether task rows show deadlines. */
   taskDeadlines?: boolean;
   taskHue?: number | null;
 
@@ -359,9 +359,9 @@ export interface PlanSettings extends UpgradeMarks {
   boardFolded?: Record<string, true>;
   foldedLanes?: string[];
   listLook?: Record<string, Record<string, unknown>>;
-  /** Lists whose row of linked things an earlier version had closed. */
+  /** Lists whose row of linked items was folded in an earlier version, which kept that here. */
   linkedFolded?: string[];
-  /** What is linked to a list or notebook, in the person's order, as "<kind>:<id>". */
+  /** Id of a list or notebook to what is linked to it, in the person's order, each as "<kind>:<id>". */
   linkedOrder?: Record<string, string[]>;
   placeLists?: Record<string, ViewPlacement>;
   placeNotebooks?: Record<string, ViewPlacement>;
@@ -369,7 +369,10 @@ export interface PlanSettings extends UpgradeMarks {
 
   layouts?: Record<string, string | null>;
   layoutsPhone?: Record<string, string | null>;
-  /** Layout keys, or ids of own views, whose rows stay whole on a phone instead of turning into tabs. */
+  /**
+   * Layout keys, or ids of the person's own views, whose rows stack their columns on a phone instead of making tabs of
+   * them.
+   */
   rowsStacked?: string[];
   viewDates?: Record<string, string>;
   quickFilters?: Record<string, string[]>;
@@ -384,27 +387,30 @@ export interface PlanSettings extends UpgradeMarks {
   sidebarSections?: NavTab[];
   sidebarFolded?: string[];
   sidebarHiddenPillars?: string[];
-  /** Where in the sidebar something shared with the person is listed among their own, by share. */
+  /** Share id to the parts of the sidebar that list the shared item among the person's own. */
   sharedAppear?: Record<string, ('views' | 'lists')[]>;
-  /** Whose tasks of a shared list count as the person's, by share; only their own unless set. */
+  /** Share id to whose tasks on the shared list count as the person's: only their own (the default) or everybody's. */
   sharedTasks?: Record<string, 'mine' | 'all'>;
   titleDate?: Record<string, boolean>;
   coachButtonHidden?: boolean;
-  /** By planner: "today" plans days, "week" plans weeks. */
+  /** Settings of each planner: "today" plans days, "week" plans weeks. */
   planViews?: Record<string, Partial<PlanViewConfig>>;
   declaredTags?: string[];
 
-  /** Grids of hours show only how much lasts all day. */
+  /** Calendar grids show only the number of all-day items, not the items themselves. */
   allDayFolded?: boolean;
-  /** Saturdays and Sundays are shown on the calendar unless this is false; so are tasks, and those beside it. */
+  /**
+   * Whether the calendar shows weekends, tasks in its grid, and the panel with tasks beside it; each is on unless
+   * false.
+   */
   calendarWeekends?: boolean;
   calendarTasks?: boolean;
   calendarTaskPanel?: boolean;
-  /** Lets the application's server renew the access to Google, on every device of the person; a secret. */
+  /** A secret that lets the application's server renew the access to Google, on all of the person's devices. */
   googleLink?: string | null;
-  /** The person has answered whether to connect Google Calendar. */
+  /** The person has answered the question whether to connect Google Calendar. */
   calendarInviteSeen?: boolean;
-  /** Dedicated zones are not drawn: none at all, or those with these ids. */
+  /** Dedicated zones that are not drawn: all of them, or only those with these ids. */
   timeBlocksHidden?: boolean;
   zonesHidden?: string[];
   /** The person does not want to be offered a first zone. */
@@ -416,7 +422,7 @@ export interface PlanSettings extends UpgradeMarks {
   /** Event id to the time it was marked done, or to "-" and the time it was marked not done. */
   eventsDone?: Record<string, string>;
   schedule?: LegacySchedule;
-  /** Private addresses at which other calendars read tasks: of all lists ("all"), or of the one with an id. */
+  /** Private addresses from which other calendars can read tasks, by list id; "all" stands for all lists. */
   calendarFeeds?: Record<string, string>;
 
   visionBoard?: VisionBoardSettings;
@@ -426,9 +432,9 @@ export interface PlanSettings extends UpgradeMarks {
   goalsSomedaySort?: string;
   milestones?: string[];
   betaNoticeSeen?: boolean;
-  /** Problems with syncing are told among the notices, unless false. */
+  /** Whether problems with syncing appear among the notices; they do unless this is false. */
   noticeSyncProblems?: boolean;
-  /** So is what others share with the person, the tasks that they give them, and where they call them. */
+  /** The same for new shares, for tasks assigned to the person, and for comments that mention them. */
   noticeShared?: boolean;
   noticeAssigned?: boolean;
   noticeMention?: boolean;

@@ -50,8 +50,8 @@ export type Ruling = 'blank' | 'lined' | 'grid' | 'dots';
 export type Paper = 'white' | 'cream' | 'dark';
 
 /**
- * A drawing: a strip of equal pages that runs down or to the right. It is measured in units of its own, one pixel at
- * 100 %, from the top left corner. Fields that say what goes without saying are left out.
+ * A drawing: a strip of equal pages that runs down or to the right. Positions and sizes are in pixels at 100 % zoom,
+ * from the top left corner. Fields that have their default value are left out.
  */
 export interface Sketch {
   id: string;
@@ -61,7 +61,7 @@ export interface Sketch {
   strokes: readonly SketchStroke[];
   updatedAt: IsoTime;
   o?: PageShape;
-  /** The size of a page; drawings from before pages had one do without. */
+  /** The size of a page. Drawings made before there were page sizes have none. */
   pw?: number;
   ph?: number;
   /** Where the next page lies, if not below. */
@@ -72,5 +72,5 @@ export interface Sketch {
   paper?: Exclude<Paper, 'white'>;
 }
 
-/** A drawing as it lies in the plan; one that a newer version has written may not be readable here. */
+/** A drawing as the plan stores it. One written by a newer version may not be readable here. */
 export type StoredSketch = Pick<Sketch, 'id'>;

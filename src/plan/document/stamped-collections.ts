@@ -1,6 +1,6 @@
 import type { PlanDocument } from './plan-document.ts';
 
-/** A collection whose records are told apart by when they were last changed. */
+/** A collection whose records carry the time of their last change, by which a merge tells the newer version. */
 export interface StampedCollection {
   key: keyof PlanDocument;
   /** Fields whose change does not count as a change of the record. */

@@ -1,18 +1,18 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 
 /**
- * The stamp of a change that was made now. It is later than the stamp it replaces, which a device with a fast clock
- * may have left: else a merge would take the older version for the newer.
+ * The time stamp of a change that is made now. It is always later than the stamp it replaces, even if a device with a
+ * fast clock left that one. Otherwise a merge would take the older version for the newer one.
  */
 export function stampAfter(old: unknown, now: IsoTime): IsoTime {
   const replaced = typeof old === 'string' ? Date.parse(old) : Number.NaN;
   return replaced >= Date.parse(now) ? new Date(replaced + 1).toISOString() : now;
 }
 
-/** The moment so many milliseconds before a time. */
+/** The time this many milliseconds before another one. */
 export function shortlyBefore(time: IsoTime | number, ms: number): IsoTime {
   return new Date(new Date(time).getTime() - ms).toISOString();
 }
 
-/** The last moment that is over: an edit made from now on is stamped later. */
+/** The last millisecond that has passed: any edit made from now on gets a later stamp. */
 export const lastMoment = (time: IsoTime | number = Date.now()): IsoTime => shortlyBefore(time, 1);

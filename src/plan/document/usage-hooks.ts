@@ -26,7 +26,7 @@ export function logEvent(name: string, properties?: UsageProperties, subject?: U
   try {
     eventLogSink?.(name, properties, subject);
   } catch {
-    // Counting what is used must never disturb the use.
+    // A failure to record usage must never disturb the person.
   }
 }
 
