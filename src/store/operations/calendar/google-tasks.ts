@@ -58,7 +58,7 @@ export const googleTaskOperations = {
     return owner && this.gtaskList(owner.kind, owner.id);
   },
 
-  /** Links a board to a Google list, where its tasks then begin anew, or to none. */
+  /** Links a board to a Google list, in which its tasks are then created anew, or unlinks it. */
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const record = googleBoardRecord(this.data, { kind, id });
     if (!record || (record.gtaskListId ?? null) === listId) return;
@@ -71,7 +71,7 @@ export const googleTaskOperations = {
     });
   },
 
-  /** Lets the next sync of a board read its whole Google list. */
+  /** Makes the next sync of a board read its whole Google list. */
   forgetGtaskSync(this: PlanStore, kind: GoogleBoardKind, id: string): void {
     const record = googleBoardRecord(this.data, { kind, id });
     if (!record?.gtaskSyncedAt) return;
@@ -80,7 +80,7 @@ export const googleTaskOperations = {
     });
   },
 
-  /** Takes over what a sync of a board decided for this side. Each task that is new in Google is made once. */
+  /** Applies to the plan what a sync of a board decided. A task that is new in Google is created here only once. */
   applyGtaskPlan(this: PlanStore, kind: GoogleBoardKind, id: string, plan: GtaskPlan): void {
     const listId = this.gtaskList(kind, id);
     // The person may have unlinked the board while the sync was under way.
@@ -93,7 +93,7 @@ export const googleTaskOperations = {
     }, !isSeen);
   },
 
-  /** Notes that a board and its Google list were in step at a moment. */
+  /** Notes when a board and its Google list were last in step. */
   markGtaskSynced(this: PlanStore, kind: GoogleBoardKind, id: string, at: IsoTime): void {
     const record = this.edit(googleBoardRecord(this.data, { kind, id }));
     if (!record?.gtaskListId) return;
@@ -102,8 +102,8 @@ export const googleTaskOperations = {
   },
 
   /**
-   * Unlinks tasks that are no longer where their Google task is, so that the next sync makes new ones, and queues
-   * the old Google tasks for removal; returns how many it unlinked.
+   * Unlinks tasks that have moved away from the board of their Google list, so that the next sync creates new Google
+   * tasks for them. The old Google tasks are queued for removal. Returns how many tasks it unlinked.
    */
   unlinkMovedGtasks(this: PlanStore): number {
     const linkedLists = new Set(this.linkedGtaskBoards().map((board) => board.listId));
@@ -130,7 +130,7 @@ export const googleTaskOperations = {
   },
 };
 
-/** Takes Google's values, except where the person changed the task while the sync was under way. */
+/** Takes over Google's values, except in fields that the person changed here while the sync was under way. */
 function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: string): void {
   const task = recordById(store.data.tasks, change.id);
   if (!task) return;
@@ -147,7 +147,10 @@ function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: stri
   Object.assign(task, { gtaskSeen, gtaskBase }, gtaskId && { gtaskId, gtaskList: listId });
 }
 
-/** Makes the task for one that was made in Google, under an id that every device gives it. */
+/**
+ * Makes a task for one that was made in Google. Its id is derived from the Google id, so that every device gives it the
+ * same one.
+ */
 function adoptFromGoogle(
   store: PlanStore,
   { gtask, title, note, scheduledFor, done }: GtaskAdoption,
@@ -171,12 +174,15 @@ function adoptFromGoogle(
   if (done) store.toggleTaskDone(id);
 }
 
-/** Sets a task aside whose Google task was deleted. One that is done stays so: people tidy up what they have done. */
+/**
+ * Sets a task aside because its Google task was deleted. A done task stays done, because people tidy up their done
+ * tasks in Google.
+ */
 function releaseFromGoogle(store: PlanStore, id: string): void {
   const task = recordById(store.data.tasks, id);
   if (!task) return;
   if (task.status === 'open') store.releaseTask(id, 'Deleted in Google Tasks');
   forgetGoogleTask(task);
-  // Tells that it is not to be made there once more for having been done lately.
+  // Marks the task as seen. Otherwise it would be created in Google again, as one that was done recently.
   task.gtaskSeen = new Date().toISOString();
 }

@@ -10,8 +10,8 @@ import {
 import type { GtaskGoneEntry, GtaskSnapshot, Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// Google takes no id for a task that is made, and an answer can get lost, or the page be closed before it comes. So what
-// is sent is noted first, and whatever had no answer is looked for before anything is made again.
+// Google accepts no id for a new task, and its answer can get lost, or the page can be closed before the answer comes.
+// So what is sent is noted first, and a task without an answer is looked for in Google before it is created again.
 
 const isBeingMade = ({ gtaskId, gtaskBase, gtaskList }: Task, listId: string): boolean =>
   !gtaskId && gtaskBase !== undefined && gtaskList === listId;
@@ -19,7 +19,7 @@ const isBeingMade = ({ gtaskId, gtaskBase, gtaskList }: Task, listId: string): b
 const isLookedFor = ({ made, sent, list }: GtaskGoneEntry, listId: string): boolean =>
   made !== undefined && !sent && list === listId;
 
-/** What is under way to Google Tasks. */
+/** Writes to Google Tasks that are under way. */
 export const googleWriteOperations = {
   /** Notes what is about to be written to Google for a task. */
   beginGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string): void {
@@ -39,20 +39,21 @@ export const googleWriteOperations = {
     const removed = task ? undefined : this.edit('gtaskGone', localId);
     const isNew = task !== undefined && !task.gtaskId;
     if (removed?.made) noteFound(this, removed, google.id);
-    // Without it the board was unlinked meanwhile.
+    // Without `gtaskBase`, the board was unlinked meanwhile.
     if (task?.gtaskBase) {
       const gtaskBase = snapshotOfGoogleFields(fields);
       const link = { gtaskId: google.id, gtaskList: listId, gtaskBase };
-      // What somebody has changed there meanwhile comes with the next sync, for which it must be unseen.
+      // If somebody has changed the task in Google meanwhile, the next sync must bring that change, so it has to stay
+      // unseen.
       const isAsWritten = isNew || sameGtask(snapshotOfGoogleFields(google), gtaskBase);
       Object.assign(task, link, isAsWritten && { gtaskSeen: google.updated ?? null });
     }
-    // The person's other devices have to hear of a new one soon, or they make it again.
+    // The person's other devices have to hear of a new Google task soon, or they create it again.
     if (isNew) this.commit();
     else this.commitQuiet();
   },
 
-  /** Whether tasks were being made in a Google list, and no answer told that they are there. */
+  /** Whether tasks were sent to a Google list to be created there, without an answer that they were. */
   missesGtasks(this: PlanStore, listId: string): boolean {
     return (
       this.data.tasks.some((task) => isBeingMade(task, listId)) ||
@@ -60,7 +61,9 @@ export const googleWriteOperations = {
     );
   },
 
-  /** Looks for those tasks in all that their Google list holds. What is not there has never been made. */
+  /**
+   * Looks for those tasks among everything that their Google list holds. A task that is not there was never created.
+   */
   findMissedGtasks(this: PlanStore, listId: string, googleTasks: readonly GoogleTask[]): void {
     if (!this.missesGtasks(listId)) return;
     const known = this.knownGtaskIds();
@@ -92,7 +95,7 @@ export const googleWriteOperations = {
   },
 };
 
-/** Has the Google task of a removed task go as if its id had been known all along. */
+/** Has the Google task of a removed task deleted, as if its Google id had been known all along. */
 function noteFound({ data }: PlanStore, entry: GtaskGoneEntry, googleId: string): void {
   entry.sent = true;
   const { made: _, sent: __, kept: ___, ...removal } = entry;

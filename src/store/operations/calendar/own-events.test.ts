@@ -5,7 +5,7 @@ import { makeStore } from '#kit/stores.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
-test('an own event is changed with its history, and only own events are', () => {
+test('an event of the own calendar is changed with its history, and events of other calendars are not changed', () => {
   const store = makeStore({ events: [makeEvent('Call', '2026-03-04')] });
   const event = store.addLocalEvent({
     title: ' ',
@@ -32,7 +32,7 @@ test('an own event is changed with its history, and only own events are', () => 
   expect(store.data.tombs).toHaveProperty(event.id);
 });
 
-test('the trash gives back an event and a repeating one, and takes no single day of that', async () => {
+test('the trash gives back a single event and a repeating one, but takes in no single day of a repeating one', async () => {
   const store = makeStore();
   const call = store.addLocalEvent({ title: 'Call', date: '2026-03-05' });
   const swim = store.addLocalSeries({ title: 'Swim', date: '2026-03-02', recurrence: ['RRULE:FREQ=WEEKLY'] });

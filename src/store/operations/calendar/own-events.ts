@@ -22,7 +22,7 @@ export const ownEventOperations = {
     return event;
   },
 
-  /** Changes an own event, notes it in the event's history and takes its tasks along. */
+  /** Changes an event of the own calendar, notes that in the event's history and takes its tasks along. */
   updateLocalEvent(this: PlanStore, id: string, changes: OwnEventFields): CalendarEvent | undefined {
     const event = this.edit('events', id);
     if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
@@ -45,8 +45,9 @@ export const ownEventOperations = {
   },
 
   /**
-   * Lets an own event last from its day to another one. As with those of other calendars, the plan holds every day of a
-   * longer one by itself; what belongs to the event goes on with its first day, which alone is announced.
+   * Makes an event of the own calendar last from its day to another one. As for other calendars, the plan then holds
+   * one record for each day. What is tied to the event goes to its first day, which is also the only one with
+   * reminders.
    */
   spreadLocalEvent(this: PlanStore, id: string, lastDay: DayKey): CalendarEvent | undefined {
     const event = recordById(this.events, id);
@@ -55,7 +56,7 @@ export const ownEventOperations = {
     const before = daysOfOwnEvent(this.events, shared);
     const length = Math.max(0, daysBetween(event.date, lastDay));
     const idOn = (day: DayKey) => (length ? `${shared}::${day}` : shared);
-    // An id may come back after its day was given up, and is then newer than its tomb.
+    // An id can be used again after its day was given up, and must then be newer than its tomb.
     const first = { ...event, id: idOn(event.date), syncedAt: new Date().toISOString() };
     const rest = Array.from({ length }, (_, at) => {
       const { reminders: _reminders, ...fields } = first;

@@ -7,7 +7,7 @@ const hours = { start: '09:00', end: '11:00' };
 const [monday, wednesday, thursday] = ['2026-03-02', '2026-03-04', '2026-03-05'];
 const week = ['2026-03-02', '2026-03-03', '2026-03-04', '2026-03-05', '2026-03-06', '2026-03-07'];
 
-/** On which days of the first week of March zones are held, and when. */
+/** On which days of the first week of March zones are held, and at what time. */
 const heldIn = (store: PlanStore) =>
   week.flatMap((day) =>
     zonesForDay(store.data, day, { dns: true }).map(({ start }) => `${day.slice(-1)} ${start}`),

@@ -45,7 +45,7 @@ export const zoneOperations = {
       zone.moved = { ...zone.moved, [key]: { date, start, end } };
     } else {
       Object.assign(moved, { start, end });
-      // It was moved by itself before; now it goes with the others.
+      // It had been moved on this day only; now it moves with the others.
       delete zone.moved?.[key];
       if (date !== from) {
         if (window || zone.repeat?.length) takeOccurrencesAlong(zone, daysBetween(from, date), window);
@@ -71,7 +71,10 @@ export const zoneOperations = {
   },
 };
 
-/** Lets what was moved or left out by itself count for the days on which a zone, or one of its windows, is held now. */
+/**
+ * Moves the exceptions of a zone, or of one of its windows, along to its new days: what was moved or left out on single
+ * days.
+ */
 function takeOccurrencesAlong(zone: TimeBlock, days: number, window: ZoneWindow | undefined): void {
   const keyAfter = (key: string) => {
     const [day = '', windowId] = key.split('#');
@@ -81,7 +84,7 @@ function takeOccurrencesAlong(zone: TimeBlock, days: number, window: ZoneWindow 
   if (zone.moved) {
     zone.moved = Object.fromEntries(Object.entries(zone.moved).map(([key, to]) => [keyAfter(key), to]));
   }
-  // A day on which all windows were left out stays so for the others.
+  // Where a day was left out as a whole, it stays left out for the other windows.
   const wholeDays = (zone.skip ?? []).flatMap((key) =>
     window && !key.includes('#') && weekdayOf(key) === window.day
       ? [occurrenceKey(addDays(key, days), window.id)]

@@ -14,7 +14,7 @@ test('logged time is changed, removed with a tomb and brought back', () => {
   expect(store.data.activity).toMatchObject([{ id, minutes: 20 }]);
 });
 
-test('a day that went by undone is noted once, without redrawing anything', () => {
+test('a task whose day passed without it being done is noted once, without redrawing anything', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const store = makeStore({ tasks: [makeTask('Call', { scheduledFor: '2026-03-02' })] });
   store.sweepActivity();

@@ -42,7 +42,7 @@ export const activityLogOperations = {
     this.commit();
   },
 
-  /** Notes the tasks whose day went by undone, and drops what the log need not keep. */
+  /** Notes the tasks whose day passed without them being done, and drops what the log need not keep. */
   sweepActivity(this: PlanStore): void {
     const missed = sweepMissedTasks(this.data);
     const pruned = pruneActivity(this.data);

@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('what an AI app changed comes back newer than the copy on the server', () => {
+test('what an AI app changed is restored with a newer stamp than the copy on the server', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const now = new Date().toISOString();
   const old = '2026-03-01T10:00:00.000Z';

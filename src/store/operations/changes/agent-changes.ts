@@ -14,7 +14,8 @@ const kinds = { task: 'tasks', note: 'notes', goal: 'goals', habit: 'habits' } a
 
 const dayOfHabit = (entry: { habitId: string; date: string }): string => identityOf('mark', entry);
 
-// Everything that comes back counts as changed now: older than on the server, it would be overwritten again.
+// Everything that is restored counts as changed now. If it were older than the server's copy, it would be overwritten
+// again.
 function putBack(records: Restorable[], before: readonly Restorable[], now: IsoTime): void {
   for (const record of before) {
     const restored = { ...structuredClone(record), updatedAt: now };

@@ -44,7 +44,7 @@ test('the connections to other services stay as they are', () => {
   expect(store.data.settings).not.toHaveProperty('calendarFeeds');
 });
 
-test('a plan from an account with Google is not connected where the person has not connected it', () => {
+test('restoring a plan from an account with Google connects nothing that the person has not connected', () => {
   const lastSyncedAt = '2026-03-01T10:00:00.000Z';
   const backupOf = (connectedAs: string) =>
     makePlan({

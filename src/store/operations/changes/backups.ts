@@ -7,7 +7,10 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What a restored plan does not bring back: other devices hold to the tombs, and the person to their connections. */
+/**
+ * What restoring a backup leaves as it is: the tombs, because other devices rely on them, and the person's connections
+ * to other services.
+ */
 const isKept = (change: ChangeEntry): boolean =>
   change.key === 'tombs' || (change.k === 'field' && secretSettings.includes(change.sub));
 
@@ -22,12 +25,12 @@ function ordersIn(plan: PlanDocument): ChangeEntry[] {
 /** Going back to a plan that was kept elsewhere. */
 export const backupOperations = {
   /**
-   * Makes the plan what a backup says it was. That is a change like any other: it can be taken back, and other devices
-   * follow it. The backup has to be upgraded, and becomes part of the plan.
+   * Restores the plan from a backup. That is a change like any other: it can be undone, and other devices follow it.
+   * The backup has to be upgraded before, and its records become part of the plan.
    */
   restorePlan(this: PlanStore, backup: PlanDocument): void {
     this.checkpoint('Restored a backup');
-    // Who was connected to Google when it was made says nothing of who is now.
+    // Whether Google was connected when the backup was made says nothing about now.
     const { connectedAs, lastSyncedAt, lastError } = this.calendar;
     if (lastSyncedAt) Object.assign(backup.calendar, { connectedAs, lastSyncedAt, lastError });
     else Object.assign(backup, withoutGoogle(backup));
@@ -37,7 +40,8 @@ export const backupOperations = {
     );
     const changes = diffPlan(backup, this.data).filter((change) => !isKept(change));
     applyChanges(this.data, [...changes, ...orders]);
-    // All that came back counts as changed now; what was written last stays the last.
+    // Everything that is restored counts as changed now. The notes keep their sequence: the one written last stays the
+    // last.
     let last: string | undefined;
     for (const note of notes) {
       last = stampAfter(last, note.updatedAt ?? note.createdAt);

@@ -19,7 +19,7 @@ function makeStore(): PlanStore {
   return store;
 }
 
-test('a comment is changed by its author only, and deleted by them or by the plan’s person', () => {
+test('only its author can change a comment, and only its author or the plan’s owner can delete it', () => {
   const store = makeStore();
   const mine = store.addComment('note', 'n-n', ' Hello ');
   const theirs = store.asActor(bob, () => store.addComment('note', 'n-n', 'Hi'));
@@ -43,7 +43,7 @@ test('a comment is changed by its author only, and deleted by them or by the pla
   });
 });
 
-test('a comment that calls somebody reaches them, with its beginning', () => {
+test('somebody who is mentioned in a comment is told of it, with its beginning', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const store = makeStore();
   const eventId = store.data.events[0]?.id ?? '';
@@ -70,7 +70,7 @@ test.each([
   expect(mentionsIn(text, ['Ann', 'Anna', ' '])).toEqual(called);
 });
 
-test('of two copies of a comment the one touched last wins, and a deleted one stays deleted', () => {
+test('of two copies of a comment the one changed last wins, and a deleted one stays deleted', () => {
   const at = (minute: number) => new Date(Date.UTC(2026, 2, 4, 10, minute)).toISOString();
   const first = { id: '1', at: at(1), by: ann, text: 'first' };
   const second = { id: '2', at: at(0), by: bob, text: 'second' };
@@ -81,7 +81,7 @@ test('of two copies of a comment the one touched last wins, and a deleted one st
   expect(mergeCommentLists([first, second], [edited], 1)).toEqual([edited]);
 });
 
-test('what others said is taken in without counting as a change of the person', () => {
+test('merging in what others said does not count as a change by the person', () => {
   const store = makeStore();
   const { revision } = store;
   const theirs = { id: 'cm-1', at: '2026-03-04T10:00:00.000Z', by: bob, text: 'Hi' };

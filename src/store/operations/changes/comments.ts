@@ -15,25 +15,28 @@ interface Thread {
   updatedAt?: IsoTime;
 }
 
-/** Turns a name that a comment mentions into what the person is found by, such as their e-mail address. */
+/** Turns a name that a comment mentions into what identifies the person, such as their e-mail address. */
 type MapName = (name: string) => string;
 
 const collections = { task: 'tasks', note: 'notes', goal: 'goals', habit: 'habits' } as const;
 
-/** No commit stamps a note, and a merge reads the stamp of a thread that may be new to it. */
+/**
+ * Stamps a note or the thread of an event. No commit stamps notes, and a merge needs the stamp of a thread that it has
+ * not seen before.
+ */
 function touch(kind: HistoryKind, thread: Thread, now: IsoTime): void {
   if (kind === 'event' || kind === 'note') thread.updatedAt = now;
 }
 
-/** What holds a comment on an item: of an event there may be several. */
+/** The thread that holds a comment on an item. An event may have several threads. */
 function threadWith(store: PlanStore, kind: HistoryKind, id: string, commentId: string): Thread | undefined {
   if (kind !== 'event') return store.threadOf(kind, id);
   return threadsOfEvent(store.data, id).find(({ comments }) => recordById(comments, commentId));
 }
 
-/** Talking about items, and bringing together what people said on different devices. */
+/** Commenting on items, and merging what people said on different devices. */
 export const commentOperations = {
-  /** What holds the comments and history of an item; for an event it is made when asked. */
+  /** The thread that holds the comments and history of an item. For an event it is made if asked. */
   threadOf(this: PlanStore, kind: HistoryKind, id: string, create = false): Thread | undefined {
     if (kind !== 'event') return recordById<Thread>(this.data[collections[kind]], id);
     const [thread] = threadsOfEvent(this.data, id);
@@ -44,7 +47,7 @@ export const commentOperations = {
     return made;
   },
 
-  /** Adds a comment in the name of whoever acts; `names` are the people whom it can mention. */
+  /** Adds a comment in the name of the current actor; `names` are the people whom it can mention. */
   addComment(
     this: PlanStore,
     kind: HistoryKind,
@@ -71,7 +74,7 @@ export const commentOperations = {
     return comment;
   },
 
-  /** Changes a comment of whoever acts; false when it is not theirs or would become empty. */
+  /** Changes a comment of the current actor; false when the comment is not theirs or would become empty. */
   editComment(
     this: PlanStore,
     kind: HistoryKind,
@@ -96,7 +99,7 @@ export const commentOperations = {
     return true;
   },
 
-  /** Deletes a comment; the plan's own person may delete anybody's, others only their own. */
+  /** Deletes a comment; the plan's owner may delete anybody's, others only their own. */
   deleteComment(this: PlanStore, kind: HistoryKind, id: string, commentId: string): boolean {
     const thread = this.edit(threadWith(this, kind, id, commentId));
     const comment = recordById(thread?.comments, commentId);

@@ -8,13 +8,16 @@ import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What ties a record to others, and says where it lies on them. */
+/** The fields that tie a record to others, or tell its place there. */
 const tieFields = [
   ...['listId', 'laneId', 'goalId', 'servesGoalId', 'projectId', 'pillarId', 'pillarIds', 'links'],
   ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
 ];
 
-/** What gives a record that stayed the ties back which a deletion took off it, unless somebody has tied it since. */
+/**
+ * Gives a record that outlived a deletion the ties back that the deletion removed, unless somebody has tied it anew
+ * since.
+ */
 function retying(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
   if (change.k !== 'item' || !isPlainObject(change.before) || !isPlainObject(change.after)) return [];
   const { key, id, before, after } = change;
@@ -30,7 +33,9 @@ function retying(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
   return [{ ...change, before: tied }];
 }
 
-/** A removed list as it comes back: what there is only one of has been another list since. */
+/**
+ * A removed list as it comes back. It is no longer the Inbox or the capture list if another list has taken that role.
+ */
 function besideOthers(plan: PlanDocument, change: Removal): Removal {
   if (change.key !== 'lists') return change;
   const { isCapture, ...list } = change.before as PlanList;
@@ -39,7 +44,10 @@ function besideOthers(plan: PlanDocument, change: Removal): Removal {
   return { ...change, before: { ...list, ...(isCapture && isFree && { isCapture }) } };
 }
 
-/** What brings the removed records back: themselves, their ties, and what the removal told Google and other devices. */
+/**
+ * What undoes a removal: it brings back the records and their ties, and corrects what Google and other devices were
+ * told.
+ */
 function restoring(plan: PlanDocument, changes: readonly ChangeEntry[]): ChangeEntry[] {
   const removals = new Map<ChangeEntry, Removal>(removalsIn(plan, changes).map((each) => [each, each]));
   return changes.flatMap((change) => {
@@ -52,7 +60,7 @@ function restoring(plan: PlanDocument, changes: readonly ChangeEntry[]): ChangeE
   });
 }
 
-/** Taking deletions back, or for good. */
+/** Restoring deleted things, or deleting them for good. */
 export const trashOperations = {
   /** Puts back what an entry removed; false when the entry is gone. */
   restoreFromTrash(this: PlanStore, id: string): boolean {

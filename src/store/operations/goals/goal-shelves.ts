@@ -33,7 +33,7 @@ export const goalShelfOperations = {
     });
   },
 
-  /** Gives a goal milestones of its own, or with null those that follow from its measure. */
+  /** Gives a goal its own milestones, or with null the ones derived from its measure. */
   setGoalMilestones(
     this: PlanStore,
     id: string,

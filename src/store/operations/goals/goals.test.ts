@@ -67,7 +67,7 @@ test('deleting a goal keeps everything that served it, and undo ties it to the g
   expect(boxes).not.toHaveProperty('servesGoalId');
   expect(money).toMatchObject({ id: 'l-money', servesGoalId: 'g-save', pillarId: null });
   expect(money).not.toHaveProperty('links');
-  // A merge keeps the copy of a note that was stamped last.
+  // A merge keeps the copy of a note with the latest stamp.
   expect(data.notes).toMatchObject([{ updatedAt: now }, { attachedToId: 'g-move' }]);
   expect(data.notes[0]).not.toHaveProperty('links');
 

@@ -26,7 +26,7 @@ function leaveGoal(store: PlanStore, list: PlanList, goal: Goal): void {
   if (!pillarIdsOf(list).length) Object.assign(list, pillarFields([goal.pillarId]));
 }
 
-/** Takes a further link off a record; true when it had it. */
+/** Removes a further link from a record; true when the record had it. */
 function unlink(store: PlanStore, record: { links?: ItemLink[] }, link: ItemLink): boolean {
   if (!linkIdsOf(record, link.kind).includes(link.id)) return false;
   assignChanges(store.edit(record), { links: updatedLinks(record, link, false) });
@@ -56,7 +56,7 @@ export const goalOperations = {
     return goal;
   },
 
-  /** Changes a goal and notes a new measured value; a title that another goal has is left out. */
+  /** Changes a goal and logs a new measured value. A title that another goal has is not taken. */
   updateGoal(this: PlanStore, id: string, changes: Changes<Goal>): void {
     const goal = this.edit('goals', id);
     if (!goal) return;
@@ -65,7 +65,7 @@ export const goalOperations = {
     const wasAchieved = goalCategory(goal) === 'achieved';
     assignChanges(goal, others);
     if (!others.status) reopenAfterSlip(goal, measure);
-    // Achieved again, it has another day.
+    // If the goal is achieved again, that is on another day.
     if (wasAchieved && goal.achievedAt && goalCategory(goal) !== 'achieved') goal.achievedAt = null;
     moveStart(goal, measure);
     if (title !== undefined && !this.nameRefused('vision', title, id, goal.title)) goal.title = title;

@@ -39,7 +39,7 @@ test('the log of a goal begins where it stood and notes progress only', () => {
   expect(logged().at(-1)).toBe(-201);
 });
 
-test('a goal that is put at its start has not moved yet', () => {
+test('setting a goal to its starting value is not logged as progress', () => {
   const { store, logged } = runner({ measure: { ...quantity(3200, 15000), current: 0 } });
   for (const value of [3200, 6200]) store.setGoalCurrent('g-run', value);
   expect(logged()).toEqual([3200, 6200]);
@@ -58,7 +58,7 @@ test.each([
   expect(logged()).toEqual([100, 150]);
 });
 
-test('a slip that achieved a goal is mended by the right value, and the day is that of the last time', () => {
+test('the right value reopens a goal that a slip had achieved, and its day is that of the last time it was achieved', () => {
   const { store, status } = runner();
   store.setGoalCurrent('g-run', 50);
   store.updateGoal('g-run', { achievedAt: '2026-03-04' });
@@ -73,7 +73,7 @@ test('a slip that achieved a goal is mended by the right value, and the day is t
   expect(store.data.goals[0]?.achievedAt).toBe('2026-04-01');
 });
 
-test('a slip is mended wherever the goal is changed, and takes nothing from one that was achieved by hand', () => {
+test('a slip can be corrected wherever the goal is changed, and a goal achieved by hand stays achieved', () => {
   const { store, status } = runner();
   store.setGoalCurrent('g-run', 50);
   store.updateGoal('g-run', { measure: { ...quantity(0, 10), current: 5 } });
@@ -105,7 +105,7 @@ test.each<[string, Partial<Goal>, value: number | boolean, Goal['status']]>([
   expect(status()).toBe(expected);
 });
 
-test('an achieved goal that is measured in another way is active until that is reached', () => {
+test('an achieved goal that gets another measure is active until it reaches that one', () => {
   const { store, logged, status } = runner();
   store.addToMeasure('g-run', 10);
   expect(status()).toBe('achieved');

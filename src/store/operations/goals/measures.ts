@@ -18,7 +18,7 @@ function newMeasure(kind: GoalMeasure['kind'], question: string): GoalMeasure {
   }
 }
 
-/** Makes an active goal an achieved one when its measure has come to its end; true when it did. */
+/** Makes an active goal an achieved one when its measure is complete; true when it did. */
 function achieveWhenReached(goal: Goal): boolean {
   if (goal.status !== 'active' || !measureReached(goal.measure)) return false;
   goal.status = 'achieved';
@@ -27,7 +27,7 @@ function achieveWhenReached(goal: Goal): boolean {
 
 /** Measuring the progress of goals. */
 export const measureOperations = {
-  /** Sets where a goal stands; a goal that is done or not takes a truth value. */
+  /** Sets how far a goal has come. A goal that is either done or not takes a boolean. */
   setGoalCurrent(this: PlanStore, id: string, value: number | boolean): void {
     const goal = this.edit('goals', id);
     if (!goal || goal.measure.kind === 'criteria') return;
@@ -40,7 +40,10 @@ export const measureOperations = {
     this.commit();
   },
 
-  /** Measures a goal in another way, from the beginning or by a measure known from before. What was noted stays. */
+  /**
+   * Measures a goal in another way. The new measure starts from the beginning, or is one that was used before. The log
+   * stays.
+   */
   setMeasureKind(this: PlanStore, id: string, kind: GoalMeasure['kind'], known?: GoalMeasure): void {
     const goal = this.edit('goals', id);
     if (!goal || goal.measure.kind === kind) return;
@@ -61,7 +64,7 @@ export const measureOperations = {
     if (achieveWhenReached(goal)) this.commit();
   },
 
-  /** Ticks one of the things that must be true, or takes the tick off. */
+  /** Ticks one of a goal's criteria, or removes the tick. */
   toggleCriterion(this: PlanStore, id: string, criterionId: string): void {
     const measure = this.edit('goals', id)?.measure;
     const criterion = measure?.kind === 'criteria' && recordById(measure.criteria, criterionId);

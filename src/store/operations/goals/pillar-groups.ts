@@ -23,7 +23,7 @@ export const pillarGroupOperations = {
     this.updateSettings({ pillarGroups });
   },
 
-  /** Deletes a group; its pillars stay, in none. */
+  /** Deletes a group; its pillars stay, without a group. */
   deletePillarGroup(this: PlanStore, id: string): void {
     if (!recordById(groupsOf(this), id)) return;
     this.checkpoint('Deleted the group');

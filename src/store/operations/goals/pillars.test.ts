@@ -17,7 +17,7 @@ const of = (...pillarIds: string[]) => ({ pillarId: pillarIds[0] ?? null, pillar
 
 beforeEach(() => setClock(now));
 
-test('a new pillar shows the first character of its name, whole', () => {
+test('the sign of a new pillar is the first whole character of its name', () => {
   const store = makeStore({ pillars: ['One', 'Two', 'Three'].map((name) => makePillar(name)) });
   expect(store.addPillar(' health')).toMatchObject({ name: 'health', glyph: 'H', hue: 301, order: 3 });
   expect(store.addPillar('🌳 Garden').glyph).toBe('🌳');
@@ -103,7 +103,7 @@ test('deleting a pillar leaves the Inbox and everything that was not its own', (
   expect(data.projects).toMatchObject([{ id: 'pr-paint', pillarId: '' }]);
   expect(data.habits).toMatchObject([of('p-work')]);
   expect(data.pillarVisions).toMatchObject([{ pillarId: 'p-work' }]);
-  // No commit stamps these, and a merge would take the older copies again.
+  // No commit stamps notes, and without a new stamp a merge would bring back the older copies.
   expect(data.notes).toMatchObject([{ ...of(), updatedAt: now }, { title: 'Other' }]);
   expect(data.notes[1]).not.toHaveProperty('updatedAt');
   expect(data.events.slice(0, 2)).toMatchObject([{ ...of(), syncedAt: now }, of('p-home')]);

@@ -11,7 +11,7 @@ import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { deleteOwnedLists } from '#store/operations/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Takes a pillar off a record; true when it had it. */
+/** Removes a pillar from a record; true when the record had it. */
 function leavePillar(
   store: PlanStore,
   record: { pillarId?: string | null; pillarIds?: string[] },
@@ -67,7 +67,7 @@ export const pillarOperations = {
     this.commit();
   },
 
-  /** Rates a pillar from 1 to 5, or takes its rating off. */
+  /** Rates a pillar from 1 to 5, or removes its rating. */
   setSatisfaction(this: PlanStore, id: string, satisfaction: number | null): void {
     this.updatePillar(id, { satisfaction });
   },
@@ -90,12 +90,15 @@ export const pillarOperations = {
       : `It still holds ${held} goals. Move or delete them on the Goals page first.`;
   },
 
-  /** Deletes a pillar with its visions; what else belonged to it stays. Returns why not when it cannot go. */
+  /**
+   * Deletes a pillar with its visions; other things that belonged to it stay. Returns the reason if it can't be
+   * deleted.
+   */
   deletePillar(this: PlanStore, id: string): string | null {
     const refusal = this.canDeletePillar(id);
     if (refusal) return refusal;
     this.deletion('Deleted the pillar');
-    // The Inbox may be linked to a pillar, but never goes with it.
+    // The Inbox may be linked to a pillar, but is never deleted with it.
     deleteOwnedLists(this, (list) => list.isDefault && !list.isInbox && list.pillarId === id);
 
     const { tasks, habits, notes, lists, notepads, events, localSeries } = this.data;

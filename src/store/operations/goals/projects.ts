@@ -27,7 +27,7 @@ export const projectOperations = {
     return project;
   },
 
-  /** Changes a project; a title that another board has is left out. */
+  /** Changes a project. A title that another board has is not taken. */
   updateProject(this: PlanStore, id: string, changes: Changes<Project>): void {
     const project = this.edit('projects', id);
     if (!project) return;

@@ -19,7 +19,7 @@ function storeWithColumns() {
   });
 }
 
-test('the goals of a deleted column go to another one, those that were in none too', () => {
+test('the goals of a deleted column go to another one, including those that were in no column', () => {
   const store = storeWithColumns();
   const titles = (column: string) => store.somedayColumnGoals(column).map(({ title }) => title);
   expect([titles('one'), titles('two')]).toEqual([['Sail', 'Dive'], ['Fly']]);
@@ -40,13 +40,13 @@ test('the goals that are deleted with a column can be restored', () => {
   expect(store.undoLabel).toBe('Deleted the column');
 });
 
-test('columns are moved, and a move to where one is makes no step', () => {
+test('columns are moved, and moving one to where it already is opens no undo step', () => {
   const store = storeWithColumns();
   const order = () => store.somedaySetup().columns?.map(({ id }) => id);
   store.reorderSomedayColumn('three', 'one');
   expect(order()).toEqual(['three', 'one', 'two']);
   const shown = store.somedayColumnGoals('one').map(({ title }) => title);
-  expect(shown, 'what is in none goes along').toEqual(['Sail', 'Dive']);
+  expect(shown, 'goals without a column go along').toEqual(['Sail', 'Dive']);
   store.moveSomedayColumn('three', 1);
   store.reorderSomedayColumn('one', null);
   expect(order()).toEqual(['three', 'two', 'one']);

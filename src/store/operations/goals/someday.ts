@@ -19,7 +19,10 @@ function storeColumns(store: PlanStore, label: string, columns: readonly Someday
   store.commit();
 }
 
-/** Stores the columns in another order. What is shown in the first as it is in none stays with that column. */
+/**
+ * Stores the columns in another order. Goals without a column are shown in the first one, and stay with it when it
+ * moves.
+ */
 function storeOrder(store: PlanStore, columns: readonly SomedayColumn[]): void {
   const label = 'Moved the column';
   const [first] = columnsOf(store);
@@ -31,7 +34,7 @@ function storeOrder(store: PlanStore, columns: readonly SomedayColumn[]): void {
   });
 }
 
-/** The columns in which goals for some day are sorted. */
+/** The columns into which goals for someday are sorted. */
 export const somedayOperations = {
   somedaySetup(this: PlanStore): NonNullable<PlanSettings['goalsSomeday']> {
     this.data.settings.goalsSomeday ??= {};
@@ -80,14 +83,14 @@ export const somedayOperations = {
     this.commit();
   },
 
-  /** The goals shown in a column; the first also has those that are in none. */
+  /** The goals shown in a column; the first column also shows those that have none. */
   somedayColumnGoals(this: PlanStore, columnId: string): Goal[] {
     const columns = columnsOf(this);
     const columnOf = (goal: Goal) => recordById(columns, goal.somedayCol) ?? columns[0];
     return this.data.goals.filter((goal) => isSomedayGoal(goal) && columnOf(goal)?.id === columnId);
   },
 
-  /** Deletes a column; its goals go with it, or to another column. */
+  /** Deletes a column; its goals are deleted too, or go to another column. */
   deleteSomedayColumn(
     this: PlanStore,
     id: string,

@@ -4,7 +4,7 @@ import { assignChanges, type Changes, withoutAbsent } from '#plan/document/recor
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The pictures of how life in a pillar is to be. */
+/** Visions: pictures of what life in a pillar should be like. */
 export const visionOperations = {
   addPillarVision(this: PlanStore, pillarId: string, fields: Changes<PillarVision> = {}): PillarVision {
     this.checkpoint('Added a vision');

@@ -12,7 +12,7 @@ import {
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Writes the one mark that a habit has on a day, or takes it off, on other devices too. */
+/** Writes the only mark that a habit has on a day, or removes it, so that other devices follow. */
 function markDay(
   store: PlanStore,
   habitId: string,
@@ -53,7 +53,7 @@ export const habitMarkOperations = {
     return isDoneState(this.habitState(id, day));
   },
 
-  /** On how many of the last days a habit was done; null when all of them were skipped. */
+  /** On how many of the last `days` days a habit was done; null when all of them were skipped. */
   habitRate(
     this: PlanStore,
     id: string,
@@ -66,13 +66,13 @@ export const habitMarkOperations = {
     return counted.length ? { hit: counted.filter(isDoneState).length, of: counted.length } : null;
   },
 
-  /** Marks a day, or takes its mark off when the state is "unknown". */
+  /** Marks a day, or removes its mark when the state is "unknown". */
   setHabitState(this: PlanStore, id: string, state: HabitMark | 'unknown', day: DayKey = todayKey()): void {
     markDay(this, id, day, state);
     this.commit();
   },
 
-  /** Marks a day as done so many times. */
+  /** Notes how many times a habit was done on a day. */
   setHabitCount(this: PlanStore, id: string, times: number, day: DayKey = todayKey()): void {
     const habit = recordById(this.data.habits, id);
     if (!habit) return;
@@ -82,7 +82,9 @@ export const habitMarkOperations = {
     this.commit();
   },
 
-  /** Steps the mark of a day: done, missed and none, or one time more until all are done. */
+  /**
+   * Changes the mark of a day to the next one: done, missed, none. A habit due several times a day counts up instead.
+   */
   toggleHabit(this: PlanStore, id: string, day: DayKey = todayKey()): void {
     const habit = recordById(this.data.habits, id);
     if (!habit) return;
@@ -97,7 +99,7 @@ export const habitMarkOperations = {
     this.setHabitCount(id, count >= most ? 0 : count + 1, day);
   },
 
-  /** Skips a day, or takes the skip back. */
+  /** Skips a day, or undoes that. */
   skipHabit(this: PlanStore, id: string, day: DayKey = todayKey()): void {
     this.setHabitState(id, this.habitState(id, day) === 'skipped' ? 'unknown' : 'skipped', day);
   },

@@ -38,7 +38,7 @@ test.each<[string, HabitRecurrence, marks: (unknown[] | undefined)[]]>([
   expect(store.entries.map(({ state }) => state)).toEqual(marks.slice(-1).flatMap((mark) => mark?.[0] ?? []));
 });
 
-test('a mark before its beginning moves the beginning of a habit, no mark does not', () => {
+test('marking a day before a habit began moves its beginning there, and clearing a day does not', () => {
   const store = makeStore({ habits: [makeHabit('Run', { createdAt: today })] });
   store.setHabitState('hb-run', 'unknown', '2026-03-01');
   expect(store.data.habits[0]?.createdAt).toBe(today);

@@ -13,7 +13,7 @@ import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What older readers take for the rule: how many times a week a habit is due. */
+/** How many times a week a habit is due. Older builds read this instead of the rule. */
 function timesPerWeek(rule: HabitRecurrence): number {
   if (rule.kind === 'fixed') return rule.days.length;
   if (rule.kind !== 'quota') return 7;
@@ -22,7 +22,7 @@ function timesPerWeek(rule: HabitRecurrence): number {
 
 const planDaysKept = 14;
 
-/** Whether what was planned for single days is still kept for this one. */
+/** Whether a plan for a single day is still kept. */
 const isPlanDayKept = (day: DayKey) => day >= addDays(todayKey(), -planDaysKept);
 
 interface BoardWithPillars {
@@ -43,7 +43,7 @@ export const habitOperations = {
     return this.data.habits.filter(isHabitTracking);
   },
 
-  /** Adds a habit as the last one; without other fields it is to be done every day. */
+  /** Adds a habit as the last one. Unless the fields say otherwise, it is due every day. */
   addHabit(this: PlanStore, name: string, fields: Changes<Habit> = {}): Habit {
     const label = name.trim() || 'New habit';
     const given = syncImpactAlias(withoutAbsent(fields));
@@ -80,7 +80,10 @@ export const habitOperations = {
     this.commit();
   },
 
-  /** Plans a habit on one day at a time of its own, takes it off the day with an empty one, or forgets what was said. */
+  /**
+   * Plans a habit on one day at a time of its own. An empty time takes it off that day, and undefined restores its
+   * usual time.
+   */
   setHabitPlanTime(this: PlanStore, id: string, day: DayKey, time: ClockTime | undefined): void {
     const { planTimes = {} } = recordById(this.data.habits, id) ?? {};
     const others = Object.entries(planTimes).filter(([each]) => each !== day && isPlanDayKept(each));
@@ -89,14 +92,14 @@ export const habitOperations = {
     });
   },
 
-  /** Plans a habit on a day beside those of its rule, or no longer. */
+  /** Plans a habit on a day that its rule does not include, or undoes that. */
   setHabitExtraDay(this: PlanStore, id: string, day: DayKey, on: boolean): void {
     const { planExtra = [] } = recordById(this.data.habits, id) ?? {};
     const others = planExtra.filter((each) => each !== day && isPlanDayKept(each));
     this.updateHabit(id, { planExtra: (on ? [...others, day] : others).sort() });
   },
 
-  /** Puts the offer to graduate a habit off. */
+  /** Postpones the offer to graduate a habit. */
   keepTrackingHabit(this: PlanStore, id: string): void {
     this.updateHabit(id, { gradSnoozedAt: todayKey() });
   },
@@ -125,7 +128,7 @@ export const habitOperations = {
     if (habit && (habit.bandId ?? null) !== bandId) this.updateHabit(id, { bandId });
   },
 
-  /** Puts a habit on a board, whose pillars it takes; it keeps its own when a list has none. */
+  /** Puts a habit on a board and gives it the board's pillars. On a list without pillars it keeps its own. */
   moveHabitToBoard(this: PlanStore, id: string, kind: BoardKind, boardId: string): void {
     const habit = recordById(this.data.habits, id);
     const board = recordById(boardsOfKind(this.data)[kind], boardId);
@@ -141,7 +144,7 @@ export const habitOperations = {
     });
   },
 
-  /** Puts a habit on a board, or takes it off when none is given. */
+  /** Puts a habit on a board, or takes it off all boards when none is given. */
   setHabitBoard(this: PlanStore, id: string, kind?: BoardKind | null, boardId?: string | null): void {
     if (kind && boardId) this.moveHabitToBoard(id, kind, boardId);
     else {
@@ -181,7 +184,7 @@ export const habitOperations = {
     this.deletion('Deleted the habit');
     const { data } = this;
     data.habits = data.habits.filter((habit) => habit.id !== id);
-    // No commit leaves tombs for marks, and without them another device brings the marks back.
+    // No commit leaves tombs for marks, and without tombs another device would bring the marks back.
     for (const { habitId, date } of this.entries) {
       if (habitId === id) this.bury(`${id}|${date}`, undefined, false);
     }

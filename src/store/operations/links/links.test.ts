@@ -33,7 +33,7 @@ test('the first goal of a record has its own field, and the next one moves up wh
   expect(store.undo()).toBe('Unlinked');
 });
 
-test('a note stays attached to what it is attached to, and leaves its column with it', () => {
+test('linking a note leaves it where it is attached, and detaching it takes it out of its column', () => {
   const store = makeStore({
     notes: [makeNote('Route', { attachedToType: 'list', attachedToId: 'l-trip', laneId: 'ln-1' })],
   });
@@ -45,7 +45,7 @@ test('a note stays attached to what it is attached to, and leaves its column wit
   expect(note()).not.toHaveProperty('laneId');
 });
 
-describe('two records are tied whichever comes first, in one step', () => {
+describe('two records can be linked in either order, in one step', () => {
   const plan = () =>
     makeStore({
       lists: [makeList('Work', { pillarId: 'p-1', pillarIds: ['p-1'] })],
@@ -76,7 +76,7 @@ describe('two records are tied whichever comes first, in one step', () => {
     expect([store.undo(), store.undo(), store.canUndo]).toEqual(['Unlinked', 'Linked', false]);
   });
 
-  test('a goal and a pillar are not', () => {
+  test('but not a goal and a pillar', () => {
     const store = plan();
     store.setObjectLink(ref('goal', 'g-run'), ref('pillar', 'p-1'), true);
     expect(store.canUndo).toBe(false);

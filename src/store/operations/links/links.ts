@@ -21,7 +21,7 @@ interface LinkedRecord {
   updatedAt?: IsoTime;
 }
 
-/** Where a record keeps the first link of a kind; further ones lie in its `links`. */
+/** The field in which a record keeps its first link of a kind. Further links are in its `links`. */
 const firstLinkFields: Readonly<
   Record<LinkedKind, { [Kind in LinkKind]?: 'goalId' | 'noteId' | 'servesGoalId' }>
 > = {
@@ -31,7 +31,7 @@ const firstLinkFields: Readonly<
   note: {},
 };
 
-/** The first link of a kind, where the record has a place of its own for it. */
+/** The first link of a kind, if the record has a field of its own for it. */
 interface FirstLink {
   id: string | null | undefined;
   isFree: boolean;
@@ -58,7 +58,7 @@ function firstLinkOf(kind: LinkedKind, record: LinkedRecord, linkKind: LinkKind)
   };
 }
 
-/** Ids with one added at the end or taken out; nothing when that is so already. */
+/** Ids with one added at the end or removed; undefined when nothing has to change. */
 function changedIds(ids: readonly string[], id: string, on: boolean): string[] | undefined {
   if (ids.includes(id) === on) return undefined;
   return on ? [...ids, id] : ids.filter((other) => other !== id);
@@ -66,7 +66,10 @@ function changedIds(ids: readonly string[], id: string, on: boolean): string[] |
 
 /** Ties between records, and the pillars of records. */
 export const linkOperations = {
-  /** Ties a record to a goal, note or list, or unties it; the next link of that kind takes the place of the first. */
+  /**
+   * Ties a record to a goal, note or list, or unties it. When the first link of a kind goes, the next one takes its
+   * place.
+   */
   setLink(this: PlanStore, kind: LinkedKind, id: string, link: ItemLink, on: boolean): void {
     const record: LinkedRecord | undefined = this.edit(`${kind}s`, id);
     if (!record) return;
@@ -88,7 +91,7 @@ export const linkOperations = {
     this.commit();
   },
 
-  /** Ties two records of different kinds, or unties them; one of them keeps the link. */
+  /** Ties two records of different kinds, or unties them. One of the two stores the link. */
   setObjectLink(this: PlanStore, one: LinkTarget, two: LinkTarget, on: boolean): void {
     if (!canLinkKinds(one, two)) return;
     const { owner, other } = linkOwner(one, two);

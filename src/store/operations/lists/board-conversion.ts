@@ -10,7 +10,7 @@ import { moveBoardReferences } from '#plan/lists/board-references.ts';
 import { defaultListFor } from '#plan/lists/inbox.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What a board can bring along into another kind; each kind of record has some of it. */
+/** What a board can bring along when it becomes another kind; each kind of board has only some of it. */
 interface ConvertedBoard extends BoardFields {
   id: string;
   pillarId?: string | null;
@@ -48,7 +48,9 @@ function keptBy(board: BoardFields): KeptFields {
 const without = <Field extends string>(fields: readonly Field[]) =>
   Object.fromEntries(fields.map((field) => [field, undefined])) as Record<Field, undefined>;
 
-/** Moves the tasks of a goal to a list from where the new tasks of goals land; those filed elsewhere stay there. */
+/**
+ * Gives a new list the tasks of a goal that lie where new tasks of goals land; those filed on other lists stay there.
+ */
 function gatherTasks(store: PlanStore, goalId: string, listId: string): void {
   const capture = captureList(store.data);
   for (const task of store.data.tasks) {
@@ -58,7 +60,7 @@ function gatherTasks(store: PlanStore, goalId: string, listId: string): void {
   }
 }
 
-/** Makes the goal or project that a board becomes; its tasks stay on a list that is hidden behind it. */
+/** Makes the goal or project that a board becomes. Its tasks stay on a list, which is hidden from then on. */
 function makeOwner(
   store: PlanStore,
   kind: 'goal' | 'project',
@@ -94,7 +96,7 @@ function makeOwner(
   }
   assignChanges<Changes<PlanList>>(list, {
     ...without([...lookFields, ...linkFields]),
-    // Quick capture would fill what nobody sees as a list any more.
+    // Quick capture must not add to a list that nobody sees any more.
     isCapture: undefined,
     name: title,
     isDefault: true,
@@ -105,7 +107,7 @@ function makeOwner(
   return { kind, id };
 }
 
-/** Makes the hidden list of a goal or project a plain one that looks as the board did. */
+/** Turns the hidden list of a goal or project into a visible one that looks like the board. */
 function showList(board: ConvertedBoard, name: string, list: PlanList): BoardRef {
   const written = [board.outcome, board.definitionOfDone, board.why, board.plan].filter(Boolean).join('\n\n');
   assignChanges<Changes<PlanList>>(list, {
@@ -122,11 +124,11 @@ function showList(board: ConvertedBoard, name: string, list: PlanList): BoardRef
   return { kind: 'list', id: list.id };
 }
 
-/** Making a board one of another kind. */
+/** Turning a board into one of another kind. */
 export const boardConversionOperations = {
   /**
-   * Makes a list, goal or project one of another kind, with its tasks, columns, notes and name; returns the board
-   * that it is then. The Inbox stays a list.
+   * Turns a list, goal or project into another kind, with its tasks, columns, notes and name. Returns the board that it
+   * has become. The Inbox stays a list.
    */
   convertBoard(this: PlanStore, kind: BoardKind, id: string, newKind: BoardKind): BoardRef {
     const from: BoardRef = { kind, id };
@@ -141,7 +143,7 @@ export const boardConversionOperations = {
       const to =
         newKind === 'list' ? showList(board, name, list) : makeOwner(this, newKind, board, name, list);
       moveBoardReferences(this.data, { from, to, listId: list.id }, new Date().toISOString());
-      // It goes on as something else.
+      // The board lives on as another kind, so nothing goes to the trash.
       this.discard(() => {
         if (kind === 'goal') this.deleteGoal(id);
         if (kind === 'project') this.deleteProject(id);

@@ -10,7 +10,7 @@ const folder = (name: string, parentId?: string) => ({
   ...(parentId && { parentId }),
 });
 
-/** Work holds a list and the folder Clients, which holds two more lists; Garden and Run stand beside it. */
+/** The folder Work holds a list and the folder Clients, which holds two more lists. Garden and Run are in no folder. */
 function storeWithFolders() {
   return makeStore({
     boardFolders: [folder('work'), folder('clients', 'bf-work')],

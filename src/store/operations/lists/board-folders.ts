@@ -7,7 +7,7 @@ import { boardTreeOrder, folderParent, isInFolder } from '#plan/lists/folders.ts
 import { liesInFolder } from '#plan/navigation/sidebar-places.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Where something that was dropped among the shown entries of a folder goes in the order of the whole sidebar. */
+/** The position in the order of the whole sidebar for something dropped among the shown entries of a folder. */
 function sidebarPlace(
   store: PlanStore,
   order: readonly string[],
@@ -19,7 +19,7 @@ function sidebarPlace(
   const next = shown.slice(index).find((id) => id !== movedId);
   if (next) return order.includes(next) ? order.indexOf(next) : order.length;
   const last = shown.findLast((id) => id !== movedId);
-  // Behind a folder is behind all that lies in it.
+  // Behind a folder means behind everything that lies in it.
   if (last) return order.findLastIndex((id) => id === last || liesInFolder(store.data, id, last)) + 1;
   return folderId ? order.indexOf(folderId) + 1 : order.length;
 }
@@ -67,7 +67,8 @@ export const boardFolderOperations = {
   /**
    * Puts a board or a folder into a folder, or to the top with null.
    *
-   * `shown` are the entries that the sidebar shows there, and `index` is the one before which it was dropped.
+   * `shown` are the entries that the sidebar shows there, and `index` is the position of the one that it was dropped
+   * before.
    */
   placeInSidebar(
     this: PlanStore,

@@ -13,7 +13,7 @@ test.each([
   expect(store.data.goals[0]?.glyph).toBe(glyph);
 });
 
-test('only what differs from the usual is stored of where a board shows', () => {
+test('where a board shows is stored only when it differs from the default', () => {
   const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Trip')] });
   const { settings } = store.data;
   store.setBoardShow('l-inbox', 'list', 'show');

@@ -21,7 +21,7 @@ function setPlacement(
 
 /** How boards look and where they show. */
 export const boardLookOperations = {
-  /** Gives a board an emoji or a built-in icon as its sign; an empty text takes it off. */
+  /** Gives a board an emoji or a built-in icon as its sign; an empty text removes it. */
   setBoardGlyph(this: PlanStore, kind: BoardKind, id: string, text: string): void {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
@@ -36,7 +36,7 @@ export const boardLookOperations = {
     this.commit();
   },
 
-  /** Sets whether the tasks of a board notify; with null they do what the plan's tasks do. */
+  /** Sets whether the tasks of a board notify; with null the general setting of the plan applies. */
   setBoardNotify(this: PlanStore, kind: BoardKind, id: string, notify: boolean | null): void {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
@@ -49,12 +49,12 @@ export const boardLookOperations = {
     const { settings } = this.data;
     const { [id]: _before, ...others } = settings.boardShow ?? {};
     settings.boardShow = others;
-    // Only what differs from the usual is kept.
+    // Only what differs from the default is stored.
     if (boardShowMode(this.data, { kind, id }) !== mode) settings.boardShow = { ...others, [id]: mode };
     this.commit();
   },
 
-  /** Archives a board or brings it back; the Inbox stays, because new tasks would vanish with it. */
+  /** Archives a board or brings it back. The Inbox can't be archived, because new tasks would vanish with it. */
   archiveBoard(this: PlanStore, kind: BoardKind, id: string, archive = true): void {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board || Boolean(board.archivedAt) === archive) return;
@@ -64,12 +64,12 @@ export const boardLookOperations = {
     this.commit();
   },
 
-  /** Sets which lists, goals and projects feed a place. */
+  /** Sets which lists, goals and projects appear in a place of the application. */
   setPlaceLists(this: PlanStore, place: string, placement: ViewPlacement): void {
     setPlacement(this, 'placeLists', place, placement);
   },
 
-  /** Sets which notebooks feed a place. */
+  /** Sets which notebooks appear in a place of the application. */
   setPlaceNotebooks(this: PlanStore, place: string, placement: ViewPlacement): void {
     setPlacement(this, 'placeNotebooks', place, placement);
   },

@@ -1,7 +1,7 @@
 import type { BoardKind, DayKey } from '#foundation/basic-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What a person says about a board, whatever it stands for. Each change is a step of its own to take back. */
+/** What a person writes about a board, whichever kind it is. Each change is an undo step of its own. */
 export const boardWordOperations = {
   /** Gives a goal, project or list another name. */
   renameBoard(this: PlanStore, kind: BoardKind, id: string, name: string): void {
@@ -12,7 +12,7 @@ export const boardWordOperations = {
     });
   },
 
-  /** Sets the day that a goal or project is to be reached by, or takes it off. */
+  /** Sets the day by which a goal or project is to be reached, or removes it. */
   setBoardDeadline(this: PlanStore, kind: BoardKind, id: string, day: DayKey | null): void {
     this.batch('Changed the deadline', () => {
       if (kind === 'goal') this.updateGoal(id, { targetDate: day });
@@ -20,7 +20,7 @@ export const boardWordOperations = {
     });
   },
 
-  /** Says what a goal or project is for. */
+  /** Sets the text that says what a goal or project is for. */
   setBoardWhy(this: PlanStore, kind: BoardKind, id: string, why: string): void {
     this.batch('Changed the description', () => {
       if (kind === 'goal') this.updateGoal(id, { why });

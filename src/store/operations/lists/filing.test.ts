@@ -25,7 +25,7 @@ test('a task that moves takes the pillars of its new list and leaves its column'
   expect(made.estimateMin).toBe(90);
 });
 
-test('a task is filed under a pillar, a goal or the goal of a project, when that changes it', () => {
+test('a task is filed under a pillar, a goal or the goal of a project, unless it is there already', () => {
   const store = makeStore({
     pillars: [makePillar('Body'), makePillar('Mind')],
     goals: [makeGoal('Run')],

@@ -5,7 +5,7 @@ import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import type { ItemDestination } from '#plan/typing/destinations.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The pillars of a list when another one takes the place of its main pillar, or none does. */
+/** The pillar fields of a list after its main pillar is replaced or removed. */
 const withMainPillar = (list: PlanList, pillarId?: string) =>
   pillarFields([pillarId, ...pillarIdsOf(list).slice(1)]);
 
@@ -17,7 +17,7 @@ export interface BoardHome {
 
 /** Filing tasks under lists, pillars and goals, and boards under goals and pillars. */
 export const filingOperations = {
-  /** Moves a task to a list, whose goal and pillars it takes; it leaves its column. */
+  /** Moves a task to a list. The task gets the list's goal and pillars, and leaves its column. */
   moveTaskToList(this: PlanStore, taskId: string, listId: string): void {
     const task = recordById(this.data.tasks, taskId);
     const list = recordById(this.data.lists, listId);
@@ -36,7 +36,10 @@ export const filingOperations = {
     this.commit();
   },
 
-  /** Files a task under a pillar, which becomes its main one, or under a goal, a project's own goal included. */
+  /**
+   * Files a task under a pillar, which becomes its main one, or under a goal. A project stands for the goal that it
+   * serves.
+   */
   fileTaskUnder(this: PlanStore, taskId: string, kind: 'pillar' | 'goal' | 'project', id: string): void {
     const task = recordById(this.data.tasks, taskId);
     if (!task) return;
@@ -88,7 +91,7 @@ export const filingOperations = {
     this.commit();
   },
 
-  /** Makes a pillar the main one of a list, in the place of the one before. */
+  /** Makes a pillar the main one of a list, replacing the previous one. */
   setListPillar(this: PlanStore, id: string, pillarId: string): void {
     const list = this.edit('lists', id);
     if (!list || list.goalId || list.projectId) return;

@@ -35,7 +35,7 @@ test('a deleted list takes its tasks along and lets go of its notes and habits, 
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call']);
   expect(store.data.habits[0]?.listId).toBeNull();
   expect(store.data.notes[0]).toMatchObject({ attachedToType: null, attachedToId: null, updatedAt: now });
-  // In a column of another list it would not be seen.
+  // With the column of the deleted list, the note would not be seen on another list.
   expect(store.data.notes[0]).not.toHaveProperty('laneId');
   expect(store.undo()).toBe('Deleted the list');
   expect(store.data.tasks.map(({ id }) => id)).toEqual(before.map(({ id }) => id));
@@ -82,7 +82,7 @@ describe('what cannot be deleted stays, with everything on it', () => {
   });
 });
 
-test('another list becomes the Inbox before that is deleted', () => {
+test('another list becomes the Inbox before the Inbox is deleted', () => {
   const store = storeWithLists();
   expect(store.deleteList('l-inbox', 'l-garden', 'l-sleeping')).toBeUndefined();
   expect(store.inbox()).toMatchObject({ id: 'l-sleeping', isInbox: true, isCapture: true });

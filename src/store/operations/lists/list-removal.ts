@@ -5,7 +5,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const listGone = 'That list no longer exists.';
 
-/** Takes a list out of the plan with what is left on it. */
+/** Removes a list from the plan, with what is left on it. */
 function removeList(store: PlanStore, list: PlanList): void {
   store.deletion('Deleted the list');
   const plan = store.data;
@@ -18,11 +18,11 @@ function removeList(store: PlanStore, list: PlanList): void {
   store.pruneShortcuts();
 }
 
-/** Makes another list the Inbox; it takes over quick capture unless a third list has that. */
+/** Makes another list the Inbox. It also takes over quick capture, unless a third list has that role. */
 function handInboxOver(store: PlanStore, inbox: PlanList, heir: PlanList): void {
   if (inbox.isCapture || !store.lists.some((list) => list.isCapture)) heir.isCapture = true;
   heir.isInbox = true;
-  // New tasks go there now, so it cannot rest.
+  // New tasks go there now, so it can't stay in Someday.
   delete heir.someday;
   inbox.isInbox = false;
   inbox.isDefault = false;
@@ -32,10 +32,10 @@ function handInboxOver(store: PlanStore, inbox: PlanList, heir: PlanList): void 
 /** Deleting lists. */
 export const listRemovalOperations = {
   /**
-   * Deletes a list. Its tasks and habits move to the target list; without one the tasks are deleted with it. The
-   * Inbox goes only when another list takes its place: the one named for that, else the target.
+   * Deletes a list. Its tasks and habits move to the target list; without a target, the tasks are deleted with it. The
+   * Inbox can only be deleted when another list takes its place: the one named for that, or else the target.
    *
-   * Returns why the list cannot be deleted, or nothing when it was.
+   * Returns why the list can't be deleted, or nothing when it was deleted.
    */
   deleteList(
     this: PlanStore,
@@ -45,7 +45,7 @@ export const listRemovalOperations = {
   ): string | undefined {
     const list = recordById(this.data.lists, id);
     const target = recordById(this.data.lists, targetId);
-    // A target that is gone must not cost the tasks that were to move there.
+    // If the target no longer exists, the tasks that were to move there must not be deleted.
     if (!list || (targetId && (!target || target === list))) return listGone;
 
     if (list.isInbox) {

@@ -30,7 +30,7 @@ test('a list gets a name of its own, and a rename to the name of another board i
   expect(store.data.lists[0]?.name).toBe('Errands');
 });
 
-test('a new list takes what it is given, and none of it where it is empty', () => {
+test('a new list takes the options that it is given, and ignores empty ones', () => {
   const store = makeStore({ spaces: [{ id: 'sp-work', name: 'Work', hue: 0, order: 0, createdAt: '' }] });
   const list = withSpace('sp-work', () =>
     store.addList('Trip', {
@@ -89,7 +89,7 @@ test('the Inbox is neither archived nor put into Someday, where new tasks would 
   expect(store.canUndo).toBe(false);
 });
 
-test('defaults of new tasks are laid over one another, and nothing is left of the last one taken off', () => {
+test('changing one default of new tasks keeps the others, and removing the last one leaves nothing', () => {
   const store = makeStore({ lists: [makeList('Work', { taskDefaults: { impact: 'high', day: 'today' } })] });
   store.setTaskDefaults('l-work', { estimateMin: 15, impact: undefined });
   expect(store.lists[0]?.taskDefaults).toEqual({ estimateMin: 15, day: 'today' });

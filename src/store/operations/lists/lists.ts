@@ -29,7 +29,7 @@ export interface ListOptions {
   laneNames?: readonly string[] | undefined;
 }
 
-/** Keeps a new list out of the pages that gather items; where lists are picked it is out already. */
+/** Keeps a new list out of the pages that gather items. Pages for which the lists are picked don't show it anyway. */
 function keepOutOfViews(store: PlanStore, listId: string): void {
   const placements = { ...store.data.settings.placeLists };
   for (const place of legacyHiddenPlaces({ excludeFromViews: true })) {
@@ -39,7 +39,7 @@ function keepOutOfViews(store: PlanStore, listId: string): void {
   store.data.settings.placeLists = placements;
 }
 
-/** Puts a mark on a record that either carries it or not, or takes it off; true when that changed the record. */
+/** Sets an optional mark on a record, or removes it; true when that changed the record. */
 function setMark<Mark extends string>(
   record: { [Field in Mark]?: true } | undefined,
   mark: Mark,
@@ -58,7 +58,7 @@ export const listOperations = {
     return listBoards(this.data, { includeHidden });
   },
 
-  /** The board to which a task counts: its goal, else its project, else its list. */
+  /** The board that a task belongs to: its goal, else its project, else its list. */
   boardOf(this: PlanStore, taskId: string): BoardRef | undefined {
     const task = recordById(this.data.tasks, taskId);
     if (!task) return undefined;
@@ -68,7 +68,7 @@ export const listOperations = {
     return project ? { kind: 'project', id: project.id } : { kind: 'list', id: task.listId };
   },
 
-  /** The list into which quick capture files; a plan without any list gets an Inbox. */
+  /** The list to which quick capture adds tasks; a plan without any list gets an Inbox. */
   inbox(this: PlanStore): PlanList {
     return captureList(this.data) ?? this.edit(ensureInbox(this.data));
   },
@@ -126,7 +126,10 @@ export const listOperations = {
     return list;
   },
 
-  /** Renames a list, unless another board has the name; the hidden list of a goal or project is named by its owner. */
+  /**
+   * Renames a list, unless another board has the name. The hidden list of a goal or project is named by its owner, not
+   * here.
+   */
   renameList(this: PlanStore, id: string, typedName: string): void {
     const list = this.edit('lists', id);
     const name = typedName.trim();
@@ -144,7 +147,7 @@ export const listOperations = {
     this.commit();
   },
 
-  /** Changes what new tasks of a list start with; a value that is not given any more is dropped. */
+  /** Changes what new tasks of a list start with; empty values are dropped. */
   setTaskDefaults(this: PlanStore, id: string, changes: Changes<TaskDefaults>): void {
     const list = this.edit('lists', id);
     if (!list) return;
@@ -162,7 +165,7 @@ export const listOperations = {
     this.commit();
   },
 
-  /** Lets a list rest in Someday, or takes it out; the Inbox never rests, because new tasks would rest with it. */
+  /** Puts a list into Someday, or takes it out. The Inbox can't go there, because new tasks would go with it. */
   setListSomeday(this: PlanStore, id: string, on: boolean): void {
     const list = this.edit('lists', id);
     if (!list || list.isInbox || Boolean(list.someday) === on) return;

@@ -11,7 +11,7 @@ export function hiddenListOf(
 }
 
 /**
- * Deletes lists that go with their owner. Their tasks go to the list of the given pillar, or where new tasks go.
+ * Deletes lists together with their owner. Their tasks go to the list of the given pillar, or else where new tasks go.
  * The caller commits.
  */
 export function deleteOwnedLists(
@@ -22,7 +22,7 @@ export function deleteOwnedLists(
   const lists = store.data.lists;
   const gone = new Set(lists.filter(isOwned).map((list) => list.id));
   if (!gone.size) return;
-  // Taken out first: the tasks must not go to one of them.
+  // The lists are removed first, so that the tasks can't go to one of them.
   const rest = lists.filter((list) => !gone.has(list.id));
   store.data.lists = rest;
   const ofPillar = rest.find(

@@ -3,7 +3,7 @@ import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { rootOfTask } from '#plan/lists/board-reads.ts';
 
-test('what others add arrives once, under their id, where they added it', () => {
+test('what others add arrives once, with the same id, where they added it', () => {
   const store = makeStore({ goals: [makeGoal('Run')] });
   const trip = store.addList('Trip');
   store.adoptSharedTask('t-1', 'list', trip.id, { title: 'Pack', laneId: 'ln-1' });
@@ -34,7 +34,7 @@ test('a task deleted on a shared list is set aside once', () => {
   expect([store.undo(), store.canUndo]).toEqual(['Deleted', false]);
 });
 
-test('the columns of a co-owner replace the own ones, but not what they cannot know of them', () => {
+test('the columns of a co-owner replace the person’s own, except for what co-owners do not see', () => {
   const filter = { id: 'root', match: 'all' as const, rules: [] };
   const store = makeStore({
     lists: [

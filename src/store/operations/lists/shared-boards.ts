@@ -18,7 +18,7 @@ export interface BoardInfo {
   hue: number | undefined;
 }
 
-/** A column of a list as a co-owner has it; what they cannot know of it stays. */
+/** A column of a list as a co-owner has it. What co-owners don't see of a column stays. */
 function takeLane(shared: LaneSummary, own: Lane | undefined, order: number): Lane {
   const { done: _done, rule: _rule, filter, ...kept } = own ?? {};
   const rule = shared.rule !== 'done' && isColumnRule(shared.rule) ? shared.rule : undefined;
@@ -44,13 +44,13 @@ export const sharedBoardOperations = {
     return { name: boardTitleOf(this.data, id), lanes: lanesOf(board), glyph: board.glyph, hue: board.hue };
   },
 
-  /** Sets a task aside that was deleted on a shared list. */
+  /** Sets aside a task that was deleted on a shared list. */
   releaseSharedTask(this: PlanStore, id: string): void {
     const task = recordById(this.data.tasks, id);
     if (task && task.status !== 'released') this.releaseTask(id, deletedOnShare);
   },
 
-  /** Takes a task in again that was deleted on a shared list; tells whether it had been. */
+  /** Brings a task back that was set aside because it had been deleted on a shared list; returns whether it was. */
   returnSharedTask(this: PlanStore, id: string): boolean {
     const task = recordById(this.data.tasks, id);
     const isSetAside = task?.status === 'released' && task.releasedReason === deletedOnShare;
@@ -62,7 +62,7 @@ export const sharedBoardOperations = {
     return true;
   },
 
-  /** Adds a task that somebody else made on a shared board, under the id that it has for all. */
+  /** Adds a task that somebody else made on a shared board, with the id that it has for everybody. */
   adoptSharedTask(
     this: PlanStore,
     id: string,
@@ -75,7 +75,7 @@ export const sharedBoardOperations = {
       kind === 'list'
         ? boardId
         : this.lists.find((list) => (kind === 'goal' ? list.goalId : list.projectId) === boardId)?.id;
-    // A goal mostly has no list of its own: its tasks are those that name it.
+    // A goal usually has no list of its own; its tasks are those that refer to it.
     const goalId = kind === 'goal' ? boardId : undefined;
     this.addTask(title, { ...fields, id, ...(listId && { listId }), ...(goalId && { goalId }) });
   },
@@ -131,7 +131,7 @@ export const sharedBoardOperations = {
     });
   },
 
-  /** Removes columns whose id a lane of another strip has too; returns how many there were. */
+  /** Removes columns whose id is also that of a lane in another strip; returns how many there were. */
   healRowCopies(this: PlanStore, kind: BoardKind, id: string): number {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     const lanes = lanesOf(board);

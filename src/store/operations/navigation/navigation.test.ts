@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('a page that the plan hid shows with its first content, unless the person decided about it', () => {
+test('a page that was hidden while empty shows once it has content, unless the person decided otherwise', () => {
   const hidden = ['tags', 'released', 'blocks'];
   const store = makeStore({ settings: { hiddenViews: hidden, autoHidden: ['tags', 'released'] } });
   const told = vi.fn();
@@ -18,7 +18,7 @@ test('a page that the plan hid shows with its first content, unless the person d
   expect(store.isViewHidden('tags')).toBe(false);
 });
 
-test('a page has its own name until that is emptied', () => {
+test('a page keeps the name that it was given until that is cleared', () => {
   const store = makeStore();
   store.setViewName('today', ' Now ');
   expect(store.viewName('today', 'Today')).toBe('Now');
