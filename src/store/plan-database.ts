@@ -9,14 +9,14 @@ import {
 
 const storeName = 'kv';
 
-/** After so long a browser that has said nothing will not open its database in this visit. */
+/** In milliseconds: a browser that has not answered for this long will not open its database during this visit. */
 const patienceMs = 8_000;
-/** Counted in steps: while the page itself is busy or the device sleeps, no answer can come through. */
+/** The time is counted in steps, because no answer can arrive while the page is busy or the device sleeps. */
 const patienceStepMs = 500;
 
 /**
- * Opens a database of texts (or of what another store is named for) by key, or gives none where none works. One that
- * has not answered may still hold something: that is told to `onSilence`.
+ * Opens a database of texts by key, or gives none when no database works. `store` names its object store, if that holds
+ * something other than texts. A database that does not answer may still hold something; `onSilence` is called then.
  */
 export async function openTexts(
   name: string,
@@ -33,7 +33,7 @@ export async function openTexts(
         clearInterval(timer);
         onSilence?.();
         resolve(undefined);
-        // Nobody is left to use it.
+        // The caller has given up waiting, so nobody would use it.
         opening.onsuccess = () => opening.result.close();
       }, patienceStepMs);
       const end = (database?: IDBDatabase) => {
@@ -51,7 +51,7 @@ export async function openTexts(
 }
 
 const planKey = 'data';
-/** Beside the plan: what is known of its text. */
+/** The key, next to the plan, of what is known of its text. */
 const stateKey = 'state';
 const asidePrefix = 'unreadable.';
 const asideKey = () => asidePrefix + Date.now();
@@ -63,7 +63,7 @@ export const openPlanDatabase = (onSilence?: () => void): Promise<IDBDatabase | 
 /** Longer than the largest plan takes on the slowest phone. */
 const transactionMs = 30_000;
 
-/** Waits until a transaction has done its work. One that hangs is given up, and fails as others do. */
+/** Waits until a transaction has finished. One that hangs is aborted after a while, and fails like others do. */
 function endOf(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
@@ -99,9 +99,9 @@ export async function changeTexts(
   await endOf(transaction);
 }
 
-/** Changes texts for a page that may be gone in a moment: what is begun here is done by the browser. */
+/** Changes texts for a page that may be closed in the next moment: the browser finishes what was begun here. */
 export function changeTextsAtOnce(database: IDBDatabase, change: (texts: IDBObjectStore) => void): void {
-  // Relaxed: the system has it, which is enough for all but a power cut, and costs no wait for the disk.
+  // Relaxed: the write survives everything but a power cut, and does not wait for the disk.
   const transaction = database.transaction(storeName, 'readwrite', { durability: 'relaxed' });
   change(transaction.objectStore(storeName));
   transaction.commit();
@@ -130,8 +130,8 @@ export async function readStoredPlan(database: IDBDatabase): Promise<StoredPlan 
 }
 
 /**
- * Makes something of the stored plan in one go: nobody else stores anything between the reading and the writing.
- * Nothing is stored when `change` gives nothing or fails, and its failure is passed on.
+ * Changes the stored plan in one transaction, so that nobody else stores anything between the reading and the writing.
+ * Nothing is stored when `change` gives undefined or throws; what it throws is passed on.
  */
 export async function changeStoredPlan(
   database: IDBDatabase,
@@ -147,7 +147,7 @@ export async function changeStoredPlan(
         if (next) putStoredPlan(texts, next);
       } catch (error) {
         failure ??= { error };
-        // Storing fails also in a transaction that is over already.
+        // Storing also fails when the transaction is already over.
         try {
           texts.transaction.abort();
         } catch {}
@@ -162,12 +162,12 @@ export async function changeStoredPlan(
 const stateIn = (stored: string | undefined): StoredState | undefined =>
   stored === undefined ? undefined : JSON.parse(stored);
 
-/** Reads what is known of the stored text, and not the text itself. */
+/** Reads what is known of the stored text, without the text itself. */
 export async function readStoredState(database: IDBDatabase): Promise<StoredState | undefined> {
   return stateIn(await readText(database, stateKey));
 }
 
-/** Changes what is known of the stored text; `change` gives nothing where that is to stay as it is. */
+/** Changes what is known of the stored text; nothing is written when `change` gives undefined. */
 export function changeStoredState(
   database: IDBDatabase,
   change: (state: StoredState, texts: IDBObjectStore) => StoredState | undefined,
@@ -182,7 +182,7 @@ export function changeStoredState(
   });
 }
 
-/** Adds to what is known of the stored text, as long as it is still the same. */
+/** Adds to what is known of the stored text, as long as the same text is still stored. */
 export function noteOfStoredPlan(
   database: IDBDatabase,
   mark: PlanMark,
@@ -193,24 +193,24 @@ export function noteOfStoredPlan(
 
 const originPrefix = 'account.';
 
-/** Where the text of an origin lies. */
+/** The key under which the text of an origin is stored. */
 const originKey = (planId = '', { rev, at = '' }: PlanOrigin): string =>
   `${originPrefix}${planId}.${rev}.${at}`;
 
-/** Reads the text of what a plan goes on from. */
+/** Reads the text of a plan's origin. */
 export const readOriginText = (
   database: IDBDatabase,
   planId: string | undefined,
   origin: PlanOrigin,
 ): Promise<string | undefined> => readText(database, originKey(planId, origin));
 
-/** A state with one more text that may become the origin. */
+/** A state with one more text that was sent to the account and may become the origin. */
 export const withSent = (state: StoredState, origin: PlanOrigin): StoredState => ({
   ...state,
   sent: [...(state.sent ?? []), origin],
 });
 
-/** Notes that the stored text is sent to the account, and gives it; none when another is stored by now. */
+/** Notes that the stored text is sent to the account, and returns it; undefined when another text is stored by now. */
 export async function noteSentPlan(database: IDBDatabase, origin: PlanOrigin): Promise<string | undefined> {
   let text: string | undefined;
   await changeStoredState(database, (state, texts) => {
@@ -228,7 +228,7 @@ export async function noteSentPlan(database: IDBDatabase, origin: PlanOrigin): P
   return text;
 }
 
-/** Keeps the text of an origin, and of the others those that a plan may still go back to. */
+/** Stores the text of an origin, and removes those of other origins that the plan can no longer go back to. */
 export function putOriginText(
   texts: IDBObjectStore,
   { planId, origin, sent = [] }: Pick<StoredState, 'planId' | 'origin' | 'sent'>,

@@ -8,7 +8,7 @@ export const navigationOperations = {
     return this.data.settings.hiddenViews?.includes(page) ?? false;
   },
 
-  /** The name that the person gave a page, else the usual one. */
+  /** The name that the person gave a page, or else its usual one. */
   viewName(this: PlanStore, page: string, usual: string): string {
     return this.data.settings.viewNames?.[page] || usual;
   },
@@ -22,13 +22,13 @@ export const navigationOperations = {
     this.commit();
   },
 
-  /** Stores a new order of what was on screen. */
+  /** Stores the order in which the person arranged the visible entries. */
   setNavOrder(this: PlanStore, keys: readonly string[]): void {
     this.data.settings.navOrder = mergeNavOrder(this.data.settings.navOrder, keys);
     this.commit();
   },
 
-  /** Hides a page from the navigation or shows it; from then on the plan leaves that to the person. */
+  /** Hides a page from the navigation or shows it. From then on the page is no longer shown or hidden automatically. */
   toggleViewHidden(this: PlanStore, page: string): void {
     const { settings } = this.data;
     const hidden = settings.hiddenViews ?? [];
@@ -38,7 +38,7 @@ export const navigationOperations = {
     this.commit();
   },
 
-  /** Shows the pages that the plan hid while they were empty and that have something to show now. */
+  /** Shows the pages that were hidden while they were empty and that have something to show now. */
   revealEarnedViews(this: PlanStore): string[] {
     const earned = earnedHiddenViews(this.data);
     if (!earned.length) return earned;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeGoal, makeList, makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('a link is called what it points to, and goes only when its record is gone', () => {
+test('a link is named after what it points to, and is removed only when that record is gone', () => {
   const store = makeStore({ goals: [makeGoal('Run')], notes: [makeNote('', { id: 'n-1' })] });
   for (const [type, id] of [
     ['goal', 'g-run'],
@@ -20,7 +20,7 @@ test('a link is called what it points to, and goes only when its record is gone'
   expect(named().some(({ missing }) => missing)).toBe(false);
 });
 
-test('a folder holds one link to a thing, in an order of its own, and leaves its links when it goes', () => {
+test('a folder holds one link to a thing, in its own order, and its links stay when it is deleted', () => {
   const store = makeStore({ lists: [makeList('A'), makeList('B'), makeList('C')] });
   const folderId = store.addShortcutFolder('').id;
   const inFolder = ['l-a', 'l-b', 'l-c'].map((id) => store.addShortcut('list', id, { folderId })?.id ?? '');
@@ -42,7 +42,7 @@ test('a folder holds one link to a thing, in an order of its own, and leaves its
   expect(store.shortcuts.map((shortcut) => shortcut.folderId)).toEqual([null, null, null, null]);
 });
 
-test('a link keeps its address and icon when it is given something that is none', () => {
+test('a link keeps its address and icon when it is given invalid ones', () => {
   const store = makeStore();
   const web = store.addShortcut('link', 'https://example.com/');
   const page = store.addShortcut('view', 'today');

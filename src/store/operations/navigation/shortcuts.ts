@@ -11,7 +11,7 @@ const inFolder = (store: PlanStore, folderId: string | null | undefined): Shortc
 
 /** The person's own links in the sidebar, and their folders. */
 export const shortcutOperations = {
-  /** Adds a link as the last of its folder, unless the folder has one to the same target. */
+  /** Adds a link as the last one of its folder, unless the folder already has one to the same target. */
   addShortcut(
     this: PlanStore,
     targetType: string,
@@ -36,7 +36,7 @@ export const shortcutOperations = {
     return shortcut;
   },
 
-  /** Gives a link a name of its own; without one it has the name of its target. */
+  /** Gives a link a name of its own; without one it is named after its target. */
   renameShortcut(this: PlanStore, id: string, label: string | null): void {
     const shortcut = this.edit('shortcuts', id);
     if (!shortcut) return;
@@ -44,7 +44,7 @@ export const shortcutOperations = {
     this.commit();
   },
 
-  /** Changes the address of a link to the web; false when it is no address. */
+  /** Changes the address of a link to the web; false when the typed text is no address. */
   setShortcutUrl(this: PlanStore, id: string, typed: string): boolean {
     const shortcut = this.edit('shortcuts', id);
     const address = shortcut?.targetType === 'link' ? normalizeWebAddress(typed) : null;
@@ -61,7 +61,7 @@ export const shortcutOperations = {
     this.commit();
   },
 
-  /** Puts a link into a folder, or out of any. */
+  /** Puts a link into a folder, or takes it out of any. */
   moveShortcut(this: PlanStore, id: string, folderId: string | null): void {
     const shortcut = this.edit('shortcuts', id);
     if (!shortcut || (folderId && !recordById(this.shortcutFolders, folderId))) return;
@@ -107,14 +107,14 @@ export const shortcutOperations = {
     this.commit();
   },
 
-  /** Deletes a folder; its links stay, outside any. */
+  /** Deletes a folder; its links stay, without a folder. */
   deleteShortcutFolder(this: PlanStore, id: string): void {
     for (const shortcut of this.shortcuts) if (shortcut.folderId === id) this.edit(shortcut).folderId = null;
     this.data.shortcutFolders = this.shortcutFolders.filter((folder) => folder.id !== id);
     this.commit();
   },
 
-  /** What a link is called, and whether what it points to is gone. */
+  /** The name of a link, and whether what it points to is gone. */
   shortcutTarget(
     this: PlanStore,
     { targetType, targetId, label }: Pick<Shortcut, 'targetType' | 'targetId' | 'label'>,

@@ -14,7 +14,9 @@ export interface PagePlace {
   page: Note;
 }
 
-/** Where a note is filed. A page whose section is gone counts to the first one, so that it is always seen. */
+/**
+ * Where a note is filed. A page whose section is gone counts as one of the first section, so that it is always shown.
+ */
 function placeOf(plan: PlanDocument, page: Note): PagePlace | null {
   const pad = recordById(plan.notepads, page.notebookId);
   const section = recordById(pad?.sections, page.sectionId) ?? pad?.sections[0];
@@ -80,7 +82,7 @@ export const notebookPageOperations = {
     return page;
   },
 
-  /** Adds a page at the end of a section; null when the notebook has no such section. */
+  /** Adds a page at the end of a section; null when the notebook does not have the section. */
   addPage(this: PlanStore, padId: string, sectionId: string, title = ''): Note | null {
     if (!recordById(this.notepad(padId)?.sections, sectionId)) return null;
     const page = this.blankPage(padId, sectionId, title);
@@ -115,7 +117,10 @@ export const notebookPageOperations = {
     return true;
   },
 
-  /** Files a note as the last page of a section, else of the notebook's first one; or out of notebooks. */
+  /**
+   * Files a note as the last page of a section, or of the notebook's first section if that is missing; or takes it out
+   * of notebooks.
+   */
   fileNote(this: PlanStore, id: string, padId: string | null, sectionId?: string): void {
     const note = this.edit('notes', id);
     if (!note) return;
@@ -131,7 +136,10 @@ export const notebookPageOperations = {
     this.commit();
   },
 
-  /** Deletes pages whose place goes. Those attached to something stay as notes; the caller commits. */
+  /**
+   * Deletes pages whose section or notebook is deleted. Pages that are attached to something stay as notes. The caller
+   * commits.
+   */
   releasePages(this: PlanStore, isGone: (page: Note) => boolean): void {
     const now = new Date().toISOString();
     this.data.notes = this.data.notes.filter((note) => {

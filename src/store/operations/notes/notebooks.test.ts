@@ -43,7 +43,7 @@ test('a notebook and each new section begin with a page', () => {
   expect(store.notepads.map((each) => each.order)).toEqual([1, 0]);
 });
 
-test('pages move within their notebook, and a section keeps one', () => {
+test('pages move within their notebook, and a section keeps at least one', () => {
   const store = notebook();
   const stamps = () => store.sectionPages('ns-plans').map((page) => page.updatedAt);
   expect(store.movePage('n-two', 'ns-plans', 0)).toBe(true);
@@ -94,7 +94,7 @@ test('deleting a notebook or section keeps pages that are attached to something'
   expect(titles(store.notebookPages('np'))).toEqual(['One', 'Two', 'Three', 'Idea']);
 });
 
-test('pages of a deleted section that come back from the trash are seen in the first section', async () => {
+test('pages of a deleted section that come back from the trash are shown in the first section', async () => {
   const store = notebook();
   store.deleteSection('np', 'ns-ideas');
   await Promise.resolve();

@@ -96,7 +96,7 @@ export const notebookOperations = {
     if (!pad || pad.sections.length < 2) return;
     this.deletion('Deleted a section');
     pad.sections = pad.sections.filter((section) => section.id !== sectionId);
-    // Another device would join the section to the notebook again.
+    // Without a tomb, another device would add the section to the notebook again.
     this.bury(sectionId);
     this.releasePages((page) => page.notebookId === padId && page.sectionId === sectionId);
     this.commit();

@@ -22,7 +22,7 @@ test('every change of a note stamps it, and its notebook with it', () => {
   expect(note('n-loose')).toMatchObject({ laneId: 'ln-1', updatedAt: later });
 });
 
-test('the pin and the star of a note are one', () => {
+test('the pin and the star of a note are always the same', () => {
   const store = makeStore();
   const pins = ({ pinned, starred }: { pinned?: boolean; starred?: boolean }) => [pinned, starred];
   expect(pins(store.addNote({ starred: true }))).toEqual([true, true]);

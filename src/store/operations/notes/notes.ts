@@ -4,7 +4,7 @@ import { assignChanges, type Changes, withoutAbsent } from '#plan/document/recor
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Adding, changing and deleting notes. No commit stamps them, so every change here does. */
+/** Adding, changing and deleting notes. Commits don't stamp notes, so every operation here does. */
 export const noteOperations = {
   /** Adds a note before all others. */
   addNote(this: PlanStore, fields: Changes<Note> = {}): Note {
@@ -39,7 +39,7 @@ export const noteOperations = {
     this.commit();
   },
 
-  /** Puts a note into a column of its board, or out of any. */
+  /** Puts a note into a column of its board, or takes it out of any. */
   setNoteLane(this: PlanStore, id: string, laneId: string | null): void {
     const note = this.edit('notes', id);
     if (!note) return;

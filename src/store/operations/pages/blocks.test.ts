@@ -40,7 +40,7 @@ test('changing a block, also one inside tabs, keeps the settings that are not na
   expect(tabs.config).toMatchObject({ card: false, tabs: [{ id: 'a' }] });
 });
 
-test('what was done last to a page and its blocks is taken back first, not which tab is open', async () => {
+test('undo takes back the last change of a page or its blocks, and never which tab is open', async () => {
   const store = makeStore({
     dashboards: [layout('today', 'today', [{ id: 'a', kind: 'tabs', config: {} }])],
   });

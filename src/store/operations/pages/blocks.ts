@@ -9,7 +9,7 @@ import { isItemLayoutKey } from '#plan/pages/layout-keys.ts';
 import { findLayoutBlock, layoutColumns, maxColumnsFor, maxRows } from '#plan/pages/layout-model.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// Pages with a standing page of the default notebook, which their first note block shows.
+// Pages that have their own page in the default notebook. Their first note block shows it.
 const notePages: ReadonlyMap<string | undefined, string> = new Map([
   ['today', defaultNotepadIds.todayPage],
   ['week', defaultNotepadIds.weekPage],
@@ -56,7 +56,7 @@ export const blockOperations = {
     return block;
   },
 
-  /** Changes a block, also one inside tabs; settings that are not named stay. */
+  /** Changes a block, which may be inside tabs; settings that are not named stay. */
   updateBlock(
     this: PlanStore,
     layoutId: string,
@@ -72,7 +72,10 @@ export const blockOperations = {
     this.commit();
   },
 
-  /** Keeps what a block remembers while it is used, such as its open tab or a text half written: no step to undo. */
+  /**
+   * Keeps what a block remembers while it is used, such as its open tab or a half-written text. This opens no undo
+   * step.
+   */
   keepBlockConfig(this: PlanStore, layoutId: string, blockId: string, config: BlockConfig): void {
     const layout = this.edit('dashboards', layoutId);
     const block = layout && findLayoutBlock(layout, blockId);
@@ -81,7 +84,7 @@ export const blockOperations = {
     this.commit();
   },
 
-  /** Changes settings of a block, wherever it is; blocks inside tabs are not looked for. */
+  /** Changes settings of a block, whichever layout has it. Blocks inside tabs are not found. */
   setBlockConfig(this: PlanStore, blockId: string, config: BlockConfig): void {
     const blocksOf = (layout: Dashboard) => layoutColumns(layout).flatMap((column) => column.blocks);
     const layout = this.dashboards.find((each) => blocksOf(each).some(({ id }) => id === blockId));

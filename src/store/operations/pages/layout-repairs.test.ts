@@ -43,7 +43,7 @@ test('layouts that share an id or a row get their own, and own views a header an
   expect(store.ensureViewSkeleton()).toBe(false);
 });
 
-test('blocks of earlier versions are replaced or go, in tabs too', () => {
+test('blocks of earlier versions are replaced or removed, also inside tabs', () => {
   const tab = (id: string, held: Block) => ({ id, name: id, block: held });
   const tabs = block('tabs', {
     tabs: [
@@ -73,7 +73,7 @@ test('blocks of earlier versions are replaced or go, in tabs too', () => {
   expect(told).not.toHaveBeenCalled();
 });
 
-test('a repair that had nothing to do looks again after a change', () => {
+test('a repair that had nothing to do runs again after a change', () => {
   const store = makeStore({ dashboards: [view('db-1', [row()])] });
   expect(store.removeRetiredPlayBlocks()).toBe(false);
   store.editDashboard('db-1', ({ rows }) => rows[0]?.columns[0]?.blocks.push(block('climb')));

@@ -8,10 +8,10 @@ import { allLayoutBlocks, layoutColumns, tabsOfBlock } from '#plan/pages/layout-
 import { convertLegacyListBlock } from '#plan/pages/legacy-blocks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Mends what it finds, without a commit; true when it changed something. */
+/** Repairs something in the plan, without a commit; returns true when it changed something. */
 type Repair = (store: PlanStore) => boolean;
 
-// Every redraw asks for all repairs. One that found nothing to mend is done with until what they look at changes.
+// Every redraw asks for all repairs. A repair that found nothing to do is skipped until what it looks at changes.
 const settledRepairs = derived(({ dashboards: _, settings: __, lists: ___ }) => new Set<Repair>());
 
 function runRepair(store: PlanStore, repair: Repair): boolean {
@@ -34,7 +34,7 @@ function convertListBlocks(store: PlanStore): boolean {
   return changed;
 }
 
-/** Takes the blocks that a test names out of all columns. */
+/** Removes the blocks that pass a test from all columns. */
 function removeColumnBlocks(store: PlanStore, goes: (block: Block) => boolean): boolean {
   const columns = store.dashboards.flatMap(layoutColumns).filter(({ blocks }) => blocks.some(goes));
   for (const column of columns) column.blocks = column.blocks.filter((block) => !goes(block));
@@ -79,7 +79,7 @@ function renewRepeatedIds(store: PlanStore): boolean {
 
 const partsOf = (layout: Dashboard): object[] => [layout.rows, ...layout.rows, ...layoutColumns(layout)];
 
-// Layouts that hold the same row would both change when one of them is arranged.
+// Layouts that share a row would both change when one of them is arranged.
 function separateSharedRows(store: PlanStore): boolean {
   const seen = new Set<object>();
   let changed = false;
@@ -118,17 +118,17 @@ export const layoutRepairOperations = {
     return runRepair(this, convertListBlocks);
   },
 
-  /** Makes sure that layouts share nothing, and that every own view has a header and a footer. */
+  /** Makes sure that layouts share no parts, and that every own view has a header and a footer. */
   ensureViewSkeleton(this: PlanStore): boolean {
     return runRepair(this, mendSkeleton);
   },
 
-  /** Takes out the boxes that showed a board's header items. */
+  /** Removes the boxes that showed a board's header items. */
   removeHeaderItems(this: PlanStore): boolean {
     return runRepair(this, removeHeaderBoxes);
   },
 
-  /** Takes out the games that are no longer there; a tab that held one stays, empty. */
+  /** Removes the games that no longer exist; a tab that held one stays, empty. */
   removeRetiredPlayBlocks(this: PlanStore): boolean {
     return runRepair(this, removePlayBlocks);
   },

@@ -19,7 +19,7 @@ const idsIn = ({ id, rows }: Dashboard): string[] => [
   ...layoutColumns({ rows }).flatMap((column) => [column.id, ...column.blocks.map((block) => block.id)]),
 ];
 
-test('a page shows the layout picked for it, else its default, and a board else that of its kind', () => {
+test('a page shows the layout picked for it or else its default, and a board without any shows that of its kind', () => {
   const dashboards = [
     layout('shared', { target: 'list', isDefault: true }),
     layout('own', { target: 'list:l-1', isDefault: true }),
@@ -41,7 +41,7 @@ test('a page shows the layout picked for it, else its default, and a board else 
   expect([shown('list:l-1'), shown('list:l-2')]).toEqual(['other', 'other']);
 });
 
-test('arranging a board without a layout of its own starts from that of its kind and leaves it alone', () => {
+test('arranging a board without a layout of its own starts from the one of its kind, which stays as it is', () => {
   const store = makeStore({ dashboards: [layout('shared', { target: 'list', isDefault: true })] });
   const before = structuredClone(store.dashboards);
   const own = store.editableDefault('list:l-1');
@@ -57,7 +57,7 @@ test('arranging a board without a layout of its own starts from that of its kind
   expect(store.activeLayout('list:l-1')?.name).toBe('shared');
 });
 
-test('the default of a page is made once, also within one step, and an old one gets the blocks of today', () => {
+test('the default layout of a page is made once, even within one batch, and an old one gets today’s blocks', () => {
   const view = layout('old', { target: 'week', isDefault: true });
   view.rows[0]?.columns[0]?.blocks.splice(0, 1, { id: 'bl-1', kind: 'view', config: { view: 'week' } });
   const store = makeStore({ dashboards: [view] });
@@ -88,7 +88,7 @@ test('a copied layout is a view of its own with a free name', () => {
   expect(store.addDashboard(' ').name).toBe('My view');
 });
 
-test('an old phone layout goes with its pick, in one step, unless a page shows it', () => {
+test('resetting a page deletes its old phone layout and the pick of it in one step, unless a page shows the layout', () => {
   const store = makeStore({ dashboards: [layout('Today', { target: 'today', isDefault: true })] });
   const phone = store.forkPhoneLayout('today');
   expect(store.forkPhoneLayout('today')).toBe(phone);

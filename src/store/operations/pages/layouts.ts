@@ -9,13 +9,16 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const defaultName = 'Default Preset';
 
-/** Whether a layout is nothing but the built-in page in one block, as the first versions made it. */
+/** Whether a layout consists only of one block with the built-in page, as the first versions made it. */
 function isBuiltInPage(layout: Dashboard, target: string): boolean {
   const [block, ...others] = layoutColumns(layout).flatMap((column) => column.blocks);
   return block?.kind === 'view' && !others.length && block.config?.view === layoutKeyKind(target);
 }
 
-/** The default layout of a page that has none: a copy of its kind's, or the page as it is built. */
+/**
+ * A new default layout for a page that has none: a copy of the one for its kind of board, or the page as it is built
+ * in.
+ */
 function newDefault(store: PlanStore, target: string): Dashboard {
   const inherited = store.inheritedDefault(target);
   const layout = inherited
@@ -38,13 +41,13 @@ export const layoutOperations = {
     return this.layouts(target).find((layout) => layout.isDefault) ?? null;
   },
 
-  /** The default layout of a page, or for a board without one that of its kind. */
+  /** The default layout of a page; a board without one uses that of its kind. */
   inheritedDefault(this: PlanStore, target: string): Dashboard | null {
     const own = this.defaultLayout(target);
     return own ?? (isItemLayoutKey(target) ? this.defaultLayout(layoutKeyKind(target)) : null);
   },
 
-  /** The layouts that a page can show: its own, and for a board those of its kind. */
+  /** The layouts that can be picked for a page: its own and, for a board, those of its kind. */
   layoutsOffered(this: PlanStore, target: string): Dashboard[] {
     const shared = isItemLayoutKey(target) ? this.layouts(layoutKeyKind(target)) : [];
     return [...this.layouts(target), ...shared];
@@ -55,12 +58,12 @@ export const layoutOperations = {
     return this.data.settings.layouts?.[target] ?? null;
   },
 
-  /** The layout that a page shows, on every screen; without one it draws itself. */
+  /** The layout that a page shows, on every screen. Without one, the page draws itself. */
   activeLayout(this: PlanStore, target: string): Dashboard | null {
     return recordById(this.dashboards, this.pickedLayout(target)) ?? this.inheritedDefault(target);
   },
 
-  /** Whether a page can have a layout for a screen alone: a phone shows that of the desktop. */
+  /** Whether a page can have a separate layout for a kind of screen. Phones can't have one: they show the desktop's. */
   hasOwnLayout(this: PlanStore, _target: string, screen: ScreenKind): boolean {
     return screen === 'desktop';
   },
@@ -71,21 +74,21 @@ export const layoutOperations = {
     this.commit();
   },
 
-  /** Puts a layout behind the others; the caller commits. */
+  /** Adds a layout after all others; the caller commits. */
   appendLayout(this: PlanStore, layout: Dashboard): Dashboard {
     layout.order = this.dashboards.length;
     this.dashboards.push(layout);
     return layout;
   },
 
-  /** Adds a layout that starts as the page does, and shows it. */
+  /** Adds a layout that starts with the built-in content of the page, and shows it. */
   addLayout(this: PlanStore, target: string, name = 'My layout'): Dashboard {
     const layout = this.appendLayout(buildDefaultLayout(this.id, target, name));
     this.setActiveLayout(target, layout.id);
     return layout;
   },
 
-  /** The default layout of a page as one that can be arranged; it is made when missing, and shown from now on. */
+  /** The default layout of a page, for arranging. It is made when missing, and the page shows it from now on. */
   editableDefault(this: PlanStore, target: string): Dashboard {
     const layout = this.edit(this.defaultLayout(target) ?? this.appendLayout(newDefault(this, target)));
     if (isBuiltInPage(layout, target) && hasDefaultLayout(target)) {
@@ -95,7 +98,7 @@ export const layoutOperations = {
     return layout;
   },
 
-  /** Goes back to the page as it was before it was arranged. */
+  /** Restores the page as it was before anybody arranged it. */
   resetDefaultLayout(this: PlanStore, target: string): void {
     const layout = this.defaultLayout(target);
     if (layout) this.deleteDashboard(layout.id);

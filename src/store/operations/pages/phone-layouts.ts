@@ -10,7 +10,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 const phonePick = (store: PlanStore, target: string): Dashboard | undefined =>
   recordById(store.dashboards, store.data.settings.layoutsPhone?.[target]);
 
-/** A block that stands for another one on the other screen. */
+/** The block on the other kind of screen that corresponds to a given one. */
 export interface ScreenTwin {
   board: Dashboard;
   block: Block;
@@ -18,8 +18,8 @@ export interface ScreenTwin {
 }
 
 /**
- * Layouts for the phone alone, which earlier versions had. Plans still hold some; today a page shows one layout on
- * every screen.
+ * Separate layouts for the phone, which earlier versions had. Plans still hold some of them; today a page shows the
+ * same layout on every screen.
  */
 export const phoneLayoutOperations = {
   clearPhoneLayout(this: PlanStore, target: string): void {
@@ -29,7 +29,7 @@ export const phoneLayoutOperations = {
     this.commit();
   },
 
-  /** The phone layout of a page; it is made from what the page shows when it has none. */
+  /** The phone layout of a page. If there is none, it is made from what the page shows. */
   forkPhoneLayout(this: PlanStore, target: string): Dashboard {
     const shown = this.activeLayout(target);
     const own = phonePick(this, target);
@@ -41,7 +41,7 @@ export const phoneLayoutOperations = {
     return copy;
   },
 
-  /** Gives the phone layout of a page up, and deletes it unless something else shows it. */
+  /** Removes the phone layout of a page, and deletes it unless another page shows it. */
   resetPhoneLayout(this: PlanStore, target: string): void {
     const own = phonePick(this, target);
     const picks = Object.values(this.data.settings.layouts ?? {});
@@ -55,7 +55,7 @@ export const phoneLayoutOperations = {
     });
   },
 
-  /** The block that stands for a block of a layout on the other screen. */
+  /** The block on the other kind of screen that corresponds to a block of a layout. */
   otherScreenTwin(this: PlanStore, layoutId: string, blockId: string): ScreenTwin | null {
     const layout = recordById(this.dashboards, layoutId);
     const board = layout?.target ? this.activeLayout(layout.target) : null;

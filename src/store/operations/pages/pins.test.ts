@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeGoal, makeHabit } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('a hidden event shows again with its series, and the last one switches hidden events off', () => {
+test('showing a hidden event also shows its series, and showing the last one switches the view of hidden events off', () => {
   const store = makeStore({ settings: { showHiddenEvents: true } });
   const hidden = () => store.data.settings.hiddenEvents;
   const series = { seriesId: 's' };
@@ -21,7 +21,7 @@ test('a hidden event shows again with its series, and the last one switches hidd
   expect(store.lastUndo).toBe(step);
 });
 
-test('of pinned events the last 2000 stay', () => {
+test('only the 2000 events pinned last stay pinned', () => {
   const store = makeStore({ settings: { pinnedEvents: Array.from({ length: 2000 }, (_, n) => `e${n}`) } });
   store.setEventPinned('new', true);
   expect(store.data.settings.pinnedEvents).toHaveLength(2000);

@@ -7,13 +7,13 @@ const mostEvents = 2000;
 
 const pinLabel = (pin: boolean): string => (pin ? 'Added a Priority Pin' : 'Removed a Priority Pin');
 
-/** Ids with one of them added at the end or taken out. */
+/** Ids with one of them added at the end or removed. */
 function toggled(ids: readonly string[] = [], id: string, on: boolean): string[] {
   const others = ids.filter((other) => other !== id);
   return on ? [...others, id] : others;
 }
 
-/** Which events a hide covers, beside the event itself. */
+/** Which events are hidden besides the given one. */
 export interface HideOptions {
   seriesId?: string | null | undefined;
   /** The whole series. */
@@ -22,7 +22,9 @@ export interface HideOptions {
 
 /** The Priority Pin of events, habits, goals and milestones, and hiding events. */
 export const pinOperations = {
-  /** Hides an event or its whole series, or shows it; a hidden series shows again with any of its events. */
+  /**
+   * Hides an event or its whole series, or shows it. Showing any event of a hidden series shows the whole series again.
+   */
   setEventHidden(
     this: PlanStore,
     eventId: string,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeStore } from '#kit/stores.ts';
 
-test('views and their folders are arranged by hand, and a deleted folder leaves its views', () => {
+test('views and their folders are arranged by hand, and the views of a deleted folder stay', () => {
   const store = makeStore();
   const [one, two, three] = ['One', 'Two', 'Three'].map((name) => store.addDashboard(name).id);
   const names = () => store.layouts('dashboard').map(({ name }) => name);

@@ -5,7 +5,7 @@ import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { dropIndex, moveInList } from '#plan/pages/reorder.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Moves a record before the one at a position and numbers all of them anew; false when it is not among them. */
+/** Moves a record before the one at a position and renumbers all of them; false when the record is not among them. */
 function renumberMoved(
   store: PlanStore,
   records: readonly { id: string; order: number }[],
@@ -45,7 +45,7 @@ export const viewFolderOperations = {
     this.commit();
   },
 
-  /** Deletes a folder; its views stay, in no folder. */
+  /** Deletes a folder; its views stay, without a folder. */
   deleteViewFolder(this: PlanStore, id: string): void {
     const folder = recordById(this.data.viewFolders, id);
     if (!folder) return;
@@ -55,7 +55,7 @@ export const viewFolderOperations = {
     this.commit();
   },
 
-  /** Puts a view into a folder and opens that, or takes it out of any. */
+  /** Puts a view into a folder and opens the folder, or takes the view out of any. */
   fileView(this: PlanStore, viewId: string, folderId: string | null): void {
     const view = this.edit('dashboards', viewId);
     const folder = this.edit('viewFolders', folderId);

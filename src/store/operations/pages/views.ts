@@ -23,14 +23,17 @@ function addView(store: PlanStore, view: Dashboard, name: string): Dashboard {
   return view;
 }
 
-/** Making, changing and deleting the person's own views; what changes a view changes the layout of a page too. */
+/**
+ * Making, changing and deleting the person's own views. The operations that change a view also work on the layouts of
+ * pages.
+ */
 export const viewOperations = {
-  /** Adds a view; a name that is taken gets a number. */
+  /** Adds a view; a name that is already taken gets a number. */
   addDashboard(this: PlanStore, name = newViewName): Dashboard {
     return addView(this, newOwnView(this.id), name);
   },
 
-  /** Adds a view that starts as a copy of a layout, or as a new one where there is nothing to copy. */
+  /** Adds a view that starts as a copy of a layout, or as a new one if there is nothing to copy. */
   duplicateAsView(
     this: PlanStore,
     { board, target }: ViewSource,
@@ -45,7 +48,7 @@ export const viewOperations = {
     return addView(this, copy, name);
   },
 
-  /** Changes a view or layout; a name that another one has is left out. */
+  /** Changes a view or layout. A name that another one has is not taken. */
   updateDashboard(this: PlanStore, id: string, changes: Changes<Dashboard>): void {
     const dashboard = this.edit('dashboards', id);
     if (!dashboard) return;
@@ -68,7 +71,7 @@ export const viewOperations = {
     this.updateDashboard(id, { height });
   },
 
-  /** Runs an edit on a view or layout itself. */
+  /** Runs an edit on a view or layout in place. */
   editDashboard(this: PlanStore, id: string, edit: (dashboard: Dashboard) => void): void {
     const dashboard = this.edit('dashboards', id);
     if (!dashboard) return;

@@ -8,7 +8,7 @@ const now = () => new Date().toISOString();
 
 /** Reviews that come back, and going through one. */
 export const recapOperations = {
-  /** When a daily review was finished last. */
+  /** When a daily review was last finished. */
   lastDailyClose(this: PlanStore): string | null {
     const runs = this.recaps.flatMap((recap) => (recap.cadence === 'daily' && recap.lastRunAt) || []);
     return runs.sort().at(-1) ?? null;
@@ -43,7 +43,7 @@ export const recapOperations = {
     this.commit();
   },
 
-  /** Adds a section to a review, which has each at most once. */
+  /** Adds a section to a review. A review has each section at most once. */
   addRecapStep(this: PlanStore, recapId: string, scope: string): RecapStep | null {
     const recap = this.edit('recaps', recapId);
     if (!recap || recap.steps.some((other) => other.scope === scope)) return null;
@@ -94,7 +94,7 @@ export const recapOperations = {
     return run;
   },
 
-  /** Notes what was decided about a record, which is reviewed with that. */
+  /** Notes what was decided about a record, which then counts as reviewed. */
   recordDecision(this: PlanStore, runId: string, scope: string, objectId: string, action: string): void {
     this.edit('recapRuns', runId)?.decisions.push({ scope, objectId, action, at: now() });
     this.markReviewed(objectId);

@@ -5,7 +5,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** How much time a week has, and whether its plan was settled. */
 export const weekPlanOperations = {
-  /** The plan of the week that starts on a day; made when missing, which needs no commit. */
+  /** The plan of the week that starts on a day. It is made when missing, which needs no commit. */
   weekPlan(this: PlanStore, start: DayKey = weekStart()): WeekPlan {
     const { weekPlans } = this.data;
     const known = weekPlans.find((plan) => plan.weekStart === start);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('a search is saved once, under the name it got last', () => {
+test('saving the same search again renames the saved filter', () => {
   const store = makeStore();
   const filter = store.saveFilter('', ' tag:home ');
   expect(filter).toMatchObject({ name: 'tag:home', query: 'tag:home' });
@@ -12,7 +12,7 @@ test('a search is saved once, under the name it got last', () => {
   expect(filter.name).toBe('tag:home');
 });
 
-test('a deleted filter leaves the pages and links that offered it, and undo brings it back there', () => {
+test('a deleted filter is removed from the pages and links that offered it, and undo puts it back there', () => {
   const store = makeStore();
   const [one, two] = [store.saveFilter('One', 'one'), store.saveFilter('Two', 'two')];
   store.toggleQuickFilter('tasks', two.id);
@@ -31,7 +31,7 @@ test('a deleted filter leaves the pages and links that offered it, and undo brin
   expect(offered()).toEqual(['One']);
 });
 
-test('a keyword files tasks in one place; one whose list is gone is free again', () => {
+test('a keyword files tasks in one place only, and is free again once its list is gone', () => {
   const store = makeStore({ lists: [makeList('Garden'), makeList('Work')] });
   expect(store.addSmartKeyword('  lawn   mower ', 'list', 'l-garden')).toBeNull();
   expect(store.addSmartKeyword('Lawn Mower', 'list', 'l-work')).toEqual({ takenBy: 'Garden' });

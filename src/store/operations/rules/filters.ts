@@ -5,7 +5,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** Saved filters, and those that a page offers as quick filters. */
 export const filterOperations = {
-  /** Saves a search; one that is saved already takes the new name. */
+  /** Saves a search as a filter. If the same search was saved before, its filter gets the new name. */
   saveFilter(this: PlanStore, typedName: string, typedQuery: string): SavedFilter {
     const query = typedQuery.trim();
     const name = typedName.trim() || query;
@@ -43,7 +43,7 @@ export const filterOperations = {
     return ids.flatMap((id) => recordById(this.filters, id) ?? []);
   },
 
-  /** Offers a filter as a quick filter of a page, or no longer. */
+  /** Offers a filter as a quick filter of a page, or stops offering it. */
   toggleQuickFilter(this: PlanStore, page: string, id: string): void {
     const { settings } = this.data;
     const ids = settings.quickFilters?.[page] ?? [];

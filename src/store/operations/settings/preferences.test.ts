@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('a check-in that was held is not offered again for the same day', () => {
+test('a planning check-in that was held is not offered again for the same day', () => {
   setClock('2026-03-04T20:00:00.000Z');
   const store = makeStore();
   const daily = store.addHuddleSchedule({ cadence: 'daily', at: '00:00' });

@@ -43,7 +43,7 @@ export const preferenceOperations = {
     if (others.length < this.huddleSchedules.length) this.setHuddlePrefs({ schedules: others });
   },
 
-  /** Remembers that a planning check-in was held: it answers every one that is on offer. */
+  /** Remembers that a planning check-in was held. This settles every check-in on offer. */
   noteHuddle(this: PlanStore, horizon: string): void {
     trackEvent('review_completed', { kind: 'checkin', horizon });
     const heldOn = new Map(this.huddlesOnOffer().map((offer) => [offer.schedule.id, offer.occurrence]));

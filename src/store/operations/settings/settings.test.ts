@@ -4,7 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('a new first day of the week holds at once', () => {
+test('a new first day of the week applies at once', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const store = makeStore({ settings: { timeZone: 'UTC' } });
   expect(weekStart()).toBe('2026-03-02');
@@ -12,7 +12,7 @@ test('a new first day of the week holds at once', () => {
   expect(weekStart()).toBe('2026-03-01');
 });
 
-test('settings with parts keep those that are not named', () => {
+test('changing one part of a setting keeps its other parts', () => {
   const store = makeStore({ settings: { coach: { name: 'Ada', tone: 'direct' } } });
   store.updateCoach({ tone: undefined, length: 'short' });
   expect(store.data.settings.coach).toEqual({ name: 'Ada', length: 'short' });
@@ -30,7 +30,7 @@ test('a notice that was shown is remembered without a redraw', () => {
   expect([store.data.notified, store.revision]).toEqual([{ 'task:1': at }, 0]);
 });
 
-test('a plan put in the place of another keeps the steps that can still be undone there', () => {
+test('replacing the plan keeps the undo steps if they can still be undone in the new one', () => {
   const store = makeStore({ tasks: [makeTask('Read'), makeTask('Write')] });
   const { data } = store;
   store.updateTask('t-write', { note: 'Long' });

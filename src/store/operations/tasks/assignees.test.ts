@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('an assignee has a name of its own and leaves its tasks to nobody', () => {
+test('the name of an assignee is unique, and tasks of a deleted assignee are assigned to nobody', () => {
   const store = makeStore();
   const id = store.addAssignee('  Aunt   May ', { description: ' Baker ' });
   expect(store.data.settings.assignees).toEqual([{ id, name: 'Aunt May', description: 'Baker' }]);

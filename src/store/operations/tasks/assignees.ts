@@ -8,7 +8,7 @@ const descriptionMax = 160;
 
 type AssigneeFields = { [Field in 'name' | 'description' | 'image']?: CustomAssignee[Field] | undefined };
 
-/** An assignee with the given fields laid over; a blank description and an empty image are taken off. */
+/** An assignee with some fields changed. A blank description or an empty image is removed. */
 function withFields(assignee: CustomAssignee, { name, description, image }: AssigneeFields): CustomAssignee {
   const changed = { ...assignee, name: cleanAssigneeName(name ?? '') || assignee.name };
   if (description !== undefined) changed.description = cutText(description.trim(), descriptionMax);
@@ -18,9 +18,9 @@ function withFields(assignee: CustomAssignee, { name, description, image }: Assi
   return changed;
 }
 
-/** People without an account here, to whom tasks are assigned. */
+/** People without an account here, to whom tasks can be assigned. */
 export const assigneeOperations = {
-  /** Adds an assignee and returns its id, or the id of the one that has the name already. */
+  /** Adds an assignee and returns its id; if the name already exists, it returns the id of the assignee who has it. */
   addAssignee(this: PlanStore, name: string, fields: Omit<AssigneeFields, 'name'> = {}): string {
     const assignees = this.data.settings.assignees ?? [];
     const wanted = cleanAssigneeName(name) || 'New assignee';
@@ -41,7 +41,7 @@ export const assigneeOperations = {
     });
   },
 
-  /** Deletes an assignee and returns how many tasks were assigned to it; nobody has them now. */
+  /** Deletes an assignee and returns how many tasks were assigned to it. These are then assigned to nobody. */
   deleteAssignee(this: PlanStore, id: string): number {
     const assignees = this.data.settings.assignees ?? [];
     if (!recordById(assignees, id)) return 0;

@@ -17,7 +17,7 @@ test('statuses can be added before the done one, moved and deleted', () => {
   expect(labels()).toHaveLength(6);
 });
 
-test('a usual status that was removed comes back beside those that were added since', async () => {
+test('undo brings back a removed default status, and keeps the statuses added since', async () => {
   const store = makeStore();
   store.deleteStage('stage-review');
   await Promise.resolve();

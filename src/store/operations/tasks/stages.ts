@@ -8,13 +8,13 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const renumbered = (stages: readonly Stage[]): Stage[] => stages.map((stage, order) => ({ ...stage, order }));
 
-/** The workflow statuses of the plan, and giving them to tasks. */
+/** The workflow statuses of the plan, and setting the status of tasks. */
 export const stageOperations = {
   stageById(this: PlanStore, id: string | null | undefined): Stage | null {
     return taskStage(this.data, { stageId: id ?? null });
   },
 
-  /** The plan's own statuses; until it has any, the usual ones become its own. */
+  /** The plan's own statuses. A plan without any gets the default ones as its own. */
   ownStages(this: PlanStore): Stage[] {
     const { settings } = this.data;
     if (!settings.stages?.length) settings.stages = structuredClone([...defaultStages]);
@@ -41,10 +41,10 @@ export const stageOperations = {
     this.commit();
   },
 
-  /** Deletes a status; its tasks then have none. */
+  /** Deletes a status; its tasks then have no status. */
   deleteStage(this: PlanStore, id: string): void {
     if (!this.stageById(id)) return;
-    // The usual ones have to be in the plan before the step: taking it back gives what was there.
+    // The default statuses have to be in the plan before the step opens, so that undo can restore them.
     this.ownStages();
     this.commit();
     this.checkpoint('Removed the status');
@@ -63,7 +63,7 @@ export const stageOperations = {
     this.commit();
   },
 
-  /** Gives a task a status, or none; one that means waiting or done makes the task so. */
+  /** Gives a task a status, or none. A status that means waiting or done also makes the task so. */
   setTaskStage(this: PlanStore, taskId: string, stageId: string | null): void {
     const task = this.edit('tasks', taskId);
     if (!task) return;
@@ -71,14 +71,17 @@ export const stageOperations = {
     const wasDone = taskStage(this.data, task)?.means === 'done';
     const completes = stage?.means === 'done' && task.status === 'open';
     const reopens = wasDone && stage?.means !== 'done' && task.status === 'done';
-    // First, so that the undo step it opens takes back the status as well.
+    // This comes first, so that the undo step that it opens also takes back the status.
     if (completes || reopens) this.toggleTaskDone(taskId);
     task.stageId = stage?.id ?? null;
     if (stage?.means === 'waiting' && task.kind !== 'waiting') this.setTaskKind(taskId, 'waiting');
     else this.commit();
   },
 
-  /** Gives a done task the status that means done, and takes it from one that is not; the caller commits. */
+  /**
+   * Gives a done task the status that means done, and removes that status from a task that isn't done. The caller
+   * commits.
+   */
   mirrorStage(this: PlanStore, task: Task): void {
     const done = taskStages(this.data).find((stage) => stage.means === 'done');
     if (!done) return;

@@ -25,7 +25,7 @@ test('steps are numbered without gaps, wherever one is moved or removed', () => 
   expect(shown()).toEqual(['0 Leave', '1 Book', '2 Pack']);
 });
 
-test('a step becomes a task of its own, and a step again by one undo', () => {
+test('a step becomes a task of its own, and one undo makes it a step again', () => {
   const { store, shown, idOf } = storeWithSteps('Pack', 'Book');
   expect(store.promoteStep('t-trip', idOf('Pack'))).toMatchObject({
     title: 'Pack',

@@ -50,7 +50,7 @@ export const stepOperations = {
     this.commit();
   },
 
-  /** Makes a step a task of its own, filed like the task that it leaves. */
+  /** Makes a step a task of its own, filed like the task that it came from. */
   promoteStep(this: PlanStore, taskId: string, stepId: string): Task | null {
     const task = this.edit('tasks', taskId);
     const step = recordById(task?.steps, stepId);

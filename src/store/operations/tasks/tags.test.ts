@@ -21,7 +21,7 @@ function storeWithTags() {
   });
 }
 
-test('renaming a tag renames those under it everywhere, and what no commit stamps counts as changed', () => {
+test('renaming a tag renames the tags under it everywhere, and stamps the records that commits do not stamp', () => {
   const store = storeWithTags();
   expect(store.tags).toEqual(['home', 'home/attic', 'home/garden', 'homework', 'yard', 'zoo']);
   expect(store.tagCount('home')).toBe(4);
@@ -45,7 +45,7 @@ test('renaming a tag renames those under it everywhere, and what no commit stamp
   expect(store.tagCount('home')).toBe(4);
 });
 
-test('a typed tag is written in one way, or refused', () => {
+test('a typed tag is normalized, or refused', () => {
   const store = makeStore({ notes: [makeNote('Seeds')], habits: [makeHabit('Water')] });
   store.addTagTo('note', 'n-seeds', '#Spring Garden');
   store.addTagTo('note', 'n-seeds', 'a//b/');

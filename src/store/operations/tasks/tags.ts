@@ -47,10 +47,10 @@ export const planTags = derived((plan) =>
   allTagPaths([...taggedRecords(plan), { tags: plan.settings.declaredTags }]),
 );
 
-/** Changes the tags of everything that has a tag or one under it. */
+/** Changes the tags of everything that has a given tag or one under it. */
 function retag(store: PlanStore, tag: string, change: (tags: readonly string[]) => string[]): void {
   const { data: plan } = store;
-  // No commit stamps notes and events, and unstamped they would lose against an older copy.
+  // Commits don't stamp notes and events. Without a new stamp, these changes would lose against an older copy.
   const now = new Date().toISOString();
   for (const note of plan.notes) if (hasTag(note.tags, tag)) note.updatedAt = now;
   for (const event of ownEvents(plan)) if (hasTag(event.tags, tag)) event.syncedAt = now;
@@ -67,7 +67,7 @@ function setTags(store: PlanStore, kind: TaggableKind, record: Taggable, tags: s
   store.commit();
 }
 
-/** Tags over all kinds of record; a tag such as home/garden lies under home. */
+/** Tags on all kinds of record. A tag such as home/garden lies under home. */
 export const tagOperations = {
   /** Everything that can have tags, and the events of the application's own calendar. */
   tagged(this: PlanStore): Taggable[] {
@@ -83,7 +83,9 @@ export const tagOperations = {
     return countTagged(taggedRecords(this.data), tag);
   },
 
-  /** Adds a tag that no record has yet; gives it back as it is written, or null when it can be none. */
+  /**
+   * Adds a tag that no record has yet. Returns the tag in its normalized form, or null when the text can't be a tag.
+   */
   declareTag(this: PlanStore, text: string): string | null {
     const tag = normalizeTag(text);
     const declared = this.data.settings.declaredTags ?? [];
@@ -111,7 +113,7 @@ export const tagOperations = {
     );
   },
 
-  /** Renames a tag and with it those under it, everywhere. */
+  /** Renames a tag and the tags under it, everywhere. */
   renameTag(this: PlanStore, tag: string, text: string): void {
     const name = normalizeTag(text);
     if (!name || name === tag) return;
@@ -120,7 +122,7 @@ export const tagOperations = {
     this.commit();
   },
 
-  /** Takes a tag and those under it off everything. */
+  /** Removes a tag and the tags under it from everything. */
   deleteTag(this: PlanStore, tag: string): void {
     this.checkpoint('Removed the tag');
     retag(this, tag, (tags) => removeTagPath(tags, tag));

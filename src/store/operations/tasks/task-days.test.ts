@@ -5,7 +5,7 @@ import { makeStore } from '#kit/stores.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
-test('a day brings tasks out of Someday, no day takes start and short list away, and done tasks stay', () => {
+test('a day takes tasks out of Someday, removing the day also removes start and short list, and done tasks do not move', () => {
   const day = '2026-03-09';
   const planned = { scheduledFor: '2026-03-04', scheduledStart: '09:00', shortlisted: true };
   const store = makeStore({
@@ -31,7 +31,7 @@ test('a day brings tasks out of Someday, no day takes start and short list away,
   expect(store.canUndo).toBe(false);
 });
 
-test('the short list of a day follows the task', () => {
+test('moving a task to another day updates its place on the short list', () => {
   const store = makeStore({ tasks: [makeTask('Wash')] });
   const [wash] = store.data.tasks;
   store.toggleShortlist('t-wash');

@@ -69,7 +69,7 @@ test('the next occurrence leaves the done column for the one its task came from'
   expect(onlyOpen(store)).toMatchObject({ laneId: 'now', doneFromLaneId: null });
 });
 
-test('a series of three has three occurrences, also when one was reopened and done again', () => {
+test('a series of three has three occurrences, even when one was reopened and done again', () => {
   const store = storeWith({ repeat: { ...daily, count: 3 }, scheduledFor: '2026-03-04' });
   store.toggleTaskDone('t-water');
   store.toggleTaskDone('t-water');
@@ -99,7 +99,7 @@ test.each([
     const store = storeWith({ repeat: daily });
     store.toggleTaskDone('t-water');
     const next = onlyOpen(store);
-    // The commit writes its stamps a moment after the task was made.
+    // The commit stamps the task a moment after it was made.
     next.updatedAt = new Date(Date.parse(next.createdAt) + 40).toISOString();
     use?.(store, next);
     store.toggleTaskDone('t-water');
@@ -140,7 +140,7 @@ test.each<[string, Partial<RepeatRule>, day: string, to: string, next: string]>(
   expect(onlyOpen(store).scheduledFor).toBe(next);
 });
 
-test('however often it is put off, the next has its deadline and can be put off anew', () => {
+test('however often a task is put off, the next one has its own deadline and can be put off again', () => {
   const repeat: RepeatRule = { ...monthly, fixed: true, dayOfMonth: 4 };
   const store = storeWith({ repeat, scheduledFor: '2026-03-04', deadline: '2026-03-10' });
   for (const next of ['04', '05', '06']) {
@@ -151,7 +151,7 @@ test('however often it is put off, the next has its deadline and can be put off 
   }
 });
 
-test('a monthly task keeps to the day it stands for', () => {
+test('a monthly task stays on its day of the month', () => {
   const nextDay = (fields: Partial<Task>) => {
     const store = storeWith(fields);
     store.toggleTaskDone('t-water');
@@ -168,7 +168,7 @@ test('a monthly task keeps to the day it stands for', () => {
   });
 });
 
-test('skipping goes where it says, counts as an occurrence, and can be taken back', () => {
+test('skipping goes to the announced day, counts as an occurrence, and can be undone', () => {
   const store = storeWith({ repeat: weekly, scheduledFor: '2026-03-02', seriesDone: 4 });
   expect(store.skipTarget('t-water')).toBe('2026-03-09');
   store.skipOccurrence('t-water');
@@ -178,7 +178,7 @@ test('skipping goes where it says, counts as an occurrence, and can be taken bac
   expect(onlyOpen(store).id).toBe('t-water');
 });
 
-test('ending a series leaves its tasks, and done ones their rule', () => {
+test('ending a series keeps its tasks, and the done ones keep their rule', () => {
   const store = storeWith({ repeat: weekly, scheduledFor: '2026-03-02' });
   store.toggleTaskDone('t-water');
   store.endSeries('t-water');

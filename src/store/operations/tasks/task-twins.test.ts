@@ -20,7 +20,7 @@ const file = (id: string) => ({
   addedAt: '2024-01-01T08:00:00.000Z',
 });
 
-test('of tasks that say the same the oldest takes over all that belonged to the others', () => {
+test('of duplicate tasks, the oldest takes over everything that belonged to the others', () => {
   const store = makeStore({
     tasks: [
       makeTask('Call Ann', {
@@ -100,7 +100,7 @@ test.each([
   expect(store.mergeTwinTasks()).toBe(1);
 });
 
-test('the Google task of a merged twin is removed, unless the kept task stands for it', () => {
+test('the Google task of a merged duplicate is removed, unless the kept task is linked to it', () => {
   const store = makeStore({
     tasks: [
       makeTask('Call', { gtaskId: 'kept' }),

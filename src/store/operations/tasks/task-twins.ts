@@ -12,8 +12,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 const noGoogleTask = { gtaskId: undefined, gtaskSeen: undefined, gtaskList: undefined, gtaskBase: undefined };
 
 /**
- * Prepares tasks for coming back: should the person take the merge back, they must not be merged again at the next
- * redraw. So they are kept apart on purpose, and only the kept task stands for a Google task that both had.
+ * Prepares the tasks that a merge removes for an undo, after which the next redraw must not merge them again. So they
+ * are marked as kept apart on purpose. A Google task that both had stays linked to the kept task only.
  */
 function keepApart(store: PlanStore, { keep, drop }: TwinGroup): void {
   for (const task of drop.map((each) => store.edit(each))) {
@@ -22,7 +22,7 @@ function keepApart(store: PlanStore, { keep, drop }: TwinGroup): void {
   }
 }
 
-/** The items of one list and those of another that it lacks; none when both are empty. */
+/** The items of one list, followed by those of another that it lacks; undefined when both are empty. */
 function joined<T>(
   mine: readonly T[] | undefined,
   theirs: readonly T[] | undefined,
@@ -34,7 +34,7 @@ function joined<T>(
   return items.length ? items : undefined;
 }
 
-/** The steps of two tasks; one that both have is there once, and done when it is done in either. */
+/** The combined steps of two tasks. A step that both have appears once, and is done when it is done in either. */
 function joinedSteps(mine: TaskStep[], theirs: readonly TaskStep[], makeId: IdMaker): TaskStep[] {
   const steps = mine.map((step) => ({ ...step }));
   const unmatched = [...steps];
@@ -60,7 +60,7 @@ function takeOver(keep: Task, dropped: Task, makeId: IdMaker): void {
   });
 }
 
-/** Points everything that names a dropped task at the one that was kept for it. */
+/** Makes everything that refers to a dropped task refer to the task that was kept instead. */
 function repoint(store: PlanStore, keptFor: ReadonlyMap<string, string>): void {
   const { data, checkIns } = store;
   const now = new Date().toISOString();
@@ -78,9 +78,9 @@ function repoint(store: PlanStore, keptFor: ReadonlyMap<string, string>): void {
   }
 }
 
-/** Tasks that came into the plan more than once. */
+/** Tasks that are in the plan more than once. */
 export const taskTwinOperations = {
-  /** Makes one task of those that say the same, and returns how many went. */
+  /** Merges duplicate tasks into one each, and returns how many were removed. */
   mergeTwinTasks(this: PlanStore): number {
     const groups = findTwinTasks(this.data);
     if (!groups.length) return 0;

@@ -9,7 +9,7 @@ beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 const lane = (id: string, done?: true) => ({ id, name: id, order: 0, ...(done && { done }) });
 const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
 
-test('a new task goes first, with what the plan and its list say about new tasks', () => {
+test('a new task goes first, with the defaults of the plan and of its list', () => {
   const shop = makeList('Shop', { taskDefaults: { impact: 'medium', estimateMin: 10 } });
   const store = makeStore({
     lists: [inbox, shop],
@@ -27,7 +27,7 @@ test('a new task goes first, with what the plan and its list say about new tasks
   expect(store.data.tasks.map((task) => task.title)).toEqual(['Bread', 'Bread', 'Dig', 'Buy milk']);
 });
 
-test('a new day takes the reminder along and counts as a move when it is later', () => {
+test('a new day moves the reminder too, and counts as a postponement when it is later', () => {
   const store = makeStore({
     tasks: [
       makeTask('Call', {
@@ -85,7 +85,7 @@ test('an open repeating task is deleted with its series, a done one alone, and b
   expect(titles()).toEqual(['First', 'Second', 'Third', 'Other']);
 });
 
-test('putting a reminder off moves only a task that would be over by then', () => {
+test('snoozing a reminder moves a task only when it was planned for earlier', () => {
   const until = '2026-03-06T15:00';
   const snoozed = (fields: Partial<Task>) => {
     const store = makeStore({
@@ -101,7 +101,7 @@ test('putting a reminder off moves only a task that would be over by then', () =
   expect(snoozed({})).toEqual([null, null]);
 });
 
-test('a repeating task that was put off comes back at its own time, with its reminder', () => {
+test('the next occurrence of a repeating task that was put off is at its usual time, with its reminder', () => {
   const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
   for (const [until, next] of [
     ['2026-03-05T09:25', '2026-03-06'],
@@ -120,7 +120,7 @@ test('a repeating task that was put off comes back at its own time, with its rem
   }
 });
 
-test('a pin that is there already opens no undo step', () => {
+test('pinning something that is already pinned opens no undo step', () => {
   const store = makeStore({ tasks: [makeTask('Call')] });
   store.setStarred('task', 't-call', true);
   store.setStarred('task', 't-call', true);

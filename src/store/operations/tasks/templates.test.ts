@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
-test('a template makes its tasks again from another day on, in one step', () => {
+test('running a template makes its tasks again, starting from another day, in one step', () => {
   const steps = [{ id: 'st-1', text: 'Socks', done: true, order: 0 }];
   const tasks = [
     makeTask('Pack', { scheduledFor: '2026-03-02', steps, tags: ['trip'] }),

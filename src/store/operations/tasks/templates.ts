@@ -4,7 +4,7 @@ import type { Task, TaskTemplate } from '#plan/document/task-types.ts';
 import { makeTemplate, templateTasks } from '#plan/tasks/task-templates.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Sets of tasks that are kept to be made again. */
+/** Sets of tasks that are kept so that they can be made again. */
 export const templateOperations = {
   saveTemplate(this: PlanStore, name: string, tasks: readonly Task[]): TaskTemplate {
     this.data.templates ??= [];
@@ -27,7 +27,7 @@ export const templateOperations = {
     this.commit();
   },
 
-  /** Makes the tasks of a template, from a first day on, and on a list if one is given. */
+  /** Makes the tasks of a template, starting on a given day, and on a list if one is given. */
   runTemplate(this: PlanStore, id: string, firstDay: DayKey, listId?: string | null): Task[] {
     const template = recordById(this.data.templates, id);
     if (!template) return [];

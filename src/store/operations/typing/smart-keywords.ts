@@ -6,9 +6,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 const without = (keywords: readonly SmartKeyword[], word: string): SmartKeyword[] =>
   keywords.filter((keyword) => !sameName(keyword.word, word));
 
-/** Words that file a new task when they are typed in it. */
+/** Words that decide where a new task is filed when they are typed in it. */
 export const smartKeywordOperations = {
-  /** Ties a word to a list or goal, unless it files tasks somewhere else already: then says where. */
+  /**
+   * Ties a word to a list or goal. If the word already files tasks somewhere else, nothing changes, and the result says
+   * where.
+   */
   addSmartKeyword(
     this: PlanStore,
     typed: string,
