@@ -3,6 +3,7 @@ import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
+import { watchTips } from '#foundation/ui/tips.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell } from '#shell/app-shell.ts';
 import { appElement } from '#shell/gates/gate-page.ts';
@@ -42,6 +43,7 @@ export function startDemo(): void {
   if (!start) seedDemoPlan(store);
   const app = appElement();
   watchSelects();
+  watchTips();
   document.documentElement.classList.add('is-demo');
   const bar = demoBar(start);
   document.body.append(bar);

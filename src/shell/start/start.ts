@@ -13,6 +13,7 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
+import { watchTips } from '#foundation/ui/tips.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { NewerPlanError, newPlan } from '#plan/upgrade/upgrade.ts';
@@ -57,6 +58,7 @@ function publishHandle(store: PlanStore, repo: DeviceRepository): void {
 function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
   applyPreferences(store.data.settings);
   watchSelects();
+  watchTips();
   store.onNameClash = (message) => showLightToast(message, nameClashMs);
   store.onNothingToUndo = () => showLightToast('Can’t undo', nothingToUndoMs);
 

@@ -1,0 +1,30 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { buildElement } from './element.ts';
+import { watchTips } from './tips.ts';
+
+beforeAll(watchTips);
+beforeEach(() => document.body.replaceChildren());
+
+test.each([
+  ['Close', 'Close', ''],
+  ['Inbox', 'Inbox. Drag to reorder, double-click to rename.', ''],
+  ['Delete: Call', 'Delete — Ctrl+Z brings it back', 'Ctrl+Z brings it back'],
+  ['Dentist 10 AM', 'Dentist · Family · drag to move, drag the edge to resize', 'Family'],
+  ['Call', 'Drag to move, or use the arrow keys', null],
+  ['Plan', 'Put the tasks into open spots', null],
+])('after the name “%s”, of the tip “%s” is read out: %s', async (name, title, told) => {
+  const button = buildElement('button', { title }, name);
+  const named = buildElement('button', { title, 'aria-label': name }, '×');
+  document.body.append(buildElement('div', null, button, named));
+  await expect.poll(() => [button.ariaDescription, named.ariaDescription]).toEqual([told, told]);
+});
+
+test('what is read out follows the tip, and leaves words alone that were written for it', async () => {
+  const fold = buildElement('button', { title: 'Hide it', 'aria-label': 'Hide it' });
+  const written = buildElement('button', { title: 'Open', 'aria-description': 'Mon done' }, 'Open');
+  document.body.append(fold, written);
+  await expect.poll(() => fold.ariaDescription).toBe('');
+  fold.title = 'Show it';
+  await expect.poll(() => fold.ariaDescription).toBe('Show it');
+  expect(written.ariaDescription).toBe('Mon done');
+});
