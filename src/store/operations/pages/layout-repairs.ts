@@ -111,7 +111,7 @@ function mendSkeleton(store: PlanStore): boolean {
   return steps.map((step) => step(store)).includes(true);
 }
 
-/** Repairs of layouts, run before pages are drawn; each tells whether it changed something. */
+/** Repairs of layouts, run before pages are drawn; each returns true when it changed something. */
 export const layoutRepairOperations = {
   /** Turns the task and habit blocks of earlier versions into Feed Boxes. */
   retireListBlocks(this: PlanStore): boolean {

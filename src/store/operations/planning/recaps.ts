@@ -6,7 +6,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const now = () => new Date().toISOString();
 
-/** Reviews that come back, and going through one. */
+/** Regular reviews, and going through one. */
 export const recapOperations = {
   /** When a daily review was last finished. */
   lastDailyClose(this: PlanStore): string | null {
