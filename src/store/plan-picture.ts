@@ -4,9 +4,9 @@ import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
 import type { FoundChange } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
-// A picture holds what the plan was at a moment. Taking one after another costs little more than one look at
-// every value: what has not changed since the last picture is shared with it, so that two pictures are compared
-// by identity, and nothing is copied or written as text but what did change.
+// A picture holds the plan as it was at one moment. It shares everything that has not changed with the picture taken
+// before it. So another picture costs little more than one look at every value, two pictures can be compared by
+// identity, and only what did change is copied.
 
 /** One record as it was. */
 export interface RecordPicture {
@@ -14,13 +14,15 @@ export interface RecordPicture {
   /** The record itself, which may have changed since. */
   readonly record: object;
   trace: Trace;
-  /** Stays with a record while it changes and moves; it decides which records are written to text together. */
+  /** Stays the same while the record changes and moves. It decides which records are written to text together. */
   readonly serial: number;
 }
 
-/** The ids of a collection in their order. Pictures with the same ones share this. */
+/**
+ * Stands for the ids of a collection in their order. Pictures with the same ids in the same order share this object.
+ */
 interface IdOrder {
-  /** Whether no two are the same; missing until somebody asks. */
+  /** Whether all ids are different; missing until it is first needed. */
   areUnique?: boolean;
 }
 
@@ -29,7 +31,10 @@ export interface ListPicture {
   readonly by: ElementKey;
   readonly ids: IdOrder;
   readonly items: readonly RecordPicture[];
-  /** The records of the items, in a list of their own: whether they still stand there is told without opening any. */
+  /**
+   * The records of the items, in a list of their own: it shows whether they are still in their places, without opening
+   * any item.
+   */
   readonly records: readonly object[];
 }
 
@@ -41,12 +46,12 @@ export type ValuePicture =
 export type PlanPicture = ReadonlyMap<string, ValuePicture>;
 
 /**
- * The records that may have changed in place since a picture. Those that were added, removed, replaced or moved are found
- * without being named; where nothing is said, each record is looked at.
+ * The records that may have changed in place since a picture was taken. Records that were added, removed, replaced or
+ * moved are found in any case. When this is undefined, every record is looked at.
  */
 export type Touched = readonly object[] | undefined;
 
-/** For whoever knows that no record has changed in place. */
+/** For callers who know that no record has changed in place. */
 export const noneTouched: Touched = [];
 
 let serials = 0;
@@ -64,7 +69,7 @@ export function takePicture(
   return picture;
 }
 
-/** The same picture, but for some values that are as they are now; no record has changed in place. */
+/** The same picture, with some of its values taken anew. No record may have changed in place. */
 export function retakeValues(
   plan: PlanDocument,
   last: PlanPicture,
@@ -90,7 +95,7 @@ function pictureOfValue(
 ): ValuePicture {
   if (Array.isArray(value)) {
     const kept = last?.by ? last : noList;
-    // The start and the end of a collection are nearly always all of it.
+    // The unchanged start and end nearly always make up the whole collection.
     const { start, end } = sameEnds(value, kept, touched);
     if (last?.by && start === value.length && start === kept.records.length) return last;
     const between = value.slice(start, value.length - end);
@@ -110,14 +115,17 @@ function pictureOfValue(
 
 type Pictures = Pick<ListPicture, 'items' | 'records'>;
 
-/** Whether a record is what stood at a place, and still what it was. */
+/** Whether a record is the one that was at a place, and has not changed since. */
 function isStillTrue(record: unknown, last: Pictures, place: number, touched: Touched): boolean {
   if (record !== last.records[place] || place >= last.records.length) return false;
   if (touched && (touched.length === 0 || !touched.includes(record as object))) return true;
   return matchesTrace(record, last.items[place]?.trace ?? []);
 }
 
-/** How many records at the start and at the end of a collection are what they were; all may be at the start. */
+/**
+ * How many records at the start and at the end of a collection have not changed. If none has changed, all of them count
+ * as the start.
+ */
 function sameEnds(
   records: readonly unknown[],
   last: Pictures,
@@ -133,7 +141,7 @@ function sameEnds(
       end++;
     return { start, end };
   }
-  // Gone through for every change: nothing but places is looked at, and then the few records that were touched.
+  // This runs for every change. So it only compares places, and then looks at the few records that were touched.
   while (start < most && records[start] === old[start]) start++;
   while (end < most - start && records[lastPlace - end] === old[lastOldPlace - end]) end++;
   const isWhole = start === records.length && start === old.length;
@@ -150,7 +158,7 @@ function sameEnds(
   };
 }
 
-/** The order of ids after some records of a collection took the place of others. */
+/** What stands for the order of ids after some records of a collection were replaced. */
 function idOrderOf(
   { ids, items }: ListPicture,
   was: readonly RecordPicture[],
@@ -184,7 +192,7 @@ function picturesOf(
     }
     const id = identityOf(by, record);
     if (old?.id !== id) {
-      // Records were added, removed or moved here: find where the old order goes on.
+      // Records were added, removed or moved here, so find where the old sequence continues.
       positions ??= new Map(last.items.map((item, position) => [item.id, position]));
       const position = positions.get(id);
       old = position === undefined ? undefined : last.items[position];
@@ -196,15 +204,15 @@ function picturesOf(
   });
 }
 
-/** Writes down what a record is now; `old` is an earlier picture of it. */
+/** Takes a picture of a record as it is now; `old` is an earlier picture of it. */
 export function pictureOfRecord(id: string, record: object, old?: RecordPicture): RecordPicture {
   const serial = old?.serial ?? serials++;
-  // Another object can still hold what the old one did.
+  // This can be another object with the same content as the old one.
   const trace = old && matchesTrace(record, old.trace) ? old.trace : traceOf(record);
   return { id, record, trace, serial };
 }
 
-/** Brings the picture of one record up to date, for whoever took it and shares it with nobody yet. */
+/** Updates the picture of one record. Only for the code that took the picture and has not shared it yet. */
 export function retakePicture(picture: RecordPicture): void {
   picture.trace = traceOf(picture.record);
 }
@@ -222,7 +230,9 @@ export interface RecordChange {
   readonly place: number;
 }
 
-/** What happened to a collection's records: first those that are there now, in their order, then the removed. */
+/**
+ * The changes to a collection's records: first to those that are still there, in their order, then to the removed ones.
+ */
 export function recordChanges(before: PlanPicture, after: PlanPicture, key: string): RecordChange[] {
   const was = before.get(key) ?? noList;
   const is = after.get(key) ?? noList;
@@ -232,7 +242,7 @@ export function recordChanges(before: PlanPicture, after: PlanPicture, key: stri
 const isSamePicture = (one: RecordPicture | undefined, other: RecordPicture | undefined): boolean =>
   one === other || one?.trace === other?.trace;
 
-/** Whether two pictures are of the same object, too, and not of another that holds the same. */
+/** Whether two pictures are also of the same object, and not of two objects with the same content. */
 const isSameObject = (one: RecordPicture | undefined, other: RecordPicture | undefined): boolean =>
   one === other;
 
@@ -273,7 +283,7 @@ export function changesOfList(
   return changes;
 }
 
-/** Whether the records that neither came nor went between two pictures stand as they did. */
+/** Whether the records that are in both pictures are still in the same order. */
 export function keepsOrder(
   { ids, items: was }: ListPicture,
   { ids: newIds, items: is }: ListPicture,
@@ -295,14 +305,14 @@ export function keepsOrder(
   return true;
 }
 
-/** The top-level keys whose values are not the same in two pictures. */
+/** The top-level keys whose values differ between two pictures. */
 export function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
   return [...new Set([...before.keys(), ...after.keys()])].filter(
     (key) => before.get(key) !== after.get(key),
   );
 }
 
-/** What has changed in a plan since a picture, when another was taken just now. */
+/** What has changed in a plan since the picture `before`. The picture `now` was taken just now. */
 export function foundChanges(
   plan: PlanDocument,
   before: PlanPicture,
@@ -319,7 +329,7 @@ export function foundChanges(
         );
         return [key, { records, isInPlace: was.ids === is.ids }];
       }
-      // Its records stand in another order, or could not be told apart.
+      // The records are in another order, or could not be told apart.
       const value: unknown = plan[key as keyof PlanDocument];
       const all = [...(was.records ?? []), ...(Array.isArray(value) ? value : [])];
       return [key, { records: all.filter((each) => typeof each === 'object' && each), isInPlace: false }];
@@ -327,7 +337,7 @@ export function foundChanges(
   );
 }
 
-/** What has to be taken back to get from one picture to an earlier one. */
+/** The changes that lead from the later picture back to the earlier one. */
 export function diffPictures(before: PlanPicture, after: PlanPicture): ChangeEntry[] {
   return changedKeys(before, after).flatMap((key) => {
     const was = before.get(key);
@@ -340,7 +350,7 @@ export function diffPictures(before: PlanPicture, after: PlanPicture): ChangeEnt
   });
 }
 
-/** The picture of a collection that is keyed in a given way; an absent one is empty. */
+/** The picture of a collection if its records are identified in the given way; an absent collection is empty. */
 function listBy(by: ElementKey | undefined, picture: ValuePicture | undefined): ListPicture | undefined {
   if (!picture) return noList;
   return picture.by && picture.by === by ? picture : undefined;
@@ -362,7 +372,7 @@ function diffLists(key: string, by: ElementKey, was: ListPicture, is: ListPictur
   return [{ k: 'order', key, by, ids: was.items.map(({ id }) => id) }];
 }
 
-/** A plan that holds nothing but one value of a picture. */
+/** A plan that holds only one value of a picture. */
 function planOf(key: string, picture: ValuePicture | undefined): PlanDocument {
   if (!picture) return {} as PlanDocument;
   const value = picture.by
@@ -371,8 +381,9 @@ function planOf(key: string, picture: ValuePicture | undefined): PlanDocument {
   return { [key]: value } as unknown as PlanDocument;
 }
 
-// Records are written to text some dozens at a time, and a group keeps its text until one of them changes. Groups
-// begin at certain records rather than at certain positions, so that a record put in front moves no border.
+// Records are written to text some dozens at a time, and such a group keeps its text until one of its records changes.
+// A group begins at a certain record, not at a certain position. So a record that is added in front does not shift the
+// groups behind it.
 const groupSize = 32;
 const groupTexts = new WeakMap<Trace, { traces: readonly Trace[]; text: string }>();
 

@@ -10,15 +10,16 @@ import {
 } from './plan-database.ts';
 import { type PlanOrigin, type StoredState, stateOf } from './stored-plan.ts';
 
-// How the stored plan stands to the account lies beside it, and is written together with it: so a browser may end at any
-// moment and still knows what was done on this device since both were the same.
+// How the stored plan relates to the account's plan is kept next to it and written together with it. So even when the
+// browser is killed, it stays known what was done on this device since both were the same.
 
-/** Does something with the database; gives nothing where there is none, which is so when the plan lies elsewhere. */
+/** Runs work on the database. Gives undefined where there is none, because the plan is then stored elsewhere. */
 async function inDatabase<Result>(
   work: (database: IDBDatabase) => Promise<Result>,
 ): Promise<Result | undefined> {
   const database = await openPlanDatabase();
-  // One that is slow for once is not to be taken for one that holds nothing, also while the plan has to lie elsewhere.
+  // A database that is slow for once must not be taken for an empty one, even while the plan has to be stored
+  // elsewhere.
   const isUsed = databaseFlag() === 'yes' || !newestLocalCopy();
   if (!database && isUsed) throw new Error('the database does not answer');
   try {
@@ -28,18 +29,18 @@ async function inDatabase<Result>(
   }
 }
 
-/** Removes texts that could not be read and were set aside, when a person leaves this device. */
+/** Removes the unreadable texts that were set aside, when a person leaves this device. */
 export async function forgetSetAside(): Promise<void> {
   removeLocalAside();
   await inDatabase(removeAside).catch(() => {});
 }
 
-/** The text that a plan goes on from, as far as the device has it. */
+/** The text of the account's plan that a plan is based on, if the device has it. */
 export function textOfOrigin(planId: string | undefined, origin: PlanOrigin): Promise<string | undefined> {
   return inDatabase((database) => readOriginText(database, planId, origin));
 }
 
-/** Notes that a text is sent to the account, and keeps it: the plan here may be another by the time of the answer. */
+/** Notes that a text is sent to the account, and keeps that text: the plan may have changed before the answer comes. */
 export async function noteSent(planId: string | undefined, origin: PlanOrigin, text: string): Promise<void> {
   const keep = (state: StoredState, texts: IDBObjectStore): StoredState | undefined => {
     if (state.planId !== planId) return undefined;

@@ -18,15 +18,15 @@ import { takePicture } from './plan-picture.ts';
 import { StoreCore } from './store-core.ts';
 import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 
-// The store finds out what has changed without looking at everything as text. Here it is held to a commit that
-// does exactly that, and to undo steps made from two whole copies of the plan.
+// The store finds out what has changed without turning everything into text. Here it is compared with a commit that
+// does exactly that, and with undo steps made from two whole copies of the plan.
 
 const minute = 60_000;
 const start = Date.parse('2026-03-04T10:00:00.000Z');
 
 beforeEach(() => setClock(new Date(start).toISOString()));
 
-/** Lets both commits draw the same ids. */
+/** Makes both commits draw the same ids. */
 function repeatRandom(): void {
   let drawn = 0;
   vi.spyOn(Math, 'random').mockImplementation(() => (++drawn * 0.618_033_988_7) % 1);
@@ -41,7 +41,7 @@ const byId = (records: Fields[]) => new Map(records.map((record) => [record.id, 
 const signed = (record: Fields, unsigned: ReadonlySet<string>) =>
   JSON.stringify(Object.fromEntries(Object.entries(record).filter(([field]) => !unsigned.has(field))));
 
-/** Writes what a commit has to write, given a copy of the plan at the last one. */
+/** Writes what a commit has to write, by comparing the whole plan with a copy from the last commit. */
 function commitPlainly(last: PlanDocument, plan: PlanDocument, removed: Map<string, Fields>): void {
   const now = new Date().toISOString();
   const oldTasks = byId(recordsOf(last, 'tasks'));
@@ -103,7 +103,7 @@ const pick = <Item>(items: readonly Item[] | undefined, n: number): Item | undef
 let made = 0;
 const newId = (prefix: string) => `${prefix}-${++made}`;
 
-/** Ways in which operations change a plan, good manners and bad. */
+/** Ways in which operations change a plan, careful ones and careless ones. */
 const edits: ((plan: PlanDocument, n: number, text: string) => void)[] = [
   (plan, n, text) => {
     const task = pick(plan.tasks, n);
@@ -125,7 +125,7 @@ const edits: ((plan: PlanDocument, n: number, text: string) => void)[] = [
     if (task) task.steps = task.steps?.length ? task.steps.toReversed() : [];
   },
   (plan, n) => {
-    // The same fields in another order are another text.
+    // The same fields in another order give another text.
     const task = pick(plan.tasks, n);
     if (!task) return;
     const { tags = [] } = task;
@@ -191,7 +191,7 @@ const somePlan = () =>
     lists: [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Work')],
   });
 
-test('a commit writes what a look at every record would, and the saved text is the plan', () => {
+test('a commit writes the same as one that compares every record, and the saved text is the plan', () => {
   fc.assert(
     fc.property(fc.array(fc.array(edit, { maxLength: 4 }), { maxLength: 8 }), (commits) => {
       vi.setSystemTime(start);
@@ -220,7 +220,7 @@ test('a commit writes what a look at every record would, and the saved text is t
   );
 });
 
-test('what changed since a picture was taken, written down and done to the plan of then, gives the plan of now', () => {
+test('the changes since a picture was taken, stored as text and applied to the plan of that time, give the plan of now', () => {
   fc.assert(
     fc.property(fc.array(edit, { maxLength: 8 }), fc.array(edit, { maxLength: 8 }), (first, then) => {
       const plan = somePlan();
@@ -238,7 +238,7 @@ test('what changed since a picture was taken, written down and done to the plan 
   );
 });
 
-test('an undo step holds the difference of two copies of the plan, and taking it back gives the first', () => {
+test('an undo step holds the difference between two copies of the plan, and undoing it gives the first copy', () => {
   fc.assert(
     fc.property(fc.array(fc.array(edit, { minLength: 1, maxLength: 4 }), { maxLength: 5 }), (steps) => {
       vi.setSystemTime(start);

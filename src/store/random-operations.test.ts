@@ -13,11 +13,11 @@ import { MemoryRepository } from './repository.ts';
 import { pictureOfStored } from './stored-picture.ts';
 import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 
-// ORVANE_RUNS=1000 looks longer. What fails is printed with its seed and the fewest operations that show it.
+// ORVANE_RUNS=1000 searches longer. A failure is printed with its seed and the fewest operations that cause it.
 const numRuns = Number(process.env.ORVANE_RUNS) || 40;
 
 const start = '2026-03-04T10:00:00.000Z';
-/** What a tomb or the trash has to remember once it is gone. */
+/** The ids of everything that leaves a tomb or goes to the trash when it is deleted. */
 function remembered(plan: PlanDocument): string[] {
   const own = plan.events.filter(({ sourceId }) => sourceId === 'orvane-local') ?? [];
   const records = stampedCollections.flatMap(({ key }) => (plan[key] ?? []) as { id: string }[]);
@@ -27,7 +27,7 @@ function remembered(plan: PlanDocument): string[] {
   ];
 }
 
-/** Keeps a plan until the next visit, but now and then has no room. */
+/** Keeps a plan until the next visit, but sometimes has no room. */
 class FullRepository extends MemoryRepository {
   full = false;
   override saveSync(save: PlanSave, whole: () => string): SaveOutcome {
@@ -36,7 +36,7 @@ class FullRepository extends MemoryRepository {
   }
 }
 
-// Few operations at a time, and much deleting, come upon each other more often than all of them would.
+// With few operations and many deletions among them, operations affect each other more often than if all were used.
 const usual: readonly OperationName[] = [
   'deleteList',
   'deleteNote',
@@ -57,7 +57,7 @@ const visits = fc.subarray(operationNames, { minLength: 3, maxLength: 12 }).chai
 );
 
 test(
-  'what is done can be taken back, nothing is lost, and the device holds what was on screen',
+  'whatever is done can be undone, nothing is lost, and the device holds what was on screen',
   async () => {
     setClock(start);
     const plan = planWithAll();
@@ -82,7 +82,7 @@ test(
           }
           if (next === 'run out of room') repository.full = true;
           if (next === 'make room') repository.full = false;
-          // The end of the running code, when the trash takes in what was deleted.
+          // The running code has ended now, and deletions have gone to the trash.
           await Promise.resolve();
           expectNothingLost(known, store.data);
           shown.push(withoutEmpty(store.data));
@@ -94,7 +94,7 @@ test(
           if (found.kind === 'empty') continue;
           if (found.kind !== 'data') throw new Error(found.reason);
           expect(shown).toContainEqual(withoutEmpty(found.data));
-          // Mostly, somebody has seen that there is nothing to mend.
+          // On most starts, the stored plan is already known to need no upgrade.
           const mended = JSON.stringify(upgradePlan(structuredClone(found.data)));
           const isCurrent = mended === found.text && numbers[0] !== 0;
           const picture = isCurrent ? pictureOfStored(found.data, found.text) : takePicture(found.data);

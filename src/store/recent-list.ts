@@ -3,10 +3,10 @@ import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import { changeTexts, changeTextsAtOnce, eachText, openTexts } from './plan-database.ts';
 
-// A whole plan takes too long to write for a page that is about to close. So every tab writes down at once, under a
-// key of its own in a small database, what it has changed since its last save; the next start takes in what is left.
+// Writing the whole plan takes too long for a page that is about to close. So every tab writes what it has changed
+// since its last save to a small database at once, under a key of its own. The next start takes in what is left there.
 
-/** Changes that the same save of a tab brings to the device. */
+/** Changes that one save of a tab brings to the device. */
 export interface RecentPart {
   /** The number of that save among the saves of the tab. */
   save: number;
@@ -15,7 +15,7 @@ export interface RecentPart {
   changes: PlanChanges;
 }
 
-/** What a tab changed and no save had brought to the device yet. */
+/** What a tab has changed and not yet saved on the device. */
 export interface RecentChanges {
   /** The plan that was changed, by the name it has on this device. */
   planId?: string;
@@ -24,7 +24,7 @@ export interface RecentChanges {
   parts: RecentPart[];
 }
 
-/** What a tab left behind. */
+/** The unsaved changes of a tab that is gone. */
 export interface LeftOver {
   tab: string;
   /** As it is stored. */
@@ -34,10 +34,10 @@ export interface LeftOver {
 
 /** Where the tabs of one browser keep their recent changes: a text for each. */
 export interface RecentPlace {
-  /** Begins to write and does not wait; without a text the key is removed. */
+  /** Starts writing and does not wait for the end. If the text is undefined, the key is removed. */
   write(tab: string, text: string | undefined): void;
   readAll(): Promise<ReadonlyMap<string, string>>;
-  /** Removes what is still as it was read. */
+  /** Removes the texts that have not changed since they were read. */
   removeSame(texts: ReadonlyMap<string, string>): Promise<void>;
   clear(): Promise<void>;
 }
@@ -56,7 +56,7 @@ export class RecentList {
     this.#nameOfPlan = nameOfPlan;
   }
 
-  /** Writes down what no save has brought to the device yet, in place of what was written before. Never fails. */
+  /** Stores what no save has brought to the device yet, replacing what was stored here before. Never throws. */
   keep(parts: RecentPart[]): void {
     if (parts.length === 0 && this.#isEmpty) return;
     this.#isEmpty = parts.length === 0;
@@ -65,11 +65,11 @@ export class RecentList {
     try {
       this.#place.write(this.#tab, this.#isEmpty ? undefined : JSON.stringify(recent));
     } catch {
-      // The save that follows in a moment brings it to the device, or tells that it can't.
+      // The save that follows in a moment stores the changes, or reports that it can't.
     }
   }
 
-  /** What other tabs changed in this tab's plan and have not saved. What this build can't read stays where it is. */
+  /** What other tabs have changed in this tab's plan and not saved. What this build can't read stays where it is. */
   async leftOvers(): Promise<LeftOver[]> {
     const texts = await this.#place.readAll().catch(() => new Map<string, string>());
     return [...texts].flatMap(([tab, text]) => {
@@ -84,7 +84,7 @@ export class RecentList {
     await this.#place.removeSame(new Map(leftOvers.map(({ tab, text }) => [tab, text]))).catch(() => {});
   }
 
-  /** Removes what all tabs have left, of this plan and of others, for whoever leaves this device. */
+  /** Removes the unsaved changes of all tabs and of all plans, when a person leaves this device. */
   async forget(): Promise<void> {
     await this.#place.clear().catch(() => {});
   }
@@ -99,7 +99,7 @@ function readRecent(text: string): RecentChanges | undefined {
   }
 }
 
-/** Keeps recent changes in a database of their own, which no write of a whole plan can hold up. */
+/** Keeps recent changes in a separate database, so that no write of a whole plan can hold them up. */
 export class RecentDatabase implements RecentPlace {
   readonly #name: string;
   #database: IDBDatabase | undefined;

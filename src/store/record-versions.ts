@@ -38,8 +38,8 @@ export function versionsIn(last: PlanPicture, now: PlanPicture, key: string): Re
 }
 
 /**
- * Stamps a record that was added, or changed in a way that counts. What has been done to its fields can be older: `doneAt`
- * tells when it was.
+ * Stamps a record that was added, or changed in a way that counts. `doneAt` is when its fields were changed, which can
+ * be earlier than `now`.
  */
 export function stampRecord(
   { key, unsigned, stamps }: StampedCollection,
@@ -52,12 +52,15 @@ export function stampRecord(
   followStamp(versions, 'updatedAt', tombs);
   if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
   const stamp = stampAfter(before ? recordStamp(before) : tombs[id], now);
-  // What was brought back has been stamped after the tomb that went.
+  // A restored record keeps its own stamp if that is later than the tomb that was removed.
   if (before || !(String(after.updatedAt ?? '') > stamp)) after.updatedAt = stamp;
   if (key === 'tasks' && before) stampFields(before, after, doneAt);
 }
 
-/** Operations that stamp a record themselves do not look at what it replaces: puts their stamp after that. */
+/**
+ * Operations that stamp a record themselves don't look at what it replaces. This moves their stamp after the replaced
+ * one.
+ */
 function followStamp({ id, before, after }: RecordVersions, field: string, tombs: Tombs): boolean {
   const written = after?.[field];
   if (!after || typeof written !== 'string' || written === before?.[field]) return false;
@@ -65,15 +68,18 @@ function followStamp({ id, before, after }: RecordVersions, field: string, tombs
   return after[field] !== written;
 }
 
-/** Collections that no commit stamps or leaves tombs for, with the field for the stamp that operations write. */
+/**
+ * The collections that commits neither stamp nor leave tombs for, each with the field in which operations write the
+ * stamp.
+ */
 export const selfStampedCollections = [
   ['events', 'syncedAt'],
   ['habitEntries', 'markedAt'],
 ] as const;
 
 /**
- * Puts the stamp or the tomb that an operation wrote after what it replaces, be that a stamp or a tomb. Tells whether
- * the record had to be changed.
+ * Makes sure that the stamp or tomb that an operation wrote is later than the stamp or tomb that it replaces. Returns
+ * whether the record had to be changed.
  */
 export function followOwnStamp(versions: RecordVersions, field: string, tombs: Tombs = {}): boolean {
   const { id, before, after } = versions;
@@ -82,7 +88,7 @@ export function followOwnStamp(versions: RecordVersions, field: string, tombs: T
   return followStamp(versions, field, tombs);
 }
 
-/** What tells whether a record changed: its text without the fields that do not count. */
+/** The text by which a record is compared: all its fields except those that don't count as a change. */
 function signature(record: Fields, unsigned: ReadonlySet<string>): string {
   const signed: Fields = {};
   for (const field in record) if (!unsigned.has(field)) signed[field] = record[field];
@@ -108,7 +114,7 @@ export const historyKinds = [
   ['habit', 'habits'],
 ] as const;
 
-/** Writes into a record's history what happened to it. */
+/** Writes what happened to a record into its history. */
 export function writeHistory(
   plan: PlanDocument,
   kind: HistoryKind,

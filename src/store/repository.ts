@@ -8,7 +8,7 @@ import {
   stateOf,
 } from './stored-plan.ts';
 
-/** What was found where a plan is kept. */
+/** The result of looking for a plan in storage. */
 export type LoadResult =
   | {
       kind: 'data';
@@ -16,7 +16,7 @@ export type LoadResult =
       /** The stored text. */
       text: string;
       state: StoredState;
-      /** Whether it lies where a browser forgets the last seconds when it is killed. */
+      /** Whether it is stored where a browser that is killed loses the last seconds. */
       isForgettable?: boolean;
     }
   | { kind: 'empty' }
@@ -34,7 +34,7 @@ export interface PlanRepository {
   state(): Promise<StoredState | undefined>;
   /** Saves, unless another tab has saved since; `whole` gives the plan as JSON. */
   save(save: PlanSave, whole: () => string): Promise<SaveOutcome>;
-  /** Saves before it returns, where that is possible; for a page that may be gone in a moment. */
+  /** Saves before it returns, where that is possible; for a page that may be closed in the next moment. */
   saveSync?: ((save: PlanSave, whole: () => string) => SaveOutcome) | undefined;
   /** Deletes the stored plan; what was set aside stays. */
   clear(): Promise<void>;
@@ -42,7 +42,7 @@ export interface PlanRepository {
   quarantine(raw: string | undefined): Promise<void>;
 }
 
-/** Reads a stored text as a plan, or tells why it is none. */
+/** Reads a stored text as a plan, or tells why it can't be read. */
 export function parseStoredPlan(stored: StoredPlan): LoadResult {
   const { text } = stored;
   const unreadable = (reason: string): LoadResult => ({ kind: 'unreadable', reason, text });

@@ -2,16 +2,16 @@ import { answerRequests } from '#foundation/worker-link.ts';
 import { changeStoredPlan, noteOfStoredPlan, openPlanDatabase } from './plan-database.ts';
 import { type PlanSave, type ReadPlan, type SaveAnswer, saveChanges, saveWhole } from './stored-plan.ts';
 
-// Runs in a worker of its own: reading and writing the whole plan would hold up the page.
+// Runs in a worker, because reading and writing the whole plan would block the page.
 
 /** What a page asks of the worker. */
 export interface SaveRequest {
   save: PlanSave;
-  /** The text of the whole plan, after an answer that it is needed. */
+  /** The text of the whole plan. It is sent only after the worker has answered that it needs it. */
   whole?: string;
 }
 
-/** Asked once nothing was saved for a while. */
+/** Asks for a check of the stored plan, once nothing was saved for a while. */
 export interface LookAhead {
   build: string;
 }
@@ -34,13 +34,13 @@ async function save({ save, whole }: SaveRequest): Promise<SaveAnswer> {
 }
 
 /**
- * Notes for the next start whether a build would find anything to mend in the stored plan. That is tried out, because
- * what an operation leaves behind is not always what the upgrade wants.
+ * Notes for the next start whether a build would find anything to mend in the stored plan. To find out, the upgrade is
+ * tried: operations can leave something behind that the upgrade would still change.
  */
 async function lookAhead({ build }: LookAhead): Promise<void> {
   if (!database || !read) return;
   const { mark, plan } = read;
-  // The upgrade changes it.
+  // The upgrade changes this plan, so it can't be used for the next save.
   read = undefined;
   const text = JSON.stringify(plan);
   const { upgradePlan } = await import('#plan/upgrade/upgrade.ts');

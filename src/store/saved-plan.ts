@@ -11,23 +11,23 @@ import type { RecentList, RecentPart } from './recent-list.ts';
 import type { PlanRepository } from './repository.ts';
 import type { PlanMark, PlanSave, SaveOutcome, StoredPlan } from './stored-plan.ts';
 
-/** What a store needs of the place where its plan is saved; one that keeps nothing has no answer. */
+/** What a store needs of the place where its plan is saved. `save` gives undefined where nothing is kept. */
 export interface PlanKeeper extends Pick<PlanRepository, 'saveSync'> {
   save(save: PlanSave, whole: () => string): Promise<SaveOutcome | undefined>;
 }
 
 const saveDelayMs = 150;
-/** Another tab takes in what it finds written down, and tells of it a moment later. */
+/** How many written states a tab remembers: another tab that takes one in reports this only a moment later. */
 const writtenKept = 20;
 
 /** The plan as the device has it. */
 export interface KnownPlan {
   picture: PlanPicture;
-  /** Whether the plan of the store is just that. */
+  /** Whether the store's plan is exactly this one. */
   isCurrent?: boolean;
-  /** Names the stored text; none when the plan has yet to take the place of whatever is stored. */
+  /** Identifies the stored text; undefined when the plan has yet to replace whatever is stored. */
   mark: PlanMark | undefined;
-  /** Whether it lies where a browser forgets the last seconds when it is killed. */
+  /** Whether it is stored where a browser that is killed loses the last seconds. */
   isForgettable?: boolean | undefined;
 }
 
@@ -39,7 +39,7 @@ interface Attempt {
   at: IsoTime;
 }
 
-/** What a good save has brought to the device. */
+/** What a successful save has brought to the device. */
 export interface GoodSave extends Pick<PlanSave, 'base' | 'changes' | 'planId' | 'leftOvers'> {
   mark: PlanMark | undefined;
   at: IsoTime;
@@ -47,7 +47,7 @@ export interface GoodSave extends Pick<PlanSave, 'base' | 'changes' | 'planId' |
 
 /** The plan in memory and its way to the device. */
 export class SavedPlan {
-  /** The plan itself, for work on all of it. */
+  /** The plan itself, without the recording that `data` does; for work on all of it. */
   protected readonly plan: PlanDocument;
   readonly repo: PlanKeeper;
   /** Names this tab among those that save the same plan. */
@@ -55,16 +55,19 @@ export class SavedPlan {
 
   /** Gives the name that the plan has on this device. */
   nameOfPlan = (): string | undefined => undefined;
-  /** Tells how the plan stands to the account. */
+  /** Tells how the plan relates to the account's plan. */
   standing = (): Pick<PlanSave, 'isAhead' | 'origin'> => ({});
   /** Called after each good save. */
   onSaved: ((save: GoodSave) => void) | undefined;
   /** Called before each save. */
   beforeSave: (() => void) | undefined;
-  /** Takes in what another tab has saved, by `noteStored` and what follows from it; the save is then tried again. */
+  /**
+   * Takes in what another tab has saved, with `noteStored` and all that follows from that. The save is then tried
+   * again.
+   */
   onMoved: ((stored: StoredPlan) => void) | undefined;
   /**
-   * Takes in what other tabs have saved, which a hidden one does not do by itself. What `act` then does is saved before
+   * Takes in what other tabs have saved, which a hidden tab does not do by itself. What `act` then does is saved before
    * another tab can do the same.
    */
   catchUp: ((act?: () => void) => Promise<void>) | undefined;
@@ -83,18 +86,23 @@ export class SavedPlan {
   protected picture: PlanPicture;
 
   #stored: KnownPlan;
-  /** What of other tabs was taken in since a save has last brought it to where it lasts. */
+  /**
+   * Which changes of other tabs were taken in but not yet saved where they last: the number of the last save, by tab.
+   */
   #leftOvers: Record<string, number> = {};
-  /** What the last saves have brought only to where a killed browser forgets it. */
+  /** Changes that the last saves have only brought to where a killed browser loses them. */
   #forgettable: RecentPart[] = [];
   #isLasting: boolean;
   /** The save that is under way. */
   #saving: Attempt | undefined;
-  /** Numbers the saves, and what is written down between them. */
+  /** Numbers the saves, and the writes between them. */
   #saves = 0;
-  /** What the device may have of this tab beside the stored plan: the plan as it was written down or saved, by number. */
+  /**
+   * States of this tab's plan that the device may have besides the stored plan, each with the number under which it was
+   * written or saved.
+   */
   #written: { save: number; picture: PlanPicture }[] = [];
-  /** The plan up to where another tab has stored what was done here. */
+  /** The state of this tab's plan up to which another tab has stored its changes. */
   #taken: PlanPicture | undefined;
   #lastSave: Promise<unknown> = Promise.resolve();
 
@@ -127,17 +135,17 @@ export class SavedPlan {
     this.#saveError.value = reason;
   }
 
-  /** The plan; only store operations change it. What a drawing reads of it is noted. */
+  /** The plan. Only store operations change it. What is read from it during a drawing is recorded. */
   get data(): PlanDocument {
     return isRecording() ? readablePlan(this.plan) : this.plan;
   }
 
-  /** From now on writes down every change at once, so that it outlives a page that ends before it is saved. */
+  /** From now on, stores every change at once, so that it survives if the page is closed before it is saved. */
   keepRecent(list: RecentList): void {
     this.#recent = list;
   }
 
-  /** Removes what any tab has written down of this plan or another, when a person leaves this device. */
+  /** Removes the unsaved changes of all tabs and of all plans, when a person leaves this device. */
   async forgetRecent(): Promise<void> {
     await this.#recent?.forget();
   }
@@ -146,7 +154,7 @@ export class SavedPlan {
   protected noteRecent(): void {
     if (!this.#recent || this.#isRecentDue) return;
     this.#isRecentDue = true;
-    // Several commits of one turn are written together.
+    // Several commits of the same turn are written together.
     queueMicrotask(() => this.#writeRecent());
   }
 
@@ -156,7 +164,7 @@ export class SavedPlan {
     try {
       this.#recent?.keep(this.#recentParts());
     } catch (error) {
-      // What a commit has done stands, and is saved in a moment.
+      // The commit itself has succeeded, and is saved in a moment.
       console.error(error);
     }
   }
@@ -182,17 +190,17 @@ export class SavedPlan {
     return this.#saves;
   }
 
-  /** The stored text that this tab knows. */
+  /** Identifies the stored text that this tab knows. */
   get storedMark(): PlanMark | undefined {
     return this.#stored.mark;
   }
 
-  /** What was changed since the device last had the plan as it is here. */
+  /** What has changed here since the plan was the same as the stored one. */
   get unsavedChanges(): PlanChanges {
     return changesBetween(this.#stored.picture, this.picture);
   }
 
-  /** What was changed here that no tab has stored, as far as that is known. */
+  /** What has changed here and was not stored by any tab, as far as this tab knows. */
   get unseenChanges(): PlanChanges {
     return changesBetween(this.#taken ?? this.#stored.picture, this.picture);
   }
@@ -202,19 +210,19 @@ export class SavedPlan {
     return withoutChanges(this.plan, this.unsavedChanges);
   }
 
-  /** What was done elsewhere to make this plan of what the device had. */
+  /** The changes that turn the stored plan into the given one, made elsewhere. */
   changesTo(plan: PlanDocument): PlanChanges {
     const { picture } = this.#stored;
     return changesBetween(picture, takePicture(plan, picture));
   }
 
-  /** Gives the plan as JSON as it is now, whenever that is asked for. */
+  /** Returns a function that gives the plan of this moment as JSON. */
   textNow(): () => string {
     const { picture } = this;
     return () => planText(picture);
   }
 
-  /** Gives what the device has now as JSON, whenever that is asked for. */
+  /** Returns a function that gives the plan that is stored at this moment as JSON. */
   textStored(): () => string {
     const { picture } = this.#stored;
     return () => planText(picture);
@@ -230,7 +238,10 @@ export class SavedPlan {
     this.noteRecent();
   }
 
-  /** Calls a function after every commit and whenever saving begins to fail or work again; the result ends that. */
+  /**
+   * Calls a function after every commit and whenever saving begins to fail or to work again. Returns a function that
+   * ends that.
+   */
   subscribe(listener: () => void): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
@@ -245,17 +256,17 @@ export class SavedPlan {
     return this.revision !== this.savedRevision;
   }
 
-  /** Notes that what another tab has stored has in it what was done here, up to one of this tab's numbers. */
+  /** Notes that another tab has stored what was done here, up to the write or save with the given number. */
   noteTakenElsewhere(save: number | undefined): void {
     this.#taken = this.#written.find((written) => written.save === save)?.picture;
   }
 
-  /** Notes that the changes of another tab are in the plan, up to one of its saves. */
+  /** Notes that the plan contains the changes of another tab, up to one of its saves. */
   noteLeftOver(tab: string, save: number): void {
     this.#leftOvers = { ...this.#leftOvers, [tab]: save };
   }
 
-  /** Whether what was stored last outlives the browser, as far as this tab has read or saved it. */
+  /** Whether what was stored last survives when the browser is killed, as far as this tab has read or saved it. */
   get isLasting(): boolean {
     return this.#isLasting;
   }
@@ -270,7 +281,7 @@ export class SavedPlan {
     this.#saveTimer = undefined;
   }
 
-  /** Takes the plan for saved, because the device has the same. */
+  /** Marks the plan as saved, because the device already has the same. */
   markSaved(): void {
     this.#cancelSave();
     this.savedRevision = this.revision;
@@ -282,33 +293,36 @@ export class SavedPlan {
     await this.persist();
   }
 
-  /** Saves; a failure is told by `saveError`. */
+  /** Saves; if that fails, `saveError` tells why. */
   async persist(): Promise<void> {
     const save = () => this.saveHeld();
     await (this.saveLock ? this.saveLock(save) : save());
   }
 
-  /** Leaves what is stored as it is from now on, whatever happens to the plan in this tab. */
+  /** From now on, leaves the stored plan alone, whatever happens to the plan in this tab. */
   stopSaving(): void {
     this.#cancelSave();
     this.#isStopped = true;
   }
 
-  /** Whether a newer version of the application has saved the plan, over which this one stores nothing. */
+  /** Whether a newer version of the application has saved the plan. This version then no longer saves over it. */
   get isOutdated(): boolean {
     return this.#isOutdated.value;
   }
 
-  /** Leaves the stored plan to a newer version. What is done here is still written down, for the page that comes next. */
+  /**
+   * Leaves the stored plan to a newer version. Changes made here are still stored separately, for the page that opens
+   * next.
+   */
   giveWay(): void {
     this.stopSaving();
     this.#isOutdated.value = true;
     this.tellListeners();
   }
 
-  /** Saves, for whoever keeps other tabs from saving meanwhile; tells whether that went well. */
+  /** Saves, while the caller keeps other tabs from saving; returns whether that succeeded. */
   saveHeld(): Promise<boolean> {
-    // One after the other: each is made to what the last one has stored.
+    // One save after the other, because each one builds on what the last one has stored.
     const save = this.#lastSave.then(async () => {
       if (this.#isStopped) return false;
       try {
@@ -323,18 +337,18 @@ export class SavedPlan {
     return save;
   }
 
-  /** Saves now, unless the device has the plan as it is. */
+  /** Saves now, unless the device already has the plan as it is. */
   async persistNews(): Promise<void> {
     if (Object.keys(this.unsavedChanges).length > 0) await this.persist();
   }
 
   async #save(): Promise<void> {
     this.beforeSave?.();
-    // Nobody else saves meanwhile, so that what was taken in stays the latest.
+    // No other tab can save meanwhile, so a second attempt is enough.
     if (!(await this.#try()) && !(await this.#try())) throw new Error('another tab is saving');
   }
 
-  /** Tries to save; false when that has to be done again, because another tab's save was taken in first. */
+  /** Tries to save. False when another tab's save was taken in first, and saving has to be tried again. */
   async #try(): Promise<boolean> {
     const attempt = this.#begin();
     this.#saving = attempt;
@@ -352,7 +366,7 @@ export class SavedPlan {
     const { picture } = this;
     const changes = base === undefined ? undefined : changesBetween(known, picture);
     const name = { tab: this.tab, number: this.#nextNumber(picture), planId: this.nameOfPlan() };
-    // A fresh plan goes on from itself, as it was before anybody changed it.
+    // A fresh plan is based on itself, as it was before anybody changed it.
     const isFresh = base === undefined && known.size > 0;
     const fresh = isFresh && { origin: { rev: 0 }, originText: planText(known) };
     const save: PlanSave = {
@@ -375,7 +389,7 @@ export class SavedPlan {
     }
     const mark = outcome?.mark;
     this.#saving = undefined;
-    // Another plan may have taken the place of this one meanwhile, and is saved next.
+    // Another plan may have replaced this one meanwhile, and is saved next.
     if (save.planId === this.nameOfPlan()) {
       this.#noteForgettable({ save, at }, outcome);
       this.#stored = { picture, mark };
@@ -403,7 +417,7 @@ export class SavedPlan {
     }
   }
 
-  /** Saves before it returns where that is possible, for a page that may be gone in a moment. */
+  /** Saves before it returns, where that is possible; for a page that may be closed in the next moment. */
   flushSync(): void {
     if (this.#isStopped) return;
     if (!this.hasUnsaved && this.saveError === undefined && this.#saveTimer === undefined) return;
@@ -434,9 +448,9 @@ export class SavedPlan {
   }
 }
 
-/** What the device says when it keeps nothing, for the person. */
+/** Why the device could not save, in words for the person. */
 function failureText(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
-  // Browsers tell this one in terms of the program.
+  // Browsers report a lack of room in technical terms.
   return isOutOfRoom(error) ? 'No room left' : error.message.replace(/\.$/, '');
 }

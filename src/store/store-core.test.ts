@@ -77,12 +77,12 @@ describe('undo', () => {
     expect(store.onNothingToUndo).toHaveBeenCalledTimes(2);
   });
 
-  test('passes over what changed nothing, which pushes no real change out', async () => {
+  test('skips steps that changed nothing, and these push no real change out', async () => {
     const store = storeWith({ tasks: [makeTask('Task', { listId: 'l-home' })], lists: [makeList('Home')] });
     store.batch('Renamed', () => store.updateTask('t-task', { title: 'Other' }));
     const moveHome = () => store.batch('Moved', () => store.moveTaskToList('t-task', 'l-home'));
     for (let time = 0; time < 13; time++) moveHome();
-    // A toast takes hold of the step at once.
+    // A toast gets hold of its step at once.
     const toast = store.lastUndo;
     await Promise.resolve();
     expect([store.undoThis(toast), titles(store)]).toEqual(['Moved', ['Other']]);
@@ -90,7 +90,7 @@ describe('undo', () => {
     expect([store.undo(), titles(store), store.canUndo]).toEqual(['Renamed', ['Task'], false]);
   });
 
-  test('goes on while somebody writes, until something else is done', () => {
+  test('takes back all that somebody wrote in one go, until something else is done', () => {
     const store = storeWith({ tasks: [makeTask('Task')] });
     const field = {};
     const write = (note: string) => store.goOn(field, 'Wrote', () => store.updateTask('t-task', { note }));
@@ -117,7 +117,7 @@ describe('undo', () => {
     expect(titles(store)).toEqual(['A']);
   });
 
-  test('outlives another plan in which all of it still holds', () => {
+  test('stays possible after the plan was replaced, if all steps still apply to the new one', () => {
     const store = storeWith({ tasks: [makeTask('A')] });
     addTask(store, 'B');
     const other = structuredClone(store.data);
@@ -166,7 +166,7 @@ describe('the trash', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
-  test('gives back what had lain on a deleted list, unless it is gone or has been moved on', async () => {
+  test('puts things back on a deleted list, unless they are gone or were moved since', async () => {
     const store = storeWith({
       lists: ['Inbox', 'Work', 'Home'].map((name) => makeList(name, { isInbox: name === 'Inbox' })),
       goals: [makeGoal('Run')],
@@ -188,7 +188,7 @@ describe('the trash', () => {
     ]);
   });
 
-  test('gives the Inbox back as a list like others, once another has taken its place', async () => {
+  test('restores the Inbox as an ordinary list, once another list has taken its place', async () => {
     const store = storeWith({
       lists: [makeList('Inbox', { isInbox: true, isCapture: true }), makeList('Work')],
     });
@@ -201,7 +201,7 @@ describe('the trash', () => {
     expect(roles).toEqual(['Inbox,false,false,false', 'Work,true,false,true']);
   });
 
-  test('gives things back where they are seen, when the place they had is gone', async () => {
+  test('restores things to where they are seen, when their old place is gone', async () => {
     const store = storeWith({ tasks: [makeTask('Task')], notes: [makeNote('Page')] });
     const notebook = store.addNotepad('Trips');
     store.fileNote('n-page', notebook.id);
@@ -233,14 +233,14 @@ describe('the trash', () => {
     expect(store.trash).toEqual([]);
   });
 
-  test('takes what is deleted also where a damaged plan has nothing for an entry', () => {
+  test('takes in what is deleted even when a damaged plan has an empty entry', () => {
     const store = storeWith({ tasks: [makeTask('A')], trash: JSON.parse('[null]') });
     deleteTask(store, 't-a');
     store.undoSurvives(store.data);
     expect(store.trash.map(({ title }) => title)).toEqual(['A']);
   });
 
-  test('gives a damaged record back as one that can be shown', () => {
+  test('restores a damaged record as one that can be shown', () => {
     const before = { id: 't-a', title: 5, tags: 'x' };
     const changes = [{ k: 'item', key: 'tasks', by: 'id', id: 't-a', before, index: 0 }] as const;
     const entry = { id: 'tr', kind: 'task', title: 'A', count: 1, deletedAt: new Date().toISOString() };
@@ -268,7 +268,7 @@ describe('a removed task that Google Tasks knows', () => {
     ]);
   });
 
-  test('stays there while another task stands for it', () => {
+  test('stays there while another task is linked to it', () => {
     const store = storeWith({ tasks: [linked('A'), linked('B')] });
     deleteTask(store, 't-a');
     expect(store.data.gtaskGone).toBeUndefined();
@@ -294,7 +294,7 @@ test.each([
   expect(told).toHaveBeenCalledOnce();
 });
 
-test('a commit finds what was changed since another one, and what was changed by somebody who takes nothing', async () => {
+test('a commit finds what was changed since the last one, even by an operation that did not take the records', async () => {
   const store = storeWith({ tasks: [makeTask('A'), makeTask('B')] });
   const [a, b] = store.data.tasks;
   const task = store.edit(a);
@@ -308,7 +308,7 @@ test('a commit finds what was changed since another one, and what was changed by
   expect(b?.fieldAt).toHaveProperty('title');
 });
 
-test('history names who did it, and says nothing of what came from outside or was undone', () => {
+test('history names who did it, and leaves out what came from outside or was undone', () => {
   const store = storeWith({ tasks: [makeTask('A')], notes: [makeNote('N')] });
   const task = store.data.tasks[0] as Task;
   const told = () => (task.history ?? []).map(({ by, field }) => [by.name, field]);
@@ -356,7 +356,7 @@ describe('saving', () => {
     vi.useRealTimers();
   });
 
-  test('leaves out a plan that the device has as it is', async () => {
+  test('does nothing when the device already has the plan as it is', async () => {
     const saved: PlanDocument[] = [];
     const plan = makePlan({ tasks: [makeTask('A')] });
     const stored = { picture: takePicture(plan), mark: 'first' };
@@ -371,7 +371,7 @@ describe('saving', () => {
     expect(saved.map(({ tasks }) => tasks[0]?.title)).toEqual(['B']);
   });
 
-  test('is not kept back by a screen that fails', async () => {
+  test('is not prevented by a screen that fails', async () => {
     vi.useFakeTimers();
     const saved: PlanDocument[] = [];
     const store = storeWith({}, failing({ broken: false }, saved));
@@ -401,7 +401,7 @@ describe('saving', () => {
     expect(told).toHaveBeenCalledTimes(3);
   });
 
-  test('without waiting takes quiet changes along, and only what another tab saved before them', () => {
+  test('at once includes quiet changes, and first takes in what another tab has saved', () => {
     const repository = new MemoryRepository();
     const store = storeWith({}, repository);
     const save = vi.spyOn(repository, 'saveSync');

@@ -48,15 +48,18 @@ import { type UndoStep, UndoSteps } from './undo-steps.ts';
 
 const restMs = 5_000;
 
-/** From so many records on, looking at all of them is as quick. */
+/** From this many records on, looking at all records is just as quick. */
 const manyRecords = 100;
 
-/** What a commit writes itself, beside the records that have changed. */
+/** What a commit itself writes, besides the records that have changed. */
 const writtenByCommits = ['activity', 'tombs', 'gtaskGone'] as const;
 
 const placesOfOthers: ReadonlySet<string> = new Set(['lists', 'goals', 'notepads']);
 
-/** What may lie on something that is gone after some changes were taken back; everything when a place may have gone. */
+/**
+ * The tasks and notes that may lie on something that is gone after some changes were undone. These are all of them when
+ * a list, goal or notebook may be gone.
+ */
 function homeSeekers(
   plan: PlanDocument,
   changes: readonly ChangeEntry[],
@@ -75,11 +78,12 @@ type Collection = {
 }[keyof PlanDocument];
 
 /**
- * What every operation of the plan store stands on: changing, committing and undoing.
+ * The base of every operation of the plan store: changing, committing and undoing.
  *
- * An operation that can be taken back calls `checkpoint` before its first change (or wraps all in `batch`), takes the
- * records that it changes by `edit` and calls `commit` at the end. Stamps, tombs, history and activity are written by the
- * commit, which finds out by itself what has changed in these, and what was added, removed, moved or replaced.
+ * An operation that can be undone calls `checkpoint` before its first change (or wraps everything in `batch`), takes
+ * the records that it changes with `edit`, and calls `commit` at the end. The commit writes stamps, tombs, history and
+ * activity. It finds out by itself what has changed in the taken records, and which records were added, removed, moved
+ * or replaced.
  */
 export class StoreCore extends SavedPlan {
   /** The person at this device. */
@@ -89,31 +93,34 @@ export class StoreCore extends SavedPlan {
   onNameClash: ((message: string) => void) | undefined;
   onNothingToUndo: (() => void) | undefined;
 
-  /** Ids of tasks deleted on purpose, with which their Google tasks go; an operation adds them before it commits. */
+  /**
+   * Ids of tasks that the person deleted, whose Google tasks are therefore deleted too. An operation adds them before
+   * it commits.
+   */
   readonly deletedByHand = new Set<string>();
   /** Ids of tasks made in the current turn of the event loop. */
   readonly fresh = new Set<string>();
   /** Ids of tasks whose impact was filled in by default in the current turn. */
   readonly impactDefaulted = new Set<string>();
-  /** Set before a commit that is to write neither activity nor history. */
+  /** Set before a commit that must write neither activity nor history. */
   quietActivity = false;
 
   #actorOverride: ActorRef | undefined;
   #actedAt: IsoTime | undefined;
   #applyingOutside = false;
   #batching = false;
-  /** What the running code has taken to change it. */
+  /** The records that the running code has taken with `edit`. */
   readonly #taken = new Set<object>();
-  /** Whether it may have changed other records, too. */
+  /** Whether the running code may have changed other records, too. */
   #mayHaveChangedAny = false;
-  /** Runs while no commit has looked at what was not taken. */
+  /** Set while the records that were not taken have yet to be looked at. */
   #lookTimer: ReturnType<typeof setTimeout> | undefined;
   #discarding = false;
   readonly #steps = new UndoSteps(this.plan, () => this.picture);
   #undoAim: UndoStep | undefined;
-  /** The step that each field and editor has last written into. */
+  /** The undo step into which each field and editor has last written. */
   readonly #written = new WeakMap<object, UndoStep>();
-  // A record that comes back is compared with what it was, not taken for a new one.
+  // Removed records, kept so that one that comes back is compared with what it was, and not taken for a new one.
   readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
 
   constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
@@ -122,16 +129,16 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Tells that the plan has changed. Every commit does; an operation calls it only when it reads a grouping of
-   * the plan between its own changes and its commit.
+   * Tells that the plan has changed. Every commit does this. An operation only calls it if it reads a grouping of the
+   * plan between its own changes and its commit.
    */
   touched(): void {
     planTouched(this.plan);
   }
 
   /**
-   * Takes a record to change it, by its collection and id or as it is at hand. It counts as taken until the running code
-   * ends or awaits something, whoever commits meanwhile.
+   * Takes a record in order to change it, named by collection and id, or given directly. It counts as taken until the
+   * running code ends or awaits something, even if another operation commits meanwhile.
    */
   edit<Name extends Collection>(
     collection: Name,
@@ -146,14 +153,14 @@ export class StoreCore extends SavedPlan {
     return record;
   }
 
-  /** Opens an undo step that covers all that is changed until the running code ends or awaits something. */
+  /** Opens an undo step that covers all changes until the running code ends or awaits something. */
   checkpoint(label: string): void {
     if (!this.#batching) this.#openStep(label);
   }
 
   /**
-   * Opens an undo step in which something is deleted: what it removes goes to the trash. Within a batch, what that removes
-   * does, whatever it is called.
+   * Opens an undo step in which something is deleted: what it removes goes to the trash. Within a batch, everything
+   * that the batch removes goes there, whatever the label of the batch is.
    */
   deletion(label: string): void {
     this.checkpoint(label);
@@ -173,7 +180,10 @@ export class StoreCore extends SavedPlan {
     if (step.trashId) this.commit();
   }
 
-  /** Puts into the trash what changes have removed, and gives the id of the entry; none when that is nothing. */
+  /**
+   * Puts what some changes have removed into the trash, and returns the id of the new entry; undefined when nothing was
+   * removed.
+   */
   #putInTrash(changes: readonly ChangeEntry[]): string | undefined {
     const entry = trashEntryOf(this.data, changes, this.id('tr'));
     if (entry) putInTrash(this.data, entry);
@@ -188,8 +198,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Stores what somebody is still writing or drawing. All that comes from one field or editor is one undo step, until
-   * something else is done.
+   * Stores what somebody is still writing or drawing. Everything that comes from one field or editor is one undo step,
+   * until something else is done.
    */
   goOn(writer: object, label: string, work: () => void): void {
     if (this.#batching) {
@@ -203,8 +213,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Does the same for operations that wait for one another. Only for answers that are there already, such as those of
-   * the plan's own calendar: whatever else happened meanwhile would belong to the step.
+   * Like `batch`, for operations that wait for one another. Use it only for answers that are already there, such as
+   * those of the plan's own calendar: anything else that happens meanwhile would become part of the step.
    */
   async batchInTurn<T>(label: string, work: () => Promise<T>): Promise<T> {
     if (this.#batching) return work();
@@ -231,8 +241,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Runs changes that do not come from the person's hand: no undo step, and one commit at the end, which is a quiet
-   * one if asked. Histories tell of them only where somebody else is named as the actor.
+   * Runs changes that the person did not make. They open no undo step, and one commit follows at the end, a quiet one
+   * if asked. Histories mention these changes only when somebody else is named as the actor.
    */
   applying<T>(work: () => T, quiet = false): T {
     this.#mayHaveChangedAny = true;
@@ -256,14 +266,14 @@ export class StoreCore extends SavedPlan {
     }
   }
 
-  /** Who does what is done now. */
+  /** The person or app that makes the current changes. */
   get actor(): ActorRef {
     return this.#actorOverride ?? this.me;
   }
 
   /**
-   * Runs work in the name of somebody else. `at` tells when they did it, where several devices take it over: what the
-   * person has made of it on one of them is later then, whichever device hears of it last.
+   * Runs work in the name of somebody else. `at` is when they did it, for work that several devices repeat: what the
+   * person has changed since then counts as later, whichever device hears of the work last.
    */
   asActor<T>(actor: ActorRef, work: () => T, at?: IsoTime): T {
     const [before, beforeAt] = [this.#actorOverride, this.#actedAt];
@@ -277,7 +287,7 @@ export class StoreCore extends SavedPlan {
     }
   }
 
-  /** Whether somebody else than the person at this device is acting. */
+  /** Whether somebody other than the person at this device is acting. */
   get actsForAnother(): boolean {
     return this.#actorOverride !== undefined;
   }
@@ -289,19 +299,19 @@ export class StoreCore extends SavedPlan {
       return;
     }
     this.revision++;
-    // First: a screen that can't be drawn must not keep the change from being saved.
+    // This comes first, because a screen that can't be drawn must not keep the change from being saved.
     this.scheduleSave();
     this.#record(this.quietActivity);
     this.tellListeners();
   }
 
-  /** Finishes a change that may have touched any record: it looks at all of them, which takes its time. */
+  /** Finishes a change that may have touched any record. It looks at all of them, which takes time. */
   commitAll(): void {
     this.#mayHaveChangedAny = true;
     this.commit();
   }
 
-  /** Finishes bookkeeping that is saved but neither redrawn nor counted as unsaved. */
+  /** Finishes bookkeeping, which is saved but causes no redraw and does not count as unsaved. */
   commitQuiet(): void {
     if (this.#batching) {
       this.touched();
@@ -311,7 +321,10 @@ export class StoreCore extends SavedPlan {
     this.#record(true);
   }
 
-  /** Looks at what was taken, and at every record when others may have changed. */
+  /**
+   * Takes a picture of the plan. It looks at the records that were taken, or at every record when others may have
+   * changed.
+   */
   #takePicture(): PlanPicture {
     const taken = this.#mayHaveChangedAny || this.#taken.size >= manyRecords ? undefined : [...this.#taken];
     this.#mayHaveChangedAny = false;
@@ -319,7 +332,7 @@ export class StoreCore extends SavedPlan {
     this.#lookTimer = taken && setTimeout(() => this.#lookAtAll(), restMs);
     const now = takePicture(this.plan, this.picture, taken);
     if (taken?.length !== 0 || changedKeys(this.picture, now).length > 0) return now;
-    // There would be no commit if nothing had changed: something was not taken.
+    // Nothing seems to have changed, yet there is a commit. So a record must have changed that was not taken.
     return takePicture(this.plan, this.picture);
   }
 
@@ -353,14 +366,14 @@ export class StoreCore extends SavedPlan {
     }
     this.#rememberRemoved([...changes.values()].flat(), at);
     this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
-    // What the commit itself wrote is no change for the next one.
+    // What the commit itself has written must not count as a change for the next one.
     for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
     this.picture = retakeValues(this.plan, now, writtenByCommits);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.noteRecent();
   }
 
-  /** Looks at every record once nothing goes on, should an operation have touched more than it named. */
+  /** Looks at every record once the store is at rest, in case an operation has changed more than it took. */
   #lookAtAll(): void {
     clearTimeout(this.#lookTimer);
     this.#lookTimer = undefined;
@@ -405,7 +418,7 @@ export class StoreCore extends SavedPlan {
     }
   }
 
-  /** Takes back the aimed or the newest step and returns its label. */
+  /** Undoes the newest step, or the one that `aimUndo` has set, and returns its label. */
   undo(): string | undefined {
     const step = this.#undoAim ?? this.#steps.lastChange;
     this.#undoAim = undefined;
@@ -413,8 +426,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Takes back one step and keeps what was done after it; returns its label. What was written since in something that
-   * goes with the step lies in the trash.
+   * Undoes one step and keeps what was done after it; returns the step's label. If somebody has written in something
+   * that the step had added, that goes to the trash.
    */
   undoThis(step: UndoStep | undefined): string | undefined {
     const work = step ? this.#steps.removalOfWork(step) : [];
@@ -441,7 +454,7 @@ export class StoreCore extends SavedPlan {
     }
   }
 
-  /** The newest step, also while its operation runs. A toast about what was just done takes hold of it. */
+  /** The newest step, even while its operation is still running. A toast about what was just done keeps it. */
   get lastUndo(): UndoStep | undefined {
     return this.#steps.last;
   }
@@ -455,12 +468,12 @@ export class StoreCore extends SavedPlan {
     return this.#steps.lastChange !== undefined;
   }
 
-  /** Whether every step could be taken back in another plan as well. */
+  /** Whether every step could also be undone in another plan. */
   undoSurvives(plan: PlanDocument): boolean {
     return this.#steps.survive(plan);
   }
 
-  /** Puts another plan in the place of this one; the undo steps stay when all of them still hold. */
+  /** Replaces this plan with another one. The undo steps stay if all of them still apply. */
   replaceAll(plan: PlanDocument): void {
     if (!this.undoSurvives(plan)) this.#steps.clear();
     // Copied first: the new plan may be this one.
@@ -474,8 +487,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Takes over what became of this plan elsewhere. What did not change is shared with it, so that only what did is
-   * drawn; without a merge, in which it may have changed all the same, only that is looked at.
+   * Takes over what became of this plan elsewhere. The new plan shares everything unchanged with this one, so that only
+   * the changes are drawn. After a merge, shared records may have changed as well, so every record is looked at.
    */
   takeOver(plan: PlanDocument, isMerged: boolean): void {
     if (!this.undoSurvives(plan)) this.#steps.clear();
@@ -490,7 +503,7 @@ export class StoreCore extends SavedPlan {
     this.tellListeners();
   }
 
-  /** Puts another plan in the place of this one and saves it. */
+  /** Replaces this plan with another one and saves it. */
   async reset(plan: PlanDocument): Promise<void> {
     this.replaceAll(plan);
     await this.flush();
@@ -501,12 +514,12 @@ export class StoreCore extends SavedPlan {
     return randomId(prefix);
   }
 
-  /** Leaves a tomb for something removed that no commit leaves one for. */
+  /** Leaves a tomb for something that was removed, where no commit does that. */
   bury(id: string, at?: IsoTime, prune?: boolean): void {
     bury(this.data, id, at, prune);
   }
 
-  /** Whether a record may not take a new name because another has it; the person is told so. */
+  /** Whether a record may not get a new name because another one has it. The person is then told. */
   nameRefused(kind: NamedKind, name: string, id: string, oldName?: string): boolean {
     if (oldName !== undefined && sameName(oldName, name)) return false;
     if (!nameTaken(this.data, kind, name, id)) return false;
@@ -514,14 +527,14 @@ export class StoreCore extends SavedPlan {
     return true;
   }
 
-  /** The name for a new record: the wanted one, or a free one like it, of which the person is told. */
+  /** The name for a new record: the wanted one or, if that is taken, a similar free one. The person is told of that. */
   freeName(kind: NamedKind, name: string): string {
     const free = freeItemName(this.data, kind, name);
     if (free !== name.trim()) this.onNameClash?.(renamedMessage(kind, name, free));
     return free;
   }
 
-  /** Notes the first time that a person gets somewhere; the calling operation commits. */
+  /** Notes that a person has reached something for the first time; the calling operation commits. */
   milestone(name: string): void {
     const { settings } = this.data;
     const reached = settings.milestones ?? [];

@@ -10,8 +10,9 @@ import {
   type ValuePicture,
 } from './plan-picture.ts';
 
-// A plan that was read a moment ago is what its text says. So its thousands of records are not written down before the
-// first page stands, but in the rest that follows; whoever needs one earlier has the text read again.
+// A plan that was just read is exactly what its text says. So the picture of its thousands of records is not made
+// before the first page is shown, but in the quiet time after that. If a picture is needed earlier, the text is read
+// again.
 
 const restMs = 2_000;
 const recordsAtOnce = 2_000;
@@ -35,7 +36,7 @@ class StoredList implements ListPicture {
     return this.#items;
   }
 
-  /** Writes down some more records, while none of them has changed; tells whether any are left. */
+  /** Takes pictures of some more records, as long as none has changed; returns whether any are left. */
   writeSome(): boolean {
     if (this.#readStored) this.#write(this.records, this.#items.length + recordsAtOnce);
     return this.#readStored !== undefined;

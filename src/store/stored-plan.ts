@@ -2,21 +2,24 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type PlanChanges, withChanges } from '#plan/sync/plan-changes.ts';
 
-// The device keeps the plan as one text. Whoever saves tells which stored text it knows and what it has changed since;
-// only when that text is still the stored one, the changes go into it.
+// The device stores the plan as one text. A tab that saves tells which stored text it knows and what it has changed
+// since. The changes are applied only if that text is still the stored one.
 
-/** Names a stored text: no two saves leave the same. */
+/** Identifies a stored text: no two saves leave the same mark. */
 export type PlanMark = string;
 
-/** The account's plan that the one on this device goes on from: whatever differs from it was done here since. */
+/**
+ * The version of the account's plan that the plan on this device is based on. Whatever differs from it was done here
+ * since.
+ */
 export interface PlanOrigin {
   /** The account's revision; 0 for the plan that a device begins with. */
   rev: number;
-  /** When it was written, if this device did that. */
+  /** When that version was written, if this device wrote it. */
   at?: IsoTime;
-  /** The last write of each device that it goes back to. */
+  /** The last write of each device that is contained in it. */
   writes?: Readonly<Record<string, IsoTime>>;
-  /** The stored text that is the same. */
+  /** The mark of the stored text with the same content. */
   mark?: PlanMark;
 }
 
@@ -25,25 +28,25 @@ export interface StoredState {
   mark: PlanMark;
   /** The number of characters. */
   length: number;
-  /** Whether the text begins with the seal; not so where an earlier build has stored both. */
+  /** Whether the text begins with the seal. Builds from before the seal have stored both without it. */
   isSealed?: boolean;
-  /** How many saves came before it; none where that is not known. */
+  /** How many saves came before this one; undefined when that is not known. */
   age?: number;
   /** The plan that it is, by the name it has on this device. */
   planId?: string | undefined;
-  /** The build that would find nothing to mend in it, so that it starts without looking. */
+  /** The build that would find nothing to mend in the plan, and therefore starts without checking it. */
   currentFor?: string;
-  /** The number of the last save of each tab that went into it, the latest tab last. */
+  /** For each tab whose changes are in the text, the number of its last save. The latest tab comes last. */
   saves: Readonly<Record<string, number>>;
-  /** None where an older build has saved the plan. */
+  /** Undefined when an older build has saved the plan. */
   origin?: PlanOrigin | undefined;
-  /** What may become the origin: it was sent to the account, and no answer has come. */
+  /** Versions that may become the origin: they were sent to the account, which has not answered yet. */
   sent?: readonly PlanOrigin[] | undefined;
   /** Whether the plan has something that the account lacks. */
   isAhead?: boolean | undefined;
 }
 
-/** The stored plan; one that an older build has written lacks its state. */
+/** The stored plan; its state is missing when an older build has written it. */
 export interface StoredPlan {
   text: string;
   state?: StoredState | undefined;
@@ -52,9 +55,9 @@ export interface StoredPlan {
 /** A stored plan with its state. */
 export interface KnownText extends StoredPlan {
   state: StoredState;
-  /** The text of its origin, where that is not stored yet. */
+  /** The text of its origin, if that is not stored yet. */
   originText?: string | undefined;
-  /** Another plan that makes way for it, and is to be set aside. */
+  /** The text of another plan that is replaced and has to be set aside. */
   aside?: string | undefined;
 }
 
@@ -65,18 +68,18 @@ export interface PlanSave {
   number: number;
   /** The plan that is saved, by the name it has on this device. */
   planId?: string | undefined;
-  /** The stored text that the tab knows; none when it knows of none. */
+  /** The mark of the stored text that the tab knows; undefined when it knows of none. */
   base: PlanMark | undefined;
-  /** What was changed since; none when the whole plan takes the place of another. */
+  /** What has changed since that text; undefined when the whole plan replaces another one. */
   changes: PlanChanges | undefined;
-  /** The last saves of tabs that ended before they could save, whose changes were taken in. */
+  /** The last saves of tabs that were closed before they could save, and whose changes were taken in. */
   leftOvers?: Readonly<Record<string, number>>;
   /** Whether the plan has something that the account lacks. */
   isAhead?: boolean;
-  /** What the plan goes on from, where that is another than before, and the text of that. */
+  /** The origin of the plan, if it is not the same as before, and the text of that origin. */
   origin?: PlanOrigin;
   originText?: string | undefined;
-  /** Whether the save is of no use without that text, for which only the database has room. */
+  /** Whether the save is useless without that text, for which only the database has room. */
   needsText?: boolean;
 }
 
@@ -85,29 +88,33 @@ export type SaveOutcome =
   | {
       kind: 'saved';
       mark: PlanMark;
-      /** Whether it lies where a browser forgets the last seconds when it is killed. */
+      /** Whether it is stored where a browser that is killed loses the last seconds. */
       isForgettable?: boolean;
     }
-  /** Another tab has saved since. Nothing was written: what is stored has to be taken in first. */
+  /** Another tab has saved since. Nothing was written, and the stored plan has to be taken in first. */
   | ({ kind: 'moved' } & StoredPlan);
 
-/** A save, or the wish for the text of the whole plan: there is nothing to do the changes to. */
+/**
+ * The answer to a save. "incomplete" asks for the text of the whole plan, when there is nothing to apply the changes
+ * to.
+ */
 export type SaveAnswer = SaveOutcome | { kind: 'incomplete' };
 
 const keptSaves = 50;
 
 /**
- * Begins every text that is stored together with its state, and means nothing to whoever reads the plan. An older build
- * writes without it and leaves the state as it was: so its text is noticed, be it as long as the one before.
+ * Begins every text that is stored together with its state, and is ignored when the plan is read. An older build writes
+ * the text without it and leaves the old state. So that text is recognised as new, even if it is as long as the one
+ * before.
  */
 const seal = ' ';
 
-/** Whether a state is that of a text. */
+/** Whether a state describes a text. */
 export function belongsToText({ length, isSealed }: StoredState, text: string): boolean {
   return length === text.length && (!isSealed || text.startsWith(seal));
 }
 
-/** What is known of a stored text, also when an older build has written it. */
+/** What is known of a stored text, even if an older build has written it. */
 export function stateOf({ text, state }: StoredPlan): StoredState {
   if (state && belongsToText(state, text)) return state;
   return { mark: hashOf(text), length: text.length, planId: state?.planId, saves: {} };
@@ -124,7 +131,7 @@ function hashOf(text: string): string {
   return [text.length, one >>> 0, other >>> 0].map((part) => part.toString(36)).join('-');
 }
 
-/** What a save makes of what is stored: the answer to the tab, and what is stored from then on if that changes. */
+/** What comes of a save: the answer to the tab and, if anything changes, what has to be stored. */
 export interface Saving<Answer> {
   answer: Answer;
   store?: KnownText;
@@ -132,28 +139,28 @@ export interface Saving<Answer> {
 
 const markOf = ({ tab, number }: PlanSave): PlanMark => `${tab}.${number}`;
 
-/** The save that has left a stored text; none when an older build did. */
+/** The save that has stored a text; undefined when an older build did. */
 export function saveOf(mark: PlanMark): Pick<PlanSave, 'tab' | 'number'> | undefined {
   const [tab, number] = mark.split('.');
   return tab && number ? { tab, number: Number(number) } : undefined;
 }
 
-/** Whether a text was made of another, as far as is known of it. */
+/** Whether one text was made from another, as far as that is known. */
 export function wasMadeOf(next: StoredState | undefined, old: StoredPlan): boolean {
   const last = saveOf(stateOf(old).mark);
   return last !== undefined && (next?.saves[last.tab] ?? 0) >= last.number;
 }
 
 /**
- * Puts a copy that was kept elsewhere in the place of what was stored, which is set aside unless the copy was made of
- * it.
+ * Replaces what was stored with a copy that was kept elsewhere. The old text is set aside, unless the copy was made
+ * from it.
  */
 export function inPlaceOf(old: StoredPlan | undefined, copy: KnownText): KnownText {
   const next = withOriginOf(old?.state, copy);
   return !old || old.text === next.text || wasMadeOf(next.state, old) ? next : { ...next, aside: old.text };
 }
 
-/** A copy with what it goes on from, also where that could not be read when it was made. */
+/** Adds the origin to a copy, in case it could not be read when the copy was made. */
 export function withOriginOf<Copy extends StoredPlan>(stored: StoredState | undefined, copy: Copy): Copy {
   const { state } = copy;
   if (!state || state.origin || !stored || stored.planId !== state.planId) return copy;
@@ -161,7 +168,10 @@ export function withOriginOf<Copy extends StoredPlan>(stored: StoredState | unde
   return { ...copy, state: { ...state, origin, sent, isAhead: isAhead || state.isAhead } };
 }
 
-/** The answer to a save that needs no writing: another tab has saved since, or the save is stored already. */
+/**
+ * The answer to a save that needs no writing, because another tab has saved since, or because the save is already
+ * stored.
+ */
 function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutcome | undefined {
   if (!stored) return undefined;
   const { mark, planId } = stateOf(stored);
@@ -184,7 +194,7 @@ function saved(stored: StoredPlan | undefined, save: PlanSave, json: string): Sa
   return { answer: { kind: 'saved', mark }, store: { text, state, originText: save.originText } };
 }
 
-/** How a plan stands to the account after a save. */
+/** How a plan relates to the account's plan after a save. */
 function standingAfter(
   known: StoredState | undefined,
   save: PlanSave,
@@ -195,7 +205,7 @@ function standingAfter(
   return { origin: known?.origin, sent: known?.sent, isAhead: isAhead || known?.isAhead };
 }
 
-/** Puts the text of the whole plan in the place of what was stored. */
+/** Replaces what was stored with the text of the whole plan. */
 export function saveWhole(stored: StoredPlan | undefined, save: PlanSave, text: string): Saving<SaveOutcome> {
   const answer = answerAtOnce(stored, save);
   return answer ? { answer } : saved(stored, save, text);
@@ -207,7 +217,10 @@ export interface ReadPlan {
   plan: PlanDocument;
 }
 
-/** Does the changes to the stored plan; "incomplete" when it is not there, or another has to take its place. */
+/**
+ * Applies the changes to the stored plan. The answer is "incomplete" when there is no stored plan, or when another one
+ * has to replace it.
+ */
 export function saveChanges(
   stored: StoredPlan | undefined,
   save: PlanSave,
@@ -223,7 +236,7 @@ export function saveChanges(
   return { ...saving, ...(store && { read: { mark: store.state.mark, plan } }) };
 }
 
-/** Does the changes to the stored plan, or puts the whole plan there when that does not do. */
+/** Applies the changes to the stored plan or, if that is not possible, stores the whole plan. */
 export function saveEither(
   stored: StoredPlan | undefined,
   save: PlanSave,

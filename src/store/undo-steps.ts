@@ -7,17 +7,20 @@ import { diffPictures, noneTouched, type PlanPicture, takePicture } from './plan
 /** One operation that the person can take back. */
 export interface UndoStep {
   readonly label: string;
-  /** When it was opened, in milliseconds since the page was. */
+  /** When it was opened, in milliseconds since the page was loaded. */
   readonly at: number;
-  /** What takes the step back; empty until the operation has ended. */
+  /** The changes that undo the step; empty until the operation has ended. */
   changes: readonly ChangeEntry[];
-  /** Something was deleted in it on purpose. */
+  /** Whether something was deleted on purpose. */
   isDeletion?: boolean;
-  /** The entry that the trash got from it. */
+  /** The id of the trash entry that came from it. */
   trashId?: string | undefined;
-  /** What was written and drawn in what it added, when it was over. */
+  /**
+   * What people had written and drawn in the records that the step added, when it ended. If that differs later,
+   * somebody has gone on working in them.
+   */
   work?: string;
-  /** The plan is without it again. */
+  /** Whether the step was undone. */
   isTakenBack?: boolean;
 }
 
@@ -26,18 +29,18 @@ interface OpenStep {
   /** The plan when the step opened, and at the last commit before that. */
   before: PlanPicture;
   committed: PlanPicture;
-  /** Told once the step's changes are known. */
+  /** Called once the step's changes are known. */
   settled: (step: UndoStep) => void;
 }
 
 const undoLimit = 12;
 
-/** What people write and draw without opening a step for it. */
+/** The fields in which people write and draw without opening an undo step. */
 const workFields = ['html', 'body', 'note', 'sketches'] as const;
 
 type AddedRecord = { id: string } & { [field in (typeof workFields)[number]]?: unknown };
 
-/** The records that changes have added, as they are now, each with what would remove it. */
+/** The records that some changes have added, as they are now, each with the change that would remove it. */
 function recordsAdded(plan: PlanDocument, changes: readonly ChangeEntry[]) {
   return changes.flatMap((change) => {
     if (change.k !== 'item' || change.by !== 'id' || change.index >= 0) return [];
@@ -65,7 +68,7 @@ export class UndoSteps {
     this.#committed = committed;
   }
 
-  /** The newest step; while its operation runs, nobody knows yet whether it changes anything. */
+  /** The newest step. While its operation is running, it is not known yet whether it changes anything. */
   get last(): UndoStep | undefined {
     return this.#steps.at(-1);
   }
@@ -77,8 +80,8 @@ export class UndoSteps {
   }
 
   /**
-   * Opens a step that covers all that is changed until the running code ends or awaits something; one that is held
-   * covers more, until it is settled.
+   * Opens a step that covers all changes until the running code ends or awaits something. A held step covers more: it
+   * goes on until it is settled.
    */
   open(label: string, settled: OpenStep['settled'], isHeld = false): UndoStep {
     if (this.last) this.settle(this.last);
@@ -90,7 +93,7 @@ export class UndoSteps {
     return step;
   }
 
-  /** Finds out what a step changed, once it is over; one that changed nothing goes. */
+  /** Finds out what a step has changed, once it is over. A step that changed nothing is removed. */
   settle(step: UndoStep): void {
     const open = this.#open.get(step);
     if (!open) return;
@@ -109,8 +112,8 @@ export class UndoSteps {
   }
 
   /**
-   * Has what was done since a step belong to it, where that was one operation right after it. Gives the step that covers
-   * it now; `before` was the newest until then.
+   * Adds the newest operation to a step, if it came right after that step. Returns the step that covers the operation
+   * now; `before` was the newest step until then.
    */
   join(step: UndoStep | undefined, before: UndoStep | undefined): UndoStep | undefined {
     const newest = this.lastChange;
@@ -128,11 +131,11 @@ export class UndoSteps {
   }
 
   /**
-   * Takes a step's changes out of the plan and keeps what was done after it; tells whether the plan is without
-   * them now. A toast may have taken hold of a step that turned out to change nothing.
+   * Undoes a step's changes and keeps what was done after it; returns whether the plan is now without them. The step
+   * may turn out to have changed nothing, because a toast gets hold of it before that is known.
    */
   takeBack(step: UndoStep): boolean {
-    // The newest may still be open, and what is undone now is no part of it.
+    // The newest step may still be open, and must not include what is undone now.
     this.#settleAll();
     if (step.changes.length === 0) return true;
     if (!this.#steps.includes(step)) return false;
@@ -142,7 +145,7 @@ export class UndoSteps {
     return true;
   }
 
-  /** What removes the records that a step has added, if somebody has written or drawn in them since. */
+  /** The changes that remove the records that a step has added, if somebody has written or drawn in them since. */
   removalOfWork({ changes, work }: UndoStep): ChangeEntry[] {
     if (work === undefined || workIn(this.#plan, changes) === work) return [];
     return recordsAdded(this.#plan, changes).map(({ change, record }) => ({
@@ -152,7 +155,7 @@ export class UndoSteps {
     }));
   }
 
-  /** Whether every step could be taken back in another plan as well. */
+  /** Whether every step could also be undone in another plan. */
   survive(plan: PlanDocument): boolean {
     for (const step of this.#steps) this.settle(step);
     return changesStillHold(
