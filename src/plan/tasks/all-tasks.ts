@@ -6,19 +6,19 @@ import type { Task } from '#plan/document/task-types.ts';
 import { matchSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { isGhosting, isWaiting } from './task-queries.ts';
 
-/** A part of the page of all tasks. */
+/** A section of the page with all tasks. */
 export interface TaskSection {
   id: 'inbox' | 'ghosted' | 'waiting' | 'sitting' | 'rest';
   title: string;
   note?: string;
-  /** What lies in it should not stay there. */
+  /** Tasks should not stay in this section for long. */
   warns?: boolean;
   tasks: Task[];
 }
 
 const sittingDays = 14;
 
-/** Parts tasks by what should happen to them; each stands in the first section that it fits. */
+/** Divides tasks into sections; each task goes into the first section it fits. */
 export function taskSections(
   plan: PlanDocument,
   tasks: readonly Task[],
@@ -57,7 +57,7 @@ export function taskSections(
   return sections.filter((section) => section.tasks.length > 0).map(({ holds, ...section }) => section);
 }
 
-/** The tasks that a query finds: by words of their title and by its tokens. */
+/** The tasks that match a search: by its text in their title, and by its filters. */
 export function tasksMatching(
   plan: PlanDocument,
   tasks: readonly Task[],

@@ -11,7 +11,7 @@ export interface BulkAction {
   label: string;
   hint: string;
   tone?: 'warn';
-  /** What the step is called by which it can be taken back. */
+  /** The name of the undo step. */
   step: (count: number) => string;
 }
 
@@ -63,11 +63,11 @@ export interface SelectionSummary {
   scheduled: number;
   shortlisted: number;
   open: number;
-  /** The kinds there are among them, sorted. */
+  /** All kinds among them, sorted. */
   kinds: string[];
 }
 
-/** Sums up the tasks of some ids; ids of no task are passed over. */
+/** Sums up the tasks with these ids. Unknown ids are ignored. */
 export function summarizeSelection(plan: PlanDocument, ids: readonly string[]): SelectionSummary {
   const tasks = ids.map((id) => recordById(plan.tasks, id)).filter((task) => task !== undefined);
   const count = (test: (task: Task) => unknown) => tasks.filter(test).length;

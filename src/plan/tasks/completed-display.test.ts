@@ -15,7 +15,7 @@ test.each<[CompletedOverride | undefined, string]>([
   [{ done: 'until-close' }, 'open today'],
   [{ done: 'show' }, 'open yesterday today'],
   [{ done: 'show', doneKeep: 'always' }, 'open before yesterday today unknown'],
-])('the done tasks in sight under %j', (override, expected) => {
+])('the done tasks that are shown with the override %j', (override, expected) => {
   // A Tuesday; in New York the day begins at 04:00 UTC.
   setClock('2026-03-10T20:00:00Z', 'America/New_York');
   const plan = makePlan({ settings: { completed: { keep: 'week' } } });
@@ -37,7 +37,7 @@ test.each<[CompletedOverride | undefined, string]>([
   ).toBe(expected);
 });
 
-test('done tasks go last, each part in its order', () => {
+test('done tasks go last, and both groups keep their order', () => {
   const items = ['a done', 'b', 'c done', 'd'].map((title) =>
     makeTask(title, { status: title.includes('done') ? 'done' : 'open' }),
   );

@@ -36,7 +36,7 @@ function validKeep(value: unknown): CompletedKeep | undefined {
   return completedKeepChoices.find((choice) => choice.id === value)?.id;
 }
 
-/** How the person wants done tasks shown where nothing else is said. */
+/** The person's default for showing done tasks. */
 export function completedSettings(plan: PlanDocument): CompletedDisplay {
   const { completed } = plan.settings;
   return { show: completed?.show !== false, keep: validKeep(completed?.keep) ?? 'day' };
@@ -64,7 +64,10 @@ export function completedDisplayFor(
   return mode === 'show' ? { show: true, keep: completedKeepOf(override) } : { show: false, keep: 'day' };
 }
 
-/** How done tasks are shown on the page of a list, which keeps them behind a switch and so has to have them. */
+/**
+ * How long done tasks stay on a list's own page. They are always among its tasks, because the page has a switch that
+ * shows and hides them.
+ */
 export function listCompletedDisplay(
   plan: PlanDocument,
   override: CompletedOverride | undefined,
@@ -74,7 +77,7 @@ export function listCompletedDisplay(
 }
 
 /**
- * Makes the test of whether a task is in sight: while it is open, and after it was done for as long as the display
+ * Makes a test for whether a task is visible: always while it is open, and once it is done for as long as the display
  * says.
  */
 export function shownWithDoneTest(
@@ -82,7 +85,8 @@ export function shownWithDoneTest(
   today: DayKey = todayKey(),
 ): (task: Pick<Task, 'status' | 'doneAt'>) => boolean {
   const from = display.keep === 'week' ? weekStart(today) : today;
-  // A day begins at most one day before it does in UTC, so most of what was done long ago needs no look at the zone.
+  // In every time zone a day starts less than a day away from its start in UTC. So whatever was done before this day is
+  // too old, and only the rest needs the slower conversion to the plan's zone.
   const longAgo = addDays(from, -1);
   return ({ status, doneAt }) => {
     if (status !== 'done') return status === 'open';
@@ -94,7 +98,7 @@ export function shownWithDoneTest(
   };
 }
 
-/** Whether a task is in sight under a display of done tasks. */
+/** Whether a task is visible with this display of done tasks. */
 export function isShownWithDone(
   task: Pick<Task, 'status' | 'doneAt'>,
   display: CompletedDisplay,
@@ -103,7 +107,7 @@ export function isShownWithDone(
   return shownWithDoneTest(display, today)(task);
 }
 
-/** The items with those of done tasks after the others. */
+/** The items, with those of done tasks moved to the end. */
 export function doneLast<Item>(
   items: readonly Item[],
   taskOf: (item: Item) => Pick<Task, 'status'> | undefined,

@@ -12,7 +12,7 @@ import {
 
 afterEach(() => applyDayTimes({}));
 
-test('a stored time of day that is no clock time gives way to its default', () => {
+test('a stored time of day that is not a valid clock time is replaced by its default', () => {
   const settings = { dayTimes: { morning: '9:00', afternoon: '14:30', evening: '24:00' } };
   expect(dayTimesOf(settings)).toEqual({ morning: '09:00', afternoon: '14:30', evening: '18:00' });
   applyDayTimes(settings);
@@ -32,7 +32,7 @@ test('two quick times are always chosen, and a third pick drops the older one', 
   expect(storedQuickTimeOrder({ quickTimes: ['evening'] })).toEqual(['morning', 'afternoon']);
 });
 
-test('a clock time in few letters', () => {
+test('a clock time is written as briefly as possible', () => {
   const clocks = ['09:00', '00:05', '12:00', '21:30', 'noon', ''];
   expect(clocks.map((clock) => shortClock(clock, true))).toEqual([
     '9am',

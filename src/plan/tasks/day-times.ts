@@ -13,7 +13,7 @@ export const dayTimeSlots: readonly { id: DayTimeId; label: string; default: Clo
   { id: 'evening', label: 'Evening', default: '18:00' },
 ];
 
-/** The clocks of the three times of day; a stored clock that is none gives way to the default. */
+/** The clock times of morning, afternoon and evening. An invalid stored time is replaced by the default. */
 export function dayTimesOf(settings: DayTimeSettings): Record<DayTimeId, ClockTime> {
   const times = { morning: '', afternoon: '', evening: '' };
   for (const slot of dayTimeSlots) {
@@ -23,15 +23,15 @@ export function dayTimesOf(settings: DayTimeSettings): Record<DayTimeId, ClockTi
   return times;
 }
 
-// Read by rules that know a time of day only by its name.
+// Kept for rules that know a time of day only by its name and have no settings at hand.
 let currentDayTimes = dayTimesOf({});
 
-/** Makes the person's times of day the ones that `dayTimeOf` answers with. */
+/** Sets the times of day that `dayTimeOf` returns. */
 export function applyDayTimes(settings: DayTimeSettings): void {
   currentDayTimes = dayTimesOf(settings);
 }
 
-/** The clock of a time of day, as the person last set it. */
+/** The clock time of a time of day, as the person last set it. */
 export function dayTimeOf(id: DayTimeId): ClockTime {
   return currentDayTimes[id];
 }
@@ -42,7 +42,7 @@ export function quickTimeIds(settings: DayTimeSettings): DayTimeId[] {
   return chosen.length === 2 ? chosen : ['morning', 'afternoon'];
 }
 
-/** The clocks of the two quick times. */
+/** The clock times of the two quick times. */
 export function quickTimeClocks(settings: DayTimeSettings): ClockTime[] {
   const times = dayTimesOf(settings);
   return quickTimeIds(settings).map((id) => times[id]);
@@ -62,7 +62,7 @@ export function toggleQuickTime(ids: readonly DayTimeId[], picked: DayTimeId): D
   return [...ids.filter((id) => id !== picked), picked].slice(-2);
 }
 
-/** A clock time in few letters: 9am, 9:30pm, or 09:30 on the 24-hour clock. */
+/** A clock time written briefly: 9am, 9:30pm, or 09:30 on the 24-hour clock. */
 export function shortClock(clock: ClockTime | null | undefined, twelveHours: boolean = isClock12h()): string {
   const parts = /^(\d{1,2}):(\d{2})$/.exec(clock ?? '');
   if (!parts) return clock ?? '';

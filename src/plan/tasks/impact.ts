@@ -1,7 +1,7 @@
 import type { Impact } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
-/** Anything that says how much it matters; `priority` is the older name. */
+/** Anything that can have an impact; `priority` is the older name of the field. */
 interface WithImpact {
   impact?: Impact | null;
   priority?: Impact | null;
@@ -14,17 +14,17 @@ export const impactLevels: readonly { id: Impact; label: string }[] = [
   { id: 'low', label: 'Low' },
 ];
 
-/** The impact that a record says itself, or null. */
+/** The impact that is stored in a record, or null. */
 export function storedImpact(item: WithImpact): Impact | null {
   return (item.impact === undefined ? item.priority : item.impact) ?? null;
 }
 
-/** How much a record matters; low unless it says otherwise. */
+/** The impact of a record; low when none is stored. */
 export function impactOf(item: WithImpact): Impact {
   return storedImpact(item) ?? 'low';
 }
 
-/** Sorts what matters more first. */
+/** A number to sort by, which is lower for a higher impact. */
 export function impactRank(item: WithImpact): number {
   const rank = impactLevels.findIndex(({ id }) => id === impactOf(item));
   return rank < 0 ? impactLevels.length : rank;

@@ -28,7 +28,7 @@ test('a task takes the colour of its board, then of its calendar, then of its pi
   expect(colour({})).toMatch(/^hsl\(190 /);
 });
 
-test('a colour that is no number leads nowhere', () => {
+test('a stored hue that is not a number never reaches the style', () => {
   const hue = '0 0% 0%), url(//elsewhere.example/x' as unknown as number;
   expect(boardColor(plan, { hue, pillarId: null })).not.toContain('url');
 });

@@ -32,7 +32,7 @@ function colourFromRoot(plan: PlanDocument, root: BoardRef | undefined): string 
   return source && calendarTaskShade(source);
 }
 
-/** The colour of a task: from the board it hangs on, else from its pillar. */
+/** The colour of a task: from the board it belongs to, else from its pillar. */
 export function taskItemColor(
   plan: PlanDocument,
   task: Pick<Task, 'goalId' | 'listId' | 'pillarId'>,
@@ -43,7 +43,7 @@ export function taskItemColor(
   );
 }
 
-/** The colour of a habit: from the goal or project it hangs on, else from its pillar. */
+/** The colour of a habit: from the goal or project it belongs to, else from its pillar. */
 export function habitItemColor(
   plan: PlanDocument,
   habit: Pick<Habit, 'goalId' | 'projectId' | 'pillarId'>,

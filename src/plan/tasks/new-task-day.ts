@@ -3,7 +3,7 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
-/** The day that a new task on a list gets by itself: as the list says, else as the person's settings do. */
+/** The day that a new task on a list starts with: the list's default, else the one from the person's settings. */
 export function defaultNewTaskDay(
   plan: PlanDocument,
   listId: string | null | undefined,

@@ -25,12 +25,12 @@ test.each([
     'delegate',
     'in 1 days',
   ],
-  ['a day that has gone', { scheduledFor: '2026-03-01' }, 'delegate', 'was on a day that has gone'],
+  ['a past day', { scheduledFor: '2026-03-01' }, 'delegate', 'was on a day that has gone'],
   ['a later day', { scheduledFor: '2026-03-20' }, 'drop', 'not for 10 days'],
   ['the target of its goal', { goalId: 'g-run' }, 'do', 'serves a goal · its goal was due 1 days ago'],
   ['the earlier target of goal and project', { listId: 'l-shed' }, 'plan', 'its project is 10 days out'],
   ['a someday goal', { goalId: 'g-sail' }, 'drop', 'serves a dream · no date on it or on what it serves'],
-  ['a goal that has gone', { goalId: 'g-gone' }, 'plan', 'serves a goal'],
+  ['a deleted goal', { goalId: 'g-gone' }, 'plan', 'serves a goal'],
   ['its own pillar', { pillarId: 'p-home' }, 'drop', 'upkeep'],
   [
     'a mark of six days ago',
@@ -38,10 +38,20 @@ test.each([
     'delegate',
     'again in 1 day)',
   ],
-  ['no mark after a week', { urgentMark: { urgent: true, on: '2026-03-03' } }, 'drop', 'no date'],
-  ['no mark of tomorrow', { urgentMark: { urgent: true, on: '2026-03-11' } }, 'drop', 'no date'],
   [
-    'marks before all else',
+    'its dates, once a mark is a week old',
+    { urgentMark: { urgent: true, on: '2026-03-03' } },
+    'drop',
+    'no date',
+  ],
+  [
+    'its dates, while a mark is from tomorrow',
+    { urgentMark: { urgent: true, on: '2026-03-11' } },
+    'drop',
+    'no date',
+  ],
+  [
+    'its marks before its dates',
     { important: true, deadline: day, urgentMark: { urgent: false, on: day } },
     'plan',
     'you marked it important · you marked it not urgent (dates decide again in 7 days)',
@@ -52,7 +62,7 @@ test.each([
   expect(reading.why).toContain(why);
 });
 
-test('every quadrant is there, with its tasks in order and their minutes', () => {
+test('all quadrants are listed, with their tasks in order and the sum of their minutes', () => {
   const tasks = [
     makeTask('a', { deadline: day }),
     makeTask('b'),

@@ -45,7 +45,7 @@ interface Reading {
 
 /** A date at most this many days ahead makes a task urgent. */
 const urgentWithinDays = 2;
-/** A person's urgency mark counts on the day it was made and the days after, this many in all. */
+/** How many days a person's urgency mark counts, including the day on which it was made. */
 const urgentMarkDays = 7;
 
 function markedUrgency(task: Task, day: DayKey): Reading | undefined {
@@ -100,8 +100,8 @@ function importanceFromWork(plan: PlanDocument, task: Task): Reading {
 }
 
 /**
- * Where a task stands in the matrix on a day. Both axes are read off its dates and what it serves, so they never go
- * stale; the person's own marks come first.
+ * Where a task stands in the matrix on a day. Both axes are computed from the task's dates and from what it serves, so
+ * they are always current. The person's own marks take precedence.
  */
 export function classifyTask(plan: PlanDocument, task: Task, day: DayKey = todayKey()): QuadrantReading {
   const urgency = markedUrgency(task, day) ?? urgencyFromDates(plan, task, day);
@@ -122,7 +122,7 @@ export function quadrantOf(plan: PlanDocument, task: Task, day: DayKey = todayKe
   return classifyTask(plan, task, day).quadrant;
 }
 
-/** The tasks of each quadrant, in their given order, with their minutes; empty quadrants too. */
+/** All four quadrants with their tasks, in the given order, and the sum of their minutes. */
 export function groupByQuadrant(
   plan: PlanDocument,
   tasks: readonly Task[],

@@ -14,7 +14,7 @@ import { type RepeatRuleDraft, workWeek } from './repeat-rules.ts';
 /** The parts of a rule that say when it repeats; the rest says from when and how often. */
 export type RepeatShape = Omit<RepeatRuleDraft, 'until' | 'count' | 'from'>;
 
-/** A usual rule with one press, and how to tell that it is the present one. */
+/** A common rule that is set with one press, and the test for whether the current rule is that one. */
 export interface RepeatPreset {
   label: string;
   shape: RepeatShape;
@@ -26,14 +26,14 @@ export const monthWeeks = ['first', 'second', 'third', 'fourth', 'last'] as cons
 
 const isWorkWeek = ({ unit, days }: RepeatRule) => unit === 'week' && days?.join() === workWeek.join();
 
-/** The shape that a unit begins with: weeks on the day's weekday, months on its date. */
+/** The default shape for a unit: a weekly rule repeats on the weekday of `day`, a monthly one on its date. */
 export function shapeOfUnit(unit: RepeatRule['unit'], n: number, day: DayKey): RepeatShape {
   if (unit === 'week') return { unit, n, days: [weekdayOf(day)] };
   if (unit !== 'month') return { unit, n };
   return { unit, n, fixed: true, monthMode: 'date', dayOfMonth: dayNumber(day) };
 }
 
-/** The usual rules for something on a day. */
+/** The common rules to offer for something that is planned on `day`. */
 export function repeatPresets(day: DayKey): RepeatPreset[] {
   const every = (unit: RepeatRule['unit']) => (rule: RepeatRule) => rule.unit === unit && rule.n === 1;
   return [
@@ -53,7 +53,10 @@ export function repeatPresets(day: DayKey): RepeatPreset[] {
   ];
 }
 
-/** A monthly rule that follows its task, as one that keeps the task's present day; any other rule as it is. */
+/**
+ * Turns a monthly rule that follows its task into one that is fixed to the task's current day. Other rules stay as they
+ * are.
+ */
 export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
   if (rule.unit !== 'month' || rule.fixed) return rule;
   if (rule.monthMode !== 'weekday') {
@@ -63,7 +66,10 @@ export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
   return { ...rule, fixed: true, weekday: weekdayOf(day), weekOfMonth };
 }
 
-/** A rule that was chosen together with a day: its other tasks keep to that weekday or date when one is put off. */
+/**
+ * Fixes a rule to the weekday or date of the day with which it was chosen, so that putting off one task does not move
+ * the rest of its series.
+ */
 export function keepToDay(rule: RepeatRule, day: DayKey): RepeatRule {
   if (rule.from === 'completed') return rule;
   return rule.unit === 'week' && !rule.days
@@ -80,7 +86,10 @@ export function ruleDayText({ unit, days, monthMode, weekOfMonth, weekday, dayOf
   return `the ${ordinalText(dayOfMonth ?? 1)}`;
 }
 
-/** A day in a sentence: today, tomorrow, else its date, with the year when it is another one. */
+/**
+ * A day within a sentence: "today", "tomorrow" or its date, with the year unless it is the current one. With `asDate`
+ * it is always the date.
+ */
 export function pickerDayText(day: DayKey, asDate = false): string {
   const today = todayKey();
   if (!asDate && day === today) return 'today';

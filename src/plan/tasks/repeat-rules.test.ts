@@ -73,7 +73,7 @@ describe('the days of a rule', () => {
     expect(upcomingRepeatDates(rule, start, dates.length)).toEqual(dates);
   });
 
-  test('a rule of any numbers gives a later day that can be written, or none', () => {
+  test('whatever numbers a rule contains, its next day is a valid later day, or there is none', () => {
     const rules = fc.record(
       {
         unit: fc.constantFrom<RepeatRule['unit']>('day', 'week', 'month', 'year'),
@@ -106,7 +106,7 @@ describe('the days of a rule', () => {
     );
   });
 
-  test('a step beyond the calendar gives no day', () => {
+  test('there is no next day after the year 9999', () => {
     for (const unit of ['day', 'week', 'month', 'year'] as const) {
       expect(nextRepeatDate({ unit, n: 99_999_999_999 }, '2026-01-01')).toBeNull();
     }
@@ -114,7 +114,7 @@ describe('the days of a rule', () => {
   });
 });
 
-test('a fixed day is found in months beyond either end of the year', () => {
+test('a month index outside the year means a month of another year', () => {
   const last = normalizeRepeatRule(monthly({ fixed: true, monthMode: 'lastDay' }));
   expect(monthRepeatDay(last, 2025, 13)).toBe('2026-02-28');
   expect(monthRepeatDay(last, 2025, -1)).toBe('2024-12-31');
@@ -132,7 +132,7 @@ test('a rule is anchored to the day of its task unless it names its own', () => 
   expect(anchorRepeatToDate(rule, null)).toBe(rule);
 });
 
-test('only the fields that a unit reads are stored, with sound numbers', () => {
+test('only the fields that the unit uses are stored, with valid numbers', () => {
   const everything: RepeatRuleDraft = {
     unit: 'day',
     n: 0.4,
@@ -165,7 +165,7 @@ describe('after a task was done', () => {
     expect(nextAfterDone(daily, null, wednesday)?.date).toBe('2026-01-08');
   });
 
-  test('counted from when it was done, a monthly task forgets its old day', () => {
+  test('a monthly task that counts from when it was done does not return to its old day of the month', () => {
     const rule = monthly({ from: 'completed', dayOfMonth: 31 });
     expect(nextAfterDone(rule, '2026-01-31', '2026-02-28')?.date).toBe('2026-03-28');
     const fixed = monthly({ from: 'completed', dayOfMonth: 31, fixed: true });

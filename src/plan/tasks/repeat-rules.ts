@@ -12,7 +12,7 @@ import {
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { possibleDay } from '#plan/typing/possible-days.ts';
 
-/** A rule before it was checked: of all its fields only the unit must be there. */
+/** A rule that has not been checked yet. Only its unit is required. */
 export type RepeatRuleDraft = { unit: RepeatRule['unit'] } & {
   [Field in keyof RepeatRule]?: RepeatRule[Field] | null | undefined;
 };
@@ -20,7 +20,7 @@ export type RepeatRuleDraft = { unit: RepeatRule['unit'] } & {
 /** The next occurrence of a series. */
 export interface NextOccurrence {
   date: DayKey;
-  /** Occurrences done or skipped before it. */
+  /** How many occurrences were done or skipped before this one. */
   doneCount: number;
 }
 
@@ -30,7 +30,7 @@ export const defaultRepeatRule: Readonly<RepeatRule> = { unit: 'week', n: 1, fro
 /** Monday to Friday. */
 export const workWeek: readonly Weekday[] = [1, 2, 3, 4, 5];
 
-// A task that lies long untouched is stepped on at most so often.
+// The most steps that are taken to bring a task up to date that nobody has touched for long.
 const maxCatchUpSteps = 500;
 
 const wholeIn = (value: unknown, least: number, most: number): value is number =>
@@ -41,7 +41,7 @@ function atLeastOne(value: unknown): number {
   return Number.isFinite(rounded) ? Math.max(1, rounded) : 1;
 }
 
-/** A rule in the form in which it is stored: sound numbers, and only the fields that its unit reads. */
+/** A rule in the form in which it is stored: with valid numbers, and only the fields that its unit uses. */
 export function normalizeRepeatRule(rule: RepeatRuleDraft): RepeatRule {
   const monthly = rule.unit === 'month';
   const fixed = monthly && Boolean(rule.fixed);
@@ -63,28 +63,31 @@ export function normalizeRepeatRule(rule: RepeatRuleDraft): RepeatRule {
   };
 }
 
-/** The day of the month that a rule keeps to, so that one from the 31st comes back to it after a short month. */
+/** The day of the month that a rule keeps to. A rule from the 31st returns to the 31st after a short month. */
 export function anchoredDayOfMonth(rule: RepeatRule, day: DayKey): number {
   const number = dayNumber(day);
   const kept = rule.dayOfMonth ?? 0;
   return kept > number && number === daysInMonth(day) ? kept : number;
 }
 
-/** The week of the month that a rule keeps to, 1 to 5; "last" stays last also where that is the fourth. */
+/**
+ * The week of the month that a rule keeps to, 1 to 5. A rule for the last week keeps to the last one, even in months
+ * where that is the fourth.
+ */
 export function anchoredWeekOfMonth(rule: RepeatRule, day: DayKey): number {
   const number = dayNumber(day);
   if (rule.weekOfMonth === 5 && number + 7 > daysInMonth(day)) return 5;
   return Math.min(5, Math.ceil(number / 7));
 }
 
-/** A monthly or yearly rule that follows its task, anchored to the task's day; any other rule as it is. */
+/** Anchors a monthly or yearly rule that follows its task to the task's day. Other rules stay as they are. */
 export function anchorRepeatToDate(rule: RepeatRule, day: DayKey | null): RepeatRule {
   if (!day || rule.fixed || (rule.unit !== 'month' && rule.unit !== 'year')) return rule;
   const anchored = { ...rule, dayOfMonth: anchoredDayOfMonth(rule, day) };
   return rule.unit === 'year' ? anchored : { ...anchored, weekOfMonth: anchoredWeekOfMonth(rule, day) };
 }
 
-/** The nth of a weekday in the month that holds a day; from the fifth on, the last one. */
+/** The nth occurrence of a weekday in the month of a day; 5 or more means the last one. */
 export function weekdayInMonth(month: DayKey, weekday: Weekday, nth: number): DayKey {
   const first = monthStart(month);
   const ahead = ((weekday - weekdayOf(first) + 7) % 7) + 7 * (Math.min(nth, 5) - 1);
@@ -144,7 +147,7 @@ export function nextRepeatDate(rule: RepeatRuleDraft, day: DayKey): DayKey | nul
   return stepOn(normalizeRepeatRule(rule), day);
 }
 
-/** Whether a day is one of the rule's own days; a rule that follows its task takes any day. */
+/** Whether a day is one of the rule's own days. For a rule that follows its task, every day is. */
 export function isRepeatDay(rule: RepeatRuleDraft, day: DayKey): boolean {
   const normal = normalizeRepeatRule(rule);
   if (normal.unit === 'week' && normal.days) return normal.days.includes(weekdayOf(day));
@@ -163,9 +166,9 @@ export function repeatPinsDays(rule: RepeatRule): boolean {
 }
 
 /**
- * The occurrence that follows one that was done or skipped on `doneOn`, or none when the series has ended.
+ * The occurrence that follows one that was done or skipped on `doneOn`, or null when the series has ended.
  *
- * It never lies before `doneOn`, unless the task was left for hundreds of its steps.
+ * It is never before `doneOn`, unless the task has missed more than `maxCatchUpSteps` occurrences.
  */
 export function nextAfterDone(
   rule: RepeatRuleDraft,

@@ -25,7 +25,7 @@ test.each<[string, Partial<RepeatRule>]>([
   ['every last friday', { ...fixed, monthMode: 'weekday', weekOfMonth: 5, weekday: 5 }],
   ['the 15th of every month', { ...fixed, monthMode: 'date', dayOfMonth: 15 }],
   ['every 2 months on the 1st', { ...fixed, n: 2, monthMode: 'date', dayOfMonth: 1 }],
-])('"%s" is read', (typed, rule) => {
+])('"%s" is read as a rule', (typed, rule) => {
   expect(parseRepeatRule(typed)).toEqual({ ...rule, from: 'scheduled' });
 });
 
@@ -41,7 +41,7 @@ test.each([
   'every and',
   'constructor',
   'every 99999999999 days',
-])('"%s" says no rule', (typed) => {
+])('"%s" is not a rule', (typed) => {
   expect(parseRepeatRule(typed)).toBeNull();
 });
 
@@ -65,7 +65,7 @@ describe('a rule in words', () => {
     expect(describeRepeatRule(rule, day)).toBe(text);
   });
 
-  test('and in a few signs', () => {
+  test('the short form for chips', () => {
     expect(repeatBadge({ unit: 'day', n: 1 })).toBe('↻ daily');
     expect(repeatBadge({ unit: 'month', n: 3 })).toBe('↻ 3mo');
     expect(repeatBadge({ unit: 'week', n: 1, days: [1, 2, 3, 4, 5] })).toBe('↻ weekdays');

@@ -1,6 +1,7 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { longDayNames, ordinalText, shortDayNames, todayKey, weekdayOf } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
+import { monthWeeks } from './repeat-choices.ts';
 import {
   anchoredDayOfMonth,
   anchoredWeekOfMonth,
@@ -23,7 +24,7 @@ export const repeatWeekdayWords: ReadonlyMap<string, Weekday> = new Map(
   ].flatMap((words, weekday) => words.map((word) => [word, weekday] as const)),
 );
 
-/** Which one of the month a word means; 5 is the last. */
+/** The week of the month that an ordinal stands for, as in "first Monday"; 5 is the last. */
 export const repeatOrdinalWords: ReadonlyMap<string, number> = new Map([
   ['1st', 1],
   ['first', 1],
@@ -36,7 +37,7 @@ export const repeatOrdinalWords: ReadonlyMap<string, number> = new Map([
   ['last', 5],
 ]);
 
-/** Steps of a repeat as they are typed. */
+/** Units of a repeat as people type them. */
 export const repeatUnitWords: ReadonlyMap<string, RepeatRule['unit']> = new Map(
   (['day', 'week', 'month', 'year'] as const).flatMap((unit) => [
     [unit, unit],
@@ -63,7 +64,7 @@ const wholePhrases: ReadonlyMap<string, RepeatRuleDraft> = new Map<string, Repea
 const lastDayPhrase =
   /^(?:(?:every )?(?:month )?(?:on )?the last day|(?:every )?last day|(?:every )?end of (?:the )?month)$/;
 
-/** What a typed repeat says: how many of which unit, and on which days. */
+/** A typed repeat in parts: every `n` units, with the text that names the days in `rest`. */
 interface RepeatParts {
   n: number;
   unit?: RepeatRule['unit'] | undefined;
@@ -113,7 +114,7 @@ function readRule(text: string): RepeatRuleDraft | null {
   );
 }
 
-/** A repeat typed in plain words, such as "every other week on mon & thu"; none when it says no rule. */
+/** Reads a repeat typed in plain words, such as "every other week on mon & thu"; null when the text is not a rule. */
 export function parseRepeatRule(
   typed: string,
   today: DayKey = todayKey(),
@@ -122,7 +123,7 @@ export function parseRepeatRule(
     .toLowerCase()
     .replace(/[\s.,]+/g, ' ')
     .trim();
-  // "The 15th of every month" says no more than "the 15th"; "end of the month" needs its month.
+  // "Of every month" adds nothing to "the 15th" and is dropped, but "end of the month" needs its month.
   if (!lastDayPhrase.test(text)) text = text.replace(/\b(?:of|in) (?:the|each|every) month\b/, '');
   text = text
     .replace(/\beach\b/g, 'every')
@@ -135,10 +136,8 @@ export function parseRepeatRule(
   return read;
 }
 
-const weekWords = ['first', 'second', 'third', 'fourth', 'last'] as const;
-
 function weekdayOfMonthText(week: number, weekday: Weekday): string {
-  return `${weekWords[week - 1]} ${longDayNames[weekday]}`;
+  return `${monthWeeks[week - 1]} ${longDayNames[weekday]}`;
 }
 
 /** The day of a monthly rule in words, where the rule or the task's day tells it. */
@@ -186,7 +185,7 @@ const unitBadges: Readonly<Record<RepeatRule['unit'], readonly [one: string, sev
   year: ['yearly', 'y'],
 };
 
-/** A rule in a word or a few signs, for a chip: ↻ weekly, ↻ 2w */
+/** A rule in short form, for a chip: ↻ weekly, ↻ 2w */
 export function repeatBadge({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' | 'days'>): string {
   const [one, several] = unitBadges[unit];
   if (n === 1 && days?.join() === workWeek.join()) return '↻ weekdays';

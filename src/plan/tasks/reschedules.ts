@@ -5,8 +5,10 @@ import { logEvent } from '#plan/document/usage-hooks.ts';
 import { repeatPinsDays } from './repeat-rules.ts';
 
 /**
- * Whether a repeating task moves by itself, while its series stays where it is. One that names its day never follows a
- * task. Any other does, unless the task was due: then it was only put off. One that was made today is still being planned.
+ * Whether moving a repeating task leaves the rest of its series where it is. Daily rules and those counted from
+ * completion always follow the task, and rules that name their own days never do. All others follow it, unless the task
+ * was due already: then the person has only put this one off. A task created today never counts as due, because it is
+ * still being planned.
  */
 function leavesSeries({ repeat, createdAt }: Task, day: DayKey): boolean {
   if (!repeat || repeat.unit === 'day' || repeat.from === 'completed') return false;
@@ -14,7 +16,7 @@ function leavesSeries({ repeat, createdAt }: Task, day: DayKey): boolean {
   return repeatPinsDays(repeat) || (day <= today && dateKeyOf(createdAt) < today);
 }
 
-/** Notes that a task moves to another day; called before it does, with null for no day. */
+/** Records that a task is about to move to another day, or to none (null). Call this before the task is changed. */
 export function noteReschedule(task: Task, newDay: DayKey | null | undefined): void {
   const from = task.scheduledFor ?? null;
   if (newDay === undefined || newDay === from) return;

@@ -8,11 +8,11 @@ test.each([
   ['#', null],
   ['/', null],
   ['a#b', null],
-])('the typed tag "%s" is %s', (typed, path) => {
+])('the typed tag "%s" is stored as %s', (typed, path) => {
   expect(normalizeTag(typed)).toBe(path);
 });
 
-test('a tag stands for what lies under it, not for words that begin alike', () => {
+test('a tag includes the tags under it, but not longer words that start the same', () => {
   expect(hasTag(['home/garden'], 'home')).toBe(true);
   expect(hasTag(['homework'], 'home')).toBe(false);
   expect(hasTag(undefined, 'home')).toBe(false);
@@ -20,7 +20,7 @@ test('a tag stands for what lies under it, not for words that begin alike', () =
   expect(allTagPaths([{ tags: ['b/c'] }, {}, { tags: ['a', 'b'] }])).toEqual(['a', 'b', 'b/c']);
 });
 
-test('renaming and removing take along what lies under a path', () => {
+test('renaming or removing a tag also applies to the tags under it', () => {
   const tags = ['home', 'home/garden', 'homework'];
   expect(renameTagPath(tags, 'home', 'house')).toEqual(['house', 'house/garden', 'homework']);
   expect(renameTagPath(['a', 'b'], 'a', 'b')).toEqual(['b']);

@@ -4,7 +4,7 @@ export interface Tagged {
 }
 
 /**
- * A typed tag as the path under which it is stored, or none when it can be no tag.
+ * The path under which a typed tag is stored, or null when the text can't be a tag.
  *
  * A path such as home/garden stands for itself and for everything under it.
  */
@@ -25,12 +25,12 @@ export function tagAncestors(path: string): string[] {
   return parts.map((_, index) => parts.slice(0, index + 1).join('/'));
 }
 
-/** Whether a tag is a path or lies under it. */
+/** Whether a tag is `parent` or lies under it. */
 export function isUnderTag(parent: string, tag: string): boolean {
   return tag === parent || tag.startsWith(`${parent}/`);
 }
 
-/** Whether one of the tags is a path or lies under it. */
+/** Whether any of the tags is `parent` or lies under it. */
 export function hasTag(tags: readonly string[] | undefined, parent: string): boolean {
   return tags?.some((tag) => isUnderTag(parent, tag)) ?? false;
 }
@@ -45,22 +45,22 @@ export function tagDepth(path: string): number {
   return path.split('/').length - 1;
 }
 
-/** Every path that the items use, and every path above one, sorted. */
+/** All paths that the items use, and all paths above those, sorted. */
 export function allTagPaths(items: readonly Tagged[]): string[] {
   return [...new Set(items.flatMap(({ tags = [] }) => tags.flatMap(tagAncestors)))].sort();
 }
 
-/** How many items carry a path or one under it. */
+/** How many items have a tag, or one under it. */
 export function countTagged(items: readonly Tagged[], path: string): number {
   return items.filter(({ tags }) => hasTag(tags, path)).length;
 }
 
-/** The tags after a path was renamed, with everything under it. */
+/** The tags after renaming one of them, which renames the tags under it too. */
 export function renameTagPath(tags: readonly string[], from: string, to: string): string[] {
   return [...new Set(tags.map((tag) => (isUnderTag(from, tag) ? to + tag.slice(from.length) : tag)))];
 }
 
-/** The tags without a path and everything under it. */
+/** The tags without a path and the ones under it. */
 export function removeTagPath(tags: readonly string[], path: string): string[] {
   return tags.filter((tag) => !isUnderTag(path, tag));
 }

@@ -1,7 +1,9 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
 import type { TaskStatus } from '#plan/document/task-types.ts';
 
-/** What dropping a task somewhere changes in it, all in one step; it is handed to the store and never kept. */
+/**
+ * What changes in a task that is dropped somewhere, all in one undo step. It is passed to the store and never saved.
+ */
 export interface TaskMove {
   /** Names the step to undo; columns also show it as their hint. */
   label: string;
@@ -10,9 +12,9 @@ export interface TaskMove {
   goalId?: string;
   /** Null takes the day off. */
   scheduledFor?: DayKey | null;
-  /** The first day of a week: a task that is already on a day of it stays there. */
+  /** The first day of a week. A task that is already planned within that week keeps its day. */
   keepInWeek?: DayKey;
-  /** A task that is already on this day or a later one, up to `keepTo`, stays there. */
+  /** A task that is already planned on a day from this one to `keepTo` keeps its day. */
   keepFrom?: DayKey;
   keepTo?: DayKey;
   shortlisted?: boolean;
@@ -30,5 +32,5 @@ export interface TaskMove {
   status?: TaskStatus;
 }
 
-/** What a drop changes in a task, or why there can be none. */
+/** What a drop changes in a task, or why the task can't be dropped there. */
 export type TaskDrop = { move: TaskMove; why?: undefined } | { move: null; why: string };

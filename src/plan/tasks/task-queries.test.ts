@@ -22,7 +22,7 @@ import {
 
 const titles = (tasks: readonly { title: string }[]) => tasks.map(({ title }) => title);
 
-test('only what is done by oneself and not let go counts as planned time', () => {
+test("tasks that wait for somebody or were released don't count as planned time", () => {
   const minutes = actionMinutes([
     makeTask('Do', { estimateMin: 10 }),
     makeTask('Decide', { kind: 'decision', estimateMin: 20 }),
@@ -33,7 +33,7 @@ test('only what is done by oneself and not let go counts as planned time', () =>
   expect(minutes).toBe(70);
 });
 
-test('a place shows neither archived nor Someday lists nor what is kept out of it', () => {
+test('a place shows no tasks of archived lists, Someday lists or lists that are kept out of it', () => {
   const plan = makePlan({
     settings: { placeLists: { today: { mode: 'out', ids: ['l-work'] } } },
     lists: [
@@ -72,7 +72,7 @@ test('a day lists timed tasks first, a week every task of its days', () => {
   expect(titles(tasksOfWeek(plan, '2026-04-13'))).toEqual(titles(tasks.slice(0, 5)));
 });
 
-test('tasks that have waited or lain for too long are found on the very day', () => {
+test('tasks that have waited or been open for too long are found from the very day on which they reach the limit', () => {
   setClock('2026-04-16T12:00:00Z');
   const waiting = (since: string): TaskWaiting => ({
     person: 'Ada',
@@ -104,7 +104,7 @@ test('tasks that have waited or lain for too long are found on the very day', ()
   expect(overdueCount(plan)).toBe(1);
 });
 
-test('hours serve a goal to be reached, upkeep, or nothing named', () => {
+test('the time of a task advances a goal, goes into upkeep, or serves nothing in particular', () => {
   const plan = makePlan({
     goals: [makeGoal('Marathon'), makeGoal('Stay fit', { status: 'maintaining' })],
     lists: [makeList('Running', { servesGoalId: 'g-marathon' }), makeList('Home', { pillarId: 'p-home' })],
@@ -134,7 +134,7 @@ test('a habit has the pillar of its goal or project, even when that has none', (
   expect(habitsUnder(plan, 'goal', 'g-marathon').map(({ label }) => label)).toEqual(['Stretch', 'Run']);
 });
 
-test('impact is read from its older name where it has no own', () => {
+test('impact is read from its older name when the newer one is missing', () => {
   expect(impactOf({ priority: 'medium' })).toBe('medium');
   expect(storedImpact({ impact: null, priority: 'high' })).toBeNull();
   expect([{ impact: 'high' as const }, { priority: 'medium' as const }, {}].map(impactRank)).toEqual([
@@ -159,7 +159,7 @@ test('the settings shape estimates, statuses and planners', () => {
   expect(planViewConfig(plan, 'today')).toMatchObject({ span: 'day', overdue: true });
 });
 
-test('quick choices name days by the person’s week', () => {
+test('quick choices follow the first day of the person’s week', () => {
   setClock('2026-04-16T12:00:00Z');
   expect(decisionDate('nextWeek', '2026-04-19')).toBe('2026-04-20');
   expect(decisionDate('nextMonth', '2026-01-31')).toBe('2026-02-01');

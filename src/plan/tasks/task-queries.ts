@@ -10,7 +10,7 @@ import type { Stage, Task } from '#plan/document/task-types.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 
-/** Whether a task waits on somebody or is to be done; an older decision counts as to be done. */
+/** Whether a task waits for somebody or is something to do. The retired kind "decision" counts as something to do. */
 export function taskKind(task: Pick<Task, 'kind'>): 'waiting' | 'action' {
   return task.kind === 'waiting' ? 'waiting' : 'action';
 }
@@ -20,12 +20,12 @@ export function isWaiting(task: Pick<Task, 'kind' | 'status'>): boolean {
   return taskKind(task) === 'waiting' && task.status === 'open';
 }
 
-/** Whether the minutes of a task count as planned time: it is to be done, or was done. */
+/** Whether the minutes of a task count as planned time. Those of waiting and released tasks do not. */
 export function isActionTask(task: Pick<Task, 'kind' | 'status'>): boolean {
   return taskKind(task) === 'action' && task.status !== 'released';
 }
 
-/** The minutes that some tasks take. */
+/** The planned time of some tasks, in minutes. */
 export function actionMinutes(tasks: readonly Task[]): number {
   return tasks.filter(isActionTask).reduce((sum, task) => sum + task.estimateMin, 0);
 }
@@ -52,7 +52,7 @@ export function taskStage(plan: PlanDocument, task: Pick<Task, 'stageId'>): Stag
   return (task.stageId && taskStages(plan).find(({ id }) => id === task.stageId)) || null;
 }
 
-/** What the hours of a task serve: a goal that is to be reached, the upkeep of something, or nothing named. */
+/** What the time spent on a task serves: reaching a goal, the upkeep of something, or nothing in particular. */
 export function taskServes(
   plan: PlanDocument,
   task: Pick<Task, 'goalId' | 'listId' | 'pillarId'>,
@@ -63,8 +63,8 @@ export function taskServes(
 }
 
 /**
- * Whether a task is kept out of a place: a page such as "today", or "view:<id>" for a view of the person's own.
- * Tasks of archived and Someday lists are shown nowhere; a task that hangs on nothing is shown everywhere.
+ * Whether a task is kept out of a place: a page such as "today", or "view:<id>" for a view of the person's own. Tasks
+ * of archived and Someday lists are shown nowhere. A task without a list and a goal is shown everywhere.
  */
 export function isHiddenForPlace(
   plan: PlanDocument,
@@ -77,8 +77,8 @@ export function isHiddenForPlace(
 }
 
 /**
- * Tells which tasks some places show, for whoever looks at all of them: those of one list and goal share the answer. It
- * holds for as long as nothing changes that was read for it.
+ * Makes a test for whether a task is shown in all of these places, to be used on many tasks. Tasks with the same list
+ * and goal share one answer. The test is valid until something changes that it has read.
  */
 export function shownInPlaces(plan: PlanDocument, ...places: readonly string[]): (task: Task) => boolean {
   const known = new Map<string, boolean>();
@@ -86,7 +86,7 @@ export function shownInPlaces(plan: PlanDocument, ...places: readonly string[]):
     const home = `${task.listId} ${task.goalId}`;
     let isShown = known.get(home);
     if (isShown === undefined) {
-      // The task may be filed elsewhere by the time this is asked again.
+      // Copied, because `answer` may ask again after the task was filed elsewhere.
       const { listId, goalId } = task;
       isShown = answer(() => !places.some((place) => isHiddenForPlace(plan, { listId, goalId }, place)));
       known.set(home, isShown);
@@ -105,12 +105,12 @@ export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] 
   return openTasksOf(plan, place);
 }
 
-/** The tasks planned for each day, and under null those without one, in the order of the plan. */
+/** The tasks planned for each day, in the order of the plan. Tasks without a day are under null. */
 export const tasksByDay = derivedGroups('tasks', () => ({ scheduledFor }): (DayKey | null)[] => [
   scheduledFor,
 ]);
 
-/** The tasks that must be done on each day. */
+/** The tasks by the day of their deadline. */
 export const tasksByDeadline = derivedGroups('tasks', () => ({ deadline }): (DayKey | null | undefined)[] => [
   deadline,
 ]);
@@ -130,7 +130,7 @@ export function tasksOfWeek(plan: PlanDocument, weekStart: DayKey, place = 'week
   return plan.tasks.filter((task) => days.has(task.scheduledFor) && !isHiddenForPlace(plan, task, place));
 }
 
-/** The open tasks that have lain for at least so many days, the oldest first. */
+/** The open tasks that were created at least `minimumDays` days ago, oldest first. */
 export function staleTasks(plan: PlanDocument, minimumDays = 14): { task: Task; days: number }[] {
   const today = todayKey();
   return openTasks(plan)
@@ -147,7 +147,7 @@ export function overdueCount(plan: PlanDocument, day: DayKey = todayKey()): numb
   ).length;
 }
 
-/** The minutes that a new task is thought to take. */
+/** The estimate that new tasks start with, in minutes. */
 export function defaultEstimate(plan: PlanDocument): number {
   const minutes = plan.settings.defaultEstimateMin;
   if (typeof minutes !== 'number' || !Number.isFinite(minutes)) return 30;
@@ -159,10 +159,10 @@ export function soonDay(day: DayKey = todayKey()): DayKey {
   return addDays(day, 2);
 }
 
-/** How long a task without an estimate is taken to last. */
+/** How many minutes a task without an estimate is assumed to take. */
 export const defaultTaskMinutes = 30;
 
-/** How long a task is taken to last. */
+/** How many minutes a task is assumed to take. */
 export function taskMinutes(task: Pick<Task, 'estimateMin'>): number {
   return task.estimateMin > 0 ? task.estimateMin : defaultTaskMinutes;
 }

@@ -16,7 +16,7 @@ import { dayTimesOf, shortClock } from './day-times.ts';
 type TimedTask = Pick<Task, 'scheduledFor' | 'scheduledStart'>;
 type RemindedTask = TimedTask & Pick<Task, 'remindAt' | 'remindRule' | 'remindOffset'>;
 
-/** A task without a start is reminded from this time of its day. */
+/** The time of day at which a task without a start time is reminded. */
 export const defaultReminderClock: ClockTime = '09:00';
 
 /** Minutes before its start at which a task can be reminded. */
@@ -76,7 +76,7 @@ export function reminderAtForRule(task: TimedTask, rule: ReminderRule): MinuteSt
   return day && `${day}T${rule.at}`;
 }
 
-/** The reminder fields that change with a task's new day or start, or none when the reminder stays. */
+/** The reminder fields that change with a task's new day or start, or null when the reminder stays as it is. */
 export function rederiveReminder(task: RemindedTask): Pick<Task, 'remindAt' | 'remindOffset'> | null {
   if (task.remindRule) {
     const remindAt = reminderAtForRule(task, task.remindRule);
@@ -84,7 +84,8 @@ export function rederiveReminder(task: RemindedTask): Pick<Task, 'remindAt' | 'r
   }
   if (task.remindOffset == null || !task.scheduledFor) return null;
   const base = startOn(task.scheduledFor, task.scheduledStart);
-  // A clock time on the day means nothing more once the task has a time of its own.
+  // A negative offset stands for a clock time on a day without a start. Once the task has a start, the reminder moves
+  // there.
   if (task.remindOffset < 0 && task.scheduledStart) return { remindAt: base, remindOffset: 0 };
   return { remindAt: shiftStamp(base, -task.remindOffset) };
 }
@@ -100,7 +101,7 @@ function offsetsFor(task: TimedTask, day: DayKey, today: DayKey, now: MinuteStam
   }));
 }
 
-/** One or two reminders still ahead that fit a task. */
+/** One or two suitable reminders for a task that are still ahead. */
 export function reminderOffers(
   task: TimedTask,
   today: DayKey = todayKey(),

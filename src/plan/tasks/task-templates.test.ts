@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeTask } from '#kit/plans.ts';
 import { makeTemplate, templateSummary, templateTasks } from './task-templates.ts';
 
-test('a template keeps the distances between days and asks for ticked steps again', () => {
+test('a template keeps the days between its tasks, and starts with all steps unticked', () => {
   const template = makeTemplate(
     ' ',
     [
@@ -30,7 +30,7 @@ test('a template keeps the distances between days and asks for ticked steps agai
   ]);
 });
 
-test('a template says how its days lie', () => {
+test('the summary of a template tells over how many days its tasks are spread', () => {
   const summary = (...days: (string | null)[]) =>
     templateSummary(
       makeTemplate(

@@ -3,7 +3,7 @@ import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import type { IdMaker } from '#plan/document/ids.ts';
 import type { Task, TaskStep, TaskTemplate, TemplateTask } from '#plan/document/task-types.ts';
 
-/** What a template says about one task that is made from it. */
+/** One task to be made from a template. */
 export interface TaskOutline extends Pick<TemplateTask, 'title' | 'estimateMin' | 'note' | 'tags'> {
   scheduledFor: DayKey | null;
   steps: Omit<TaskStep, 'id'>[];
@@ -38,7 +38,7 @@ export function makeTemplate(
   };
 }
 
-/** The tasks of a template for a first day. */
+/** The tasks to make from a template that starts on `firstDay`. */
 export function templateTasks(template: Pick<TaskTemplate, 'tasks'>, firstDay: DayKey): TaskOutline[] {
   return template.tasks.map(({ offsetDays, steps = [], ...task }) => ({
     ...task,

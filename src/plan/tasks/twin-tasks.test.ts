@@ -31,7 +31,7 @@ test('what a person could tell apart stays apart', () => {
   }
 });
 
-test('of tasks linked to one Google task the one changed last stays, whatever they say', () => {
+test('of several tasks linked to one Google task, the one changed last stays, whatever they contain', () => {
   const one = makeTask('Buy milk', { id: 'one', gtaskId: 'g', updatedAt: '2024-01-02T08:00:00.000Z' });
   const two = makeTask('Buy bread', { id: 'two', gtaskId: 'g', updatedAt: '2024-01-03T08:00:00.000Z' });
   const three = makeTask('Buy milk', { id: 'three' });

@@ -1,4 +1,5 @@
 import { groupByEach } from '#foundation/grouping.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { foldSpaces, withoutTail } from '#foundation/text.ts';
 import { derived, derivedGroups, derivedOfEach } from '#plan/document/derived.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -13,7 +14,7 @@ export interface TwinGroup {
 
 const plainTitle = ({ title }: Task): string => withoutTail(foldSpaces(title), '. ').toLowerCase();
 
-/** Two tasks with the same key say the same in everything that a person would tell them apart by. */
+/** Tasks with the same key are equal in everything by which a person would tell them apart. */
 function twinTaskKey(task: Task): string {
   return JSON.stringify([
     plainTitle(task),
@@ -32,18 +33,19 @@ function twinTaskKey(task: Task): string {
   ]);
 }
 
-const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
-
-// Two devices or two syncs made a task each for one Google task: the one changed last says what holds.
+// Two devices or two syncs have each made a task for the same Google task. The one changed last is the most current.
 function googleTwins(group: readonly Task[]): TwinGroup {
   const changedAt = (task: Task) => task.updatedAt ?? task.createdAt ?? '';
-  const [keep, ...drop] = [...group].sort((a, b) => compare(changedAt(b), changedAt(a))) as [Task, ...Task[]];
+  const [keep, ...drop] = [...group].sort((a, b) => compareKeys(changedAt(b), changedAt(a))) as [
+    Task,
+    ...Task[],
+  ];
   return { keep, drop };
 }
 
 function twinsByContents(group: readonly Task[]): TwinGroup {
   const oldestFirst = [...group].sort(
-    (a, b) => compare(a.createdAt ?? '', b.createdAt ?? '') || compare(a.id, b.id),
+    (a, b) => compareKeys(a.createdAt ?? '', b.createdAt ?? '') || compareKeys(a.id, b.id),
   ) as [Task, ...Task[]];
   const keep = oldestFirst.find((task) => task.gtaskId) ?? oldestFirst[0];
   return { keep, drop: oldestFirst.filter((task) => task !== keep) };
@@ -56,7 +58,7 @@ const byGoogleTask = derivedGroups(
       gtaskId && status !== 'released' ? [gtaskId] : [],
 );
 
-// Most titles are there once, so that few tasks need a whole key.
+// Most titles are unique. Grouping by title first means that only few tasks need the whole key.
 const byTitle = derivedGroups(
   'tasks',
   () => (task) => (task.status === 'released' || task.twinKept ? [] : [plainTitle(task)]),
@@ -68,9 +70,9 @@ const twinKeysOf = derivedOfEach(
 );
 
 /**
- * The tasks that are there more than once: linked to one Google task, or with the same contents.
+ * Tasks that exist more than once: several linked to the same Google task, or several with the same contents.
  *
- * A task that the person keeps apart on purpose is no twin by its contents.
+ * Tasks that the person keeps apart on purpose are never matched by their contents.
  */
 export const findTwinTasks = derived((plan): TwinGroup[] => {
   const sameGoogleTask = byGoogleTask(plan).shared;
@@ -86,7 +88,7 @@ export const findTwinTasks = derived((plan): TwinGroup[] => {
   ];
 });
 
-/** Whether a dropped task has a Google task of its own, which has to go as well. */
+/** Whether a dropped task has a Google task of its own, which has to be deleted as well. */
 export function twinHasOtherGoogleId({ keep }: Pick<TwinGroup, 'keep'>, dropped: Task): boolean {
   return Boolean(keep.gtaskId && dropped.gtaskId && keep.gtaskId !== dropped.gtaskId);
 }
