@@ -27,7 +27,7 @@ export interface RecentChanges {
 /** The unsaved changes of a tab that is gone. */
 export interface LeftOver {
   tab: string;
-  /** As it is stored. */
+  /** The changes as they are stored. */
   text: string;
   recent: RecentChanges;
 }
