@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { makeNote } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
 import { downscaleImage } from './downscale-image.ts';
 import {
   deleteImage,
@@ -13,18 +15,38 @@ import {
 } from './image-store.ts';
 import { retryPendingPhotos, setPhotoAuth } from './photo-storage.ts';
 
-/** The account's pictures, as a backend answers for them; `status` is what it says to whoever sends one. */
+/**
+ * The account's pictures, as a backend answers for them; `status` is what it says to whoever sends one, once it is no
+ * longer `busy`.
+ */
 const account = new Map<string, BodyInit | null | undefined>();
 let status = 200;
+let busy: Promise<void> | undefined;
 let userId: string | undefined;
+const auth = { userId: () => userId, token: async () => 'token' };
+
+/** The plan that names pictures. They are looked after when the network is back; the look soon after the start is left out. */
+const store = makeStore();
+vi.useFakeTimers({ toFake: ['setTimeout'] });
+startImageStore(auth, store);
+vi.useRealTimers();
+const lookAfter = () => dispatchEvent(new Event('online'));
+const shown = () => store.data.notes.map(({ imageId }) => imageId);
+function show(imageId: string): void {
+  store.data.notes = [makeNote('Roof', { imageId })];
+  store.commitAll();
+}
 
 beforeEach(() => {
   localStorage.clear();
   account.clear();
+  store.data.notes = [];
+  store.commitAll();
   status = 200;
+  busy = undefined;
   userId = 'u 1';
   Object.assign(buildConfig, { backendUrl: 'https://backend.test', backendKey: 'sb_publishable_1' });
-  setPhotoAuth({ userId: () => userId, token: async () => 'token' });
+  setPhotoAuth(auth);
   vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit = {}) => {
     const id = url.split('/').at(-1) ?? '';
     expect(url.replace('/authenticated', '')).toBe(
@@ -32,8 +54,12 @@ beforeEach(() => {
     );
     if (method === 'GET')
       return new Response((account.get(id) as Blob) ?? null, { status: account.has(id) ? 200 : 404 });
-    if (method === 'DELETE') account.delete(id);
-    else if (status === 200) account.set(id, body);
+    if (method === 'DELETE') {
+      account.delete(id);
+      return new Response();
+    }
+    await busy;
+    if (status === 200) account.set(id, body);
     return new Response(null, { status });
   });
 });
@@ -61,9 +87,18 @@ async function photo(width: number, height: number, type: string): Promise<Blob>
   return canvas.convertToBlob({ type, quality: 1 });
 }
 
+/** Keeps the account from answering until the end of this is called. */
+function holdAccount(): () => void {
+  let end = () => {};
+  busy = new Promise((resolve) => {
+    end = resolve;
+  });
+  return end;
+}
+
 test('a picture is on the device and in the account, and comes from there to where it is missing', async () => {
   const id = (await saveImage(picture())) ?? '';
-  expect(account.has(id)).toBe(true);
+  await vi.waitFor(() => expect(account.has(id)).toBe(true));
   expect(await textOf(id)).toBe('a picture');
   const address = await loadImageUrl(id);
   expect(await loadImageUrl(id)).toBe(address);
@@ -74,15 +109,29 @@ test('a picture is on the device and in the account, and comes from there to whe
 
   await deleteImage(id);
   expect(account.size).toBe(0);
-  expect(await loadImageUrl(id)).toBeNull();
+  expect(await loadImageBlob(id)).toBeNull();
+});
+
+test('a picture that another device has just added is shown once the account has it', async () => {
+  const id = (await saveImage(picture())) ?? '';
+  await vi.waitFor(() => expect(account.has(id)).toBe(true));
+  await deleteImage(id);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const address = loadImageUrl(id);
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  account.set(id, 'a picture');
+  vi.advanceTimersByTime(2_000);
+  expect(await address).toMatch(/^blob:/);
 });
 
 test('what can’t be sent waits on the device, and is sent once that can be', async () => {
   userId = undefined;
   const alone = (await saveImage(picture())) ?? '';
+  await vi.waitFor(() => expect(localStorage.getItem('orvane.photos.pending.v1')).toContain(alone));
   userId = 'u 1';
   status = 503;
   const late = (await saveImage(picture('late'))) ?? '';
+  await vi.waitFor(() => expect(localStorage.getItem('orvane.photos.pending.v1')).toContain(late));
   forgetSentImages();
   expect([await textOf(alone), await textOf(late)]).toEqual(['a picture', 'late']);
 
@@ -102,64 +151,68 @@ test('a restored picture reaches the account again, from which another device ha
 });
 
 test('who can’t store a picture is told why', async () => {
-  status = 413;
-  expect(await saveImage(picture('x'.repeat(2048)))).toBeNull();
-  expect(toast()).toBe('That file couldn’t be saved (2 KB). Try a smaller one.');
-  expect(localStorage.getItem('orvane.photos.pending.v1')).toBeNull();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const large = picture('x'.repeat(10 * 1024 * 1024 + 1));
+  expect(await saveImage(large)).toBeNull();
+  expect(toast()).toBe('That file couldn’t be saved (10 MB). Try a smaller one.');
+  expect(await saveImage(large)).toBeNull();
+  expect(toast()).toBe('2 files couldn’t be saved. Try smaller ones.');
+  vi.advanceTimersByTime(6_000);
 
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   expect(await saveImage(picture())).toBeNull();
   expect(toast()).toBe('This device has no room left for that.');
+  expect(account.size).toBe(0);
 });
 
-test('a picture that is refused late stays on the device, of which the person is told, and is not sent again', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  let answer = (_: Response) => {};
-  const send = vi.fn(() => new Promise<Response>((resolve) => (answer = resolve)));
-  vi.stubGlobal('fetch', send);
-  const saving = saveImage(picture('x'.repeat(2048)));
-  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce());
-  vi.advanceTimersByTime(3_000);
-  const id = (await saving) ?? '';
-  expect(toast()).toBeUndefined();
-  answer(new Response(null, { status: 413 }));
+test('a new picture is there before the account has it, and is taken back whenever that refuses it', async () => {
+  const answer = holdAccount();
+  status = 413;
+  const id = (await saveImage(picture('x'.repeat(2048)), { imageId: 'im-before' })) ?? '';
+  show(id);
+  expect([await textOf(id), toast()]).toEqual(['x'.repeat(2048), undefined]);
+  answer();
+  await vi.waitFor(() => expect(shown()).toEqual(['im-before']));
+  expect(toast()).toBe('That file couldn’t be saved (2 KB). Try a smaller one.');
+
+  // As a page finds it that was closed before the answer came.
+  document.body.replaceChildren();
+  show(id);
+  lookAfter();
+  await vi.waitFor(() => expect(shown()).toEqual(['im-before']));
+  expect(toast()).toContain('couldn’t be saved');
+});
+
+test('a picture from before there was an account stays on the device when that refuses it, and is not sent again', async () => {
+  userId = undefined;
+  const id = (await saveImage(picture('x'.repeat(2048)))) ?? '';
+  show(id);
+  userId = 'u 1';
+  status = 413;
+  lookAfter();
   const says = 'Your account didn’t take a file (2 KB). It stays on this device only.';
   await vi.waitFor(() => expect(toast()).toBe(says));
-  expect(await retryPendingPhotos([id], loadImageBlob)).toEqual([]);
-  expect(send).toHaveBeenCalledOnce();
-  expect(await textOf(id)).toHaveLength(2048);
-});
-
-test('a picture that is still being sent is there for whoever leaves the page', async () => {
-  vi.stubGlobal('fetch', () => new Promise(() => {}));
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const saving = saveImage(picture());
-  const leave = setInterval(() => dispatchEvent(new Event('pagehide')), 20);
-  expect(await textOf((await saving) ?? '')).toBe('a picture');
-  clearInterval(leave);
-});
-
-test('a file that is too large for the account is refused without being sent', async () => {
-  expect(await saveImage(picture('x'.repeat(10 * 1024 * 1024 + 1)))).toBeNull();
-  expect(toast()).toBe('That file couldn’t be saved (10 MB). Try a smaller one.');
-  expect(account.size).toBe(0);
+  status = 200;
+  await retryPendingPhotos([id], loadImageBlob);
+  expect([shown(), account.size, await textOf(id)]).toEqual([[id], 0, 'x'.repeat(2048)]);
 });
 
 test('a released picture goes a day later, unless something shows it again', async () => {
   const gone = (await saveImage(picture())) ?? '';
   const kept = (await saveImage(picture())) ?? '';
+  await vi.waitFor(() => expect([...account.keys()]).toEqual([gone, kept]));
   releaseImage(gone);
   releaseImage(kept);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
-  startImageStore({ userId: () => userId, token: async () => 'token' }, () => [kept]);
-  vi.advanceTimersByTime(5_000);
+  show(kept);
+  lookAfter();
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 200 }));
   expect(account.has(gone)).toBe(true);
 
+  vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
-  dispatchEvent(new Event('online'));
+  lookAfter();
   await vi.waitFor(() => expect([...account.keys()]).toEqual([kept]));
 });
 

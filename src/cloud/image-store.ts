@@ -1,12 +1,17 @@
 import { formatBytes } from '#foundation/byte-count.ts';
 import { isOutOfRoom, readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
+import type { FormerPicture } from '#plan/changes/without-picture.ts';
+import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { openTexts } from '#store/plan-database.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { downscaleImage } from './downscale-image.ts';
 import {
   deletePhoto,
   doubtPhotos,
   downloadPhoto,
+  hasPhotoAccount,
+  isTooLargePhoto,
   leavePhotoHere,
   type PhotoAuth,
   retryPendingPhotos,
@@ -20,13 +25,17 @@ import {
 
 const storeName = 'img';
 const releasedKey = 'orvane.photos.released.v1';
+/** What new pictures have taken the place of, by their id, until the account has them. */
+const newKey = 'orvane.photos.new.v1';
 
-/** Nobody waits longer for a picture to reach the account before it is shown. */
-const uploadPatienceMs = 3_000;
 const refusedMs = 6_000;
 const settledAfterMs = 4_000;
 /** As long may a tab stay open whose Undo brings a picture back. */
 const releaseAfterMs = 86_400_000;
+
+/** Another device shows a picture as soon as the plan names it there, and the account may still be taking it in. */
+const comingMs = 600_000;
+const lookAgainAfterMs: readonly number[] = [2_000, 4_000, 8_000, 16_000, 32_000];
 
 let opening: Promise<IDBDatabase> | undefined;
 
@@ -88,8 +97,16 @@ export function cachedImageUrl(id: string): string | null {
   return addresses.get(id) ?? null;
 }
 
+const isComing = (id: string): boolean =>
+  hasPhotoAccount() && Date.now() - Number.parseInt(id.split('-')[1] ?? '', 36) < comingMs;
+
 async function findAddress(id: string): Promise<string | null> {
-  const picture = await loadImageBlob(id);
+  let picture = await loadImageBlob(id);
+  for (const ms of isComing(id) ? lookAgainAfterMs : []) {
+    if (picture) break;
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    picture = await loadImageBlob(id);
+  }
   if (picture && !addresses.has(id)) addresses.set(id, URL.createObjectURL(picture));
   return cachedImageUrl(id);
 }
@@ -108,43 +125,74 @@ const newImageId = (): string => {
   return `im-${Date.now().toString(36)}-${letters.join('')}`;
 };
 
-/** Tells of pictures that are shown here, and nowhere else. */
-function tellLeftHere(pictures: readonly Blob[]): void {
-  const [picture, ...others] = pictures;
-  if (!picture) return;
-  const what = others.length > 0 ? `${pictures.length} files` : `a file (${formatBytes(picture.size)})`;
-  const rest = others.length > 0 ? 'They stay' : 'It stays';
-  showPlainToast(`Your account didn’t take ${what}. ${rest} on this device only.`, refusedMs);
+/** Makes what tells of files that the account didn't take. Of those that come soon after each other it tells at once. */
+function refusalToast(one: (size: string) => string, several: (count: number) => string) {
+  let told: Blob[] = [];
+  return (picture: Blob): void => {
+    told = [...told, picture];
+    showPlainToast(told.length > 1 ? several(told.length) : one(formatBytes(picture.size)), refusedMs);
+    setTimeout(() => {
+      told = told.filter((other) => other !== picture);
+    }, refusedMs);
+  };
+}
+
+const tellRefused = refusalToast(
+  (size) => `That file couldn’t be saved (${size}). Try a smaller one.`,
+  (count) => `${count} files couldn’t be saved. Try smaller ones.`,
+);
+const tellLeftHere = refusalToast(
+  (size) => `Your account didn’t take a file (${size}). It stays on this device only.`,
+  (count) => `Your account didn’t take ${count} files. They stay on this device only.`,
+);
+
+/** Takes a picture out of what shows it, where the former one comes back, and tells whether it was there. */
+type TakeOut = (id: string, former: FormerPicture) => boolean;
+
+const holders = new Set<TakeOut>();
+
+/** Has something that holds pictures beside the plan hear of a new one that the account doesn't take; gives the end of it. */
+export function onRefusedImage(takeOut: TakeOut): () => void {
+  holders.add(takeOut);
+  return () => holders.delete(takeOut);
+}
+
+const newImages = (): Record<string, FormerPicture> => ({
+  ...readStoredJson<Record<string, FormerPicture>>(newKey),
+});
+
+function forgetNew(id: string): void {
+  const { [id]: known, ...others } = newImages();
+  if (known) writeStoredJson(newKey, others);
+}
+
+/** Sends a picture to the account. A new one that is refused is taken back from where it was added, others stay here. */
+async function sendImage(id: string, picture: Blob, former = newImages()[id]): Promise<void> {
+  const end = await uploadPhoto(id, picture);
+  if (end === 'sent') forgetNew(id);
+  if (end !== 'refused') return;
+  if (!former) {
+    leavePhotoHere(id);
+    tellLeftHere(picture);
+    return;
+  }
+  const isTakenOut = [...holders].map((takeOut) => takeOut(id, former)).includes(true);
+  // Undo may show it once more, until it is refused again.
+  releaseImage(id);
+  if (isTakenOut) tellRefused(picture);
 }
 
 /**
- * Waits for an upload, but not for ever: a slow one goes on by itself, and the person hears of it when it is refused.
- * Whoever leaves the page meanwhile finds the picture where it was put.
+ * Stores a picture or file on this device and gives its id, which the plan then names at once: the account gets it
+ * meanwhile, or after the next start. If that refuses it, the plan is as before, with the `former` picture. When it can't be
+ * stored here, the person is told why, and it gives null.
  */
-async function isRefused(id: string, picture: Blob): Promise<boolean> {
-  const upload = uploadPhoto(id, picture);
-  const waiting = new AbortController();
-  const patience = new Promise<'slow'>((resolve) => {
-    const giveUp = () => resolve('slow');
-    setTimeout(giveUp, uploadPatienceMs);
-    addEventListener('pagehide', giveUp, waiting);
-    document.addEventListener('visibilitychange', () => document.hidden && giveUp(), waiting);
-  });
-  const end = await Promise.race([upload, patience]);
-  waiting.abort();
-  if (end === 'slow') {
-    void upload.then((late) => {
-      if (late !== 'refused') return;
-      leavePhotoHere(id);
-      tellLeftHere([picture]);
-    });
-  }
-  return end === 'refused';
-}
-
-/** Stores a picture or file and gives its id. When that can't be, the person is told why, and it gives null. */
-export async function saveImage(file: Blob): Promise<string | null> {
+export async function saveImage(file: Blob, former: FormerPicture = {}): Promise<string | null> {
   const picture = await downscaleImage(file);
+  if (isTooLargePhoto(picture)) {
+    tellRefused(picture);
+    return null;
+  }
   const id = newImageId();
   try {
     await keepHere(id, picture);
@@ -155,11 +203,10 @@ export async function saveImage(file: Blob): Promise<string | null> {
     );
     return null;
   }
-  if (!(await isRefused(id, picture))) return id;
-  await removeHere(id).catch(() => {});
-  const size = formatBytes(picture.size);
-  showPlainToast(`That file couldn’t be saved (${size}). Try a smaller one.`, refusedMs);
-  return null;
+  const isNew = hasPhotoAccount();
+  if (isNew) writeStoredJson(newKey, { ...newImages(), [id]: former });
+  void sendImage(id, picture, isNew ? former : undefined);
+  return id;
 }
 
 /** Puts pictures of a restored plan where it looks for them, and tells how many could not be kept. */
@@ -172,7 +219,7 @@ export async function restoreImages(pictures: ReadonlyMap<string, Blob>): Promis
     });
   }
   // The account gets them while the person goes on.
-  void retryPendingPhotos([...pictures.keys()], readHere).then(tellLeftHere);
+  void retryPendingPhotos([...pictures.keys()], readHere, sendImage);
   return lost;
 }
 
@@ -191,6 +238,7 @@ export function forgetSentImages(): void {
 
 /** Deletes a picture here and in the account, whoever shows it; see `releaseImage`. */
 export async function deleteImage(id: string): Promise<void> {
+  forgetNew(id);
   await Promise.all([forgetImage(id), deletePhoto(id)]);
 }
 
@@ -215,12 +263,16 @@ async function deleteReleased(inUse: ReadonlySet<string>): Promise<void> {
   writeStoredJson(releasedKey, Object.fromEntries(left));
 }
 
-/** Keeps pictures in step with the account; `inUse` gives the ids of those that the plan shows. */
-export function startImageStore(auth: PhotoAuth, inUse: () => readonly string[]): void {
+/** Keeps the pictures of a plan in step with the account. */
+export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
   setPhotoAuth(auth);
+  onRefusedImage((id, former) => store.takeOutPicture(id, former));
+  const inUse = () => collectImageIdsInUse(store.data);
   const settle = async () => {
-    tellLeftHere(await retryPendingPhotos(inUse(), readHere));
-    await deleteReleased(new Set(inUse()));
+    await retryPendingPhotos(inUse(), readHere, sendImage);
+    // A former picture may still come back.
+    const former = Object.values(newImages()).flatMap(({ imageId }) => imageId ?? []);
+    await deleteReleased(new Set([...inUse(), ...former]));
   };
   setTimeout(settle, settledAfterMs);
   addEventListener('online', settle);

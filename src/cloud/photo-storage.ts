@@ -13,8 +13,10 @@ const photosSentKey = 'orvane.photos.sent.v1';
 /** The pictures that the account does not take: they stay on this device and are not sent again. */
 const photosRefusedKey = 'orvane.photos.refused.v1';
 
-/** What the bucket takes. Larger files are refused here, before they have been on their way for long. */
+/** What the bucket takes. */
 const largestPhoto = 10 * 1024 * 1024;
+/** As long may a picture take on the slowest line. */
+const longestUploadMs = 600_000;
 
 /** Who is signed in, asked for each request. */
 export interface PhotoAuth {
@@ -31,6 +33,12 @@ let photoAuth: PhotoAuth | undefined;
 export function setPhotoAuth(auth: PhotoAuth): void {
   photoAuth = auth;
 }
+
+/** Whether there is an account that pictures go to. */
+export const hasPhotoAccount = (): boolean => photoAuth?.userId() !== undefined;
+
+/** Whether a picture is larger than the account takes: it need not be on its way for long to be refused. */
+export const isTooLargePhoto = ({ size }: Blob): boolean => size > largestPhoto;
 
 const readIds = (key: string): Set<string> => {
   const stored = readStoredJson<unknown>(key);
@@ -84,9 +92,23 @@ export function leavePhotoHere(id: string): void {
   mark(photosRefusedKey, id, true);
 }
 
-/** Sends a picture to the account. What can't be sent now is noted for `retryPendingPhotos`. */
-export async function uploadPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
-  if (picture.size > largestPhoto) {
+/** The pictures that are on their way, or wait for their turn. */
+const underway = new Set<string>();
+let lastUpload: Promise<unknown> = Promise.resolve();
+
+/**
+ * Sends a picture to the account, once those before it are there: on a slow line the plan is to get through beside them.
+ * What can't be sent now is noted for `retryPendingPhotos`.
+ */
+export function uploadPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
+  underway.add(id);
+  const upload = lastUpload.then(() => sendPhoto(id, picture)).finally(() => underway.delete(id));
+  lastUpload = upload.catch(() => {});
+  return upload;
+}
+
+async function sendPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
+  if (isTooLargePhoto(picture)) {
     mark(photosPendingKey, id, false);
     return 'refused';
   }
@@ -103,6 +125,7 @@ export async function uploadPhoto(id: string, picture: Blob): Promise<PhotoUploa
         'cache-control': '31536000',
       },
       body: picture,
+      signal: AbortSignal.timeout(longestUploadMs),
     }).catch(() => undefined));
   if (!answer || isPassing(answer.status)) {
     mark(photosPendingKey, id, true);
@@ -139,23 +162,17 @@ export async function deletePhoto(id: string): Promise<void> {
   if (target) await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => {});
 }
 
-/**
- * Sends the pictures that the account lacks, one after the other, and gives those that it does not take. Those that lie on
- * another device are its to send.
- */
+/** Sends the pictures that the account lacks, one after the other. Those that lie on another device are its to send. */
 export async function retryPendingPhotos(
   idsInUse: readonly string[],
   readPicture: (id: string) => Promise<Blob | null | undefined>,
-): Promise<Blob[]> {
-  const refused: Blob[] = [];
-  if (!photoAuth?.userId()) return refused;
+  send: (id: string, picture: Blob) => Promise<unknown> = uploadPhoto,
+): Promise<void> {
+  if (!hasPhotoAccount()) return;
   const done = new Set([...sentPhotos(), ...readIds(photosRefusedKey)]);
   const missing = idsInUse.filter((id) => !done.has(id));
   for (const id of new Set([...readIds(photosPendingKey), ...missing])) {
     const picture = await readPicture(id).catch(() => undefined);
-    if (!picture || (await uploadPhoto(id, picture)) !== 'refused') continue;
-    leavePhotoHere(id);
-    refused.push(picture);
+    if (picture && !underway.has(id)) await send(id, picture);
   }
-  return refused;
 }

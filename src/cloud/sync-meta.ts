@@ -43,6 +43,7 @@ const personalKeys: readonly string[] = [
   'orvane.newlist.draft',
   'orvane.notes.begun',
   'orvane.notices.v1',
+  'orvane.photos.new.v1',
   'orvane.photos.pending.v1',
   'orvane.photos.refused.v1',
   'orvane.photos.released.v1',

@@ -23,7 +23,7 @@ export function goalPhotoButtons(store: PlanStore, goal: Goal, addLabel = 'Add a
       heading: has ? 'Change the photo' : 'Add a photo',
       onLink: (url) => setPhoto(store, id, { url }),
       onFile: async (file) => {
-        const imageId = await saveImage(file);
+        const imageId = await saveImage(file, recordById(store.data.goals, id)?.photo ?? undefined);
         if (!imageId) return;
         if (recordById(store.data.goals, id)) setPhoto(store, id, { imageId });
         else releaseImage(imageId);

@@ -13,7 +13,7 @@ export function renderPictureButtons(store: PlanStore): HTMLElement {
   const pick = () =>
     pickImageFile(async (file) => {
       const before = store.data.settings.avatarImageId;
-      const id = await saveImage(file);
+      const id = await saveImage(file, { imageId: before });
       if (!id) return;
       releaseImage(before);
       show(id);

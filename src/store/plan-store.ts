@@ -37,6 +37,7 @@ import { activityLogOperations } from './operations/changes/activity-log.ts';
 import { agentChangeOperations } from './operations/changes/agent-changes.ts';
 import { backupOperations } from './operations/changes/backups.ts';
 import { commentOperations } from './operations/changes/comments.ts';
+import { refusedPictureOperations } from './operations/changes/refused-pictures.ts';
 import { trashOperations } from './operations/changes/trash.ts';
 import { goalShelfOperations } from './operations/goals/goal-shelves.ts';
 import { goalOperations } from './operations/goals/goals.ts';
@@ -140,6 +141,7 @@ const operations = {
   ...preferenceOperations,
   ...projectOperations,
   ...recapOperations,
+  ...refusedPictureOperations,
   ...taskRepeatOperations,
   ...eventSeriesOperations,
   ...eventSuccessorOperations,

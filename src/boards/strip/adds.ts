@@ -1,29 +1,30 @@
 import { boardCreators } from '#boards/board-creators.ts';
 import type { ColumnAdd } from '#boards/column-adders.ts';
-import { setNotePictureFile, setNotePictureLink } from '#notes/pictures/note-picture.ts';
+import { saveImage } from '#cloud/image-store.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
+import { pictureNoteTitle } from '#plan/notes/picture-note.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { Strip } from './content.ts';
 import { type Band, ensureLanes, putInBand } from './drops.ts';
 
-const pictureTitle = 'Picture';
-
 /** Makes notes with a picture in a lane, out of what the person picks or drops there. */
 export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) {
   const { store, board } = strip;
-  const makeNote = (): Note => {
-    ensureLanes(strip, lane, band);
-    const inBand: Changes<Note> = band?.lane ? { bandId: band.lane.id } : {};
-    return boardCreators(store, board).note(pictureTitle, undefined, lane.id, inBand);
-  };
+  const addNote = (picture: Pick<Note, 'imageId' | 'imageUrl'>) =>
+    store.batch('Added a picture', () => {
+      ensureLanes(strip, lane, band);
+      const fields: Changes<Note> = { ...picture, ...(band?.lane && { bandId: band.lane.id }) };
+      boardCreators(store, board).note(pictureNoteTitle, undefined, lane.id, fields);
+    });
   return {
-    fromLink: (url: string) => setNotePictureLink(store, makeNote(), url),
+    fromLink: (imageUrl: string) => addNote({ imageUrl }),
     fromFile: async (file: File) => {
-      await setNotePictureFile(store, makeNote(), file);
+      const imageId = await saveImage(file);
+      if (imageId) addNote({ imageId });
     },
   };
 }

@@ -59,7 +59,7 @@ export async function attachFiles(
   let hasAdded = false;
   for (const file of takeAttachable(files)) {
     const imageId = await saveImage(file);
-    if (!imageId) break;
+    if (!imageId) continue;
     if (!recordOf(store, target)) {
       releaseImage(imageId);
       break;

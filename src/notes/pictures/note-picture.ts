@@ -45,7 +45,8 @@ export async function setNotePictureFile(
   { id }: Pick<Note, 'id'>,
   file: File,
 ): Promise<void> {
-  const imageId = await saveImage(file);
+  const former = recordById(store.data.notes, id);
+  const imageId = await saveImage(file, { imageId: former?.imageId, imageUrl: former?.imageUrl });
   if (!imageId) return;
   if (recordById(store.data.notes, id)) setPicture(store, id, 'Changed the picture', { imageId });
   else releaseImage(imageId);

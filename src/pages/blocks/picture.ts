@@ -69,13 +69,13 @@ function changePicture(write: ConfigWriter, picture: { imageId?: string; url?: s
 
 const isWebAddress = (text: string) => /^https?:\/\/\S+$/i.test(text);
 
-/** The ways in which a picture gets into a block of a page. */
-function pictureTakers(saveConfig: ConfigWriter) {
+/** The ways in which a picture gets into a block of a page, in the place of a `former` one. */
+function pictureTakers(saveConfig: ConfigWriter, former?: { imageId: string; url: string }) {
   const change = (picture: { imageId?: string; url?: string }) => changePicture(saveConfig, picture);
   return {
     takeLink: (url: string) => change({ url }),
     async takeFile(file: File): Promise<void> {
-      const imageId = await saveImage(file);
+      const imageId = await saveImage(file, former);
       if (imageId) change({ imageId });
     },
   };
@@ -139,7 +139,7 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
 
   const change = (label: string) => {
     if (!saveConfig) return undefined;
-    const { takeLink, takeFile } = pictureTakers(saveConfig);
+    const { takeLink, takeFile } = pictureTakers(saveConfig, { imageId, url });
     const ask = () =>
       openPictureSheet({
         heading: 'Change the picture',

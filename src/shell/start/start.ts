@@ -15,7 +15,6 @@ import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { watchTips } from '#foundation/ui/tips.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
-import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { NewerPlanError, newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell } from '#shell/app-shell.ts';
 import { letInFromDoor } from '#shell/gates/front-door.ts';
@@ -141,7 +140,7 @@ export async function startApp(): Promise<void> {
   offerReminders(store);
 
   const photoAuth = { userId: () => sync.userId, token: () => sync.accessToken() };
-  startImageStore(photoAuth, () => collectImageIdsInUse(store.data));
+  startImageStore(photoAuth, store);
   startSiteAnalytics();
   startUsageEvents(sync, isNativeApp() ? 'android' : 'web');
   captureErrors();

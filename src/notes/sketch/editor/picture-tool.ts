@@ -97,6 +97,16 @@ export function deletePicture(desk: SketchDesk): void {
   desk.toolsChanged();
 }
 
+/** Takes a picture off the sketch that the account didn't take, and tells whether it was there. */
+export function takeOutPicture(desk: SketchDesk, imageId: string): boolean {
+  const { imgs = [] } = desk.sketch;
+  const left = imgs.filter((picture) => picture.imageId !== imageId);
+  if (left.length === imgs.length) return false;
+  desk.put({ imgs: left });
+  desk.toolsChanged();
+  return true;
+}
+
 async function ratioOf(file: Blob): Promise<number> {
   try {
     const image = await createImageBitmap(file);
@@ -117,9 +127,9 @@ function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
 }
 
 async function storeAndAdd(desk: SketchDesk, file: File, about?: Place): Promise<void> {
+  const ratio = await ratioOf(file);
   const imageId = await saveImage(file);
   if (!imageId) return;
-  const ratio = await ratioOf(file);
   // Others may have come meanwhile.
   if (!hasRoom(desk)) {
     releaseImage(imageId);

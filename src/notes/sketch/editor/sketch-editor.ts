@@ -1,3 +1,4 @@
+import { onRefusedImage } from '#cloud/image-store.ts';
 import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
@@ -15,7 +16,7 @@ import { pasteCopied } from './lasso-tool.ts';
 import { LiveLayer } from './live-layer.ts';
 import { measureFillPage } from './page-menu.ts';
 import { showPageStrip } from './page-strip.ts';
-import { bindPictureDrop, pastePicture } from './picture-tool.ts';
+import { bindPictureDrop, pastePicture, takeOutPicture } from './picture-tool.ts';
 import { PointerInput } from './pointer-input.ts';
 import { finishedSketch, SketchInNote } from './saving.ts';
 import { SketchDesk } from './sketch-desk.ts';
@@ -202,5 +203,9 @@ export function openSketchEditor(
   });
   resize.observe(sheet.stage);
   signal.addEventListener('abort', () => resize.disconnect());
+  signal.addEventListener(
+    'abort',
+    onRefusedImage((imageId) => takeOutPicture(desk, imageId)),
+  );
   sheet.panel.focus({ preventScroll: true });
 }

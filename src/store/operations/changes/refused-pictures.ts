@@ -1,0 +1,41 @@
+import { recordById } from '#foundation/records.ts';
+import { type FormerPicture, withoutPicture } from '#plan/changes/without-picture.ts';
+import { replaceFields, withoutAbsent } from '#plan/document/record-fields.ts';
+import { hasLostItsPicture } from '#plan/notes/picture-note.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const showing = ['notes', 'tasks', 'goals', 'dashboards', 'pillarVisions'] as const;
+
+/** Taking back what was added and turns out not to be had. */
+export const refusedPictureOperations = {
+  /**
+   * Takes a picture or file off everything that shows it, where the former one comes back, and tells whether anything did;
+   * what lies in the trash does not count.
+   */
+  takeOutPicture(this: PlanStore, imageId: string, instead: FormerPicture = {}): boolean {
+    const { data } = this;
+    const former = withoutAbsent(instead);
+    const shown = showing.flatMap((key) =>
+      data[key].flatMap((record) => {
+        const without = withoutPicture(record, imageId, former);
+        return without === record ? [] : [{ record, without }];
+      }),
+    );
+    const isFace = data.settings.avatarImageId === imageId;
+    const trash = withoutPicture(data.trash, imageId, former);
+    const isShown = isFace || shown.length > 0;
+    if (!isShown && trash === data.trash) return false;
+    this.applying(() => {
+      if (trash) data.trash = trash;
+      if (isFace) this.updateSettings({ avatarImageId: former.imageId ?? null });
+      for (const { record, without } of shown) {
+        replaceFields<object>(this.edit(record), without);
+        const note = recordById(data.notes, record.id);
+        if (note && hasLostItsPicture(note)) this.discard(() => this.deleteNote(note.id));
+        // No commit stamps notes.
+        else if (note) note.updatedAt = new Date().toISOString();
+      }
+    });
+    return isShown;
+  },
+};
