@@ -42,6 +42,24 @@ test('what fits gets a time and what does not moves on, each to be taken back by
   expect(toastText()).toBeUndefined();
 });
 
+test('what repeats has the time that was found on that day alone, and comes back as it was', () => {
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const { store, schedule } = openDay(['Tidy', { repeat }], ['Gym', { repeat, scheduledStart: '18:00' }]);
+  schedule();
+  store.timeTaskOnDay('t-gym', monday, null);
+  expect(timesOf(store)).toEqual([`${monday} 22:30`, `${monday} null`]);
+  for (const id of ['t-tidy', 't-gym']) store.toggleTaskDone(id);
+  expect(timesOf(store).slice(2)).toEqual([`${tuesday} null`, `${tuesday} 18:00`]);
+  // Nobody has used the next one: it goes when its task is not done after all.
+  store.toggleTaskDone('t-tidy');
+  expect(timesOf(store)).toHaveLength(3);
+
+  // A time that the person chooses holds for all.
+  store.scheduleTask('t-tidy', monday, '21:00');
+  store.toggleTaskDone('t-tidy');
+  expect(timesOf(store).at(-1)).toBe(`${tuesday} 21:00`);
+});
+
 test('a day without anything left to place says so', () => {
   const { store, schedule } = openDay(['Timed', { scheduledStart: '09:00' }]);
   schedule();

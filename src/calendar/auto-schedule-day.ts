@@ -31,7 +31,7 @@ export function autoScheduleDay(
   const tellPlaced = () => tell(`Placed ${taskCount(placed.length)}`);
   if (placed.length) {
     store.batch('Added to the calendar', () => {
-      for (const { id, start } of placed) store.scheduleTask(id, day, start);
+      for (const { id, start } of placed) store.timeTaskOnDay(id, day, start);
     });
   }
   if (!left.length) {

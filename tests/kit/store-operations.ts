@@ -539,6 +539,7 @@ export const storeOperations: Calls = {
     { from: pick.id('localSeries'), to: pick.id('localSeries'), since: pick.day(), days: pick.of(0, 1) },
   ],
   taskFromEvent: anEvent,
+  timeTaskOnDay: (pick) => [pick.id('tasks'), pick.day(), pick.of(null, '09:00')],
   toggleCriterion: (pick) => [pick.id('goals'), pick.of('c-1', 'c-2')],
   toggleHabit: (pick) => [pick.id('habits'), pick.day()],
   togglePinNote: aNote,

@@ -136,6 +136,8 @@ export interface Task {
   seriesId?: string;
   /** The day that its rule gave it, when it was put off or done on another one: the series goes on from there. */
   seriesDay?: DayKey;
+  /** The start, or none, that its series goes on with, when it was given another one for its own day alone. */
+  seriesStart?: ClockTime | null;
   /** Occurrences of the series done or skipped before this one. */
   seriesDone?: number;
   /** The occurrence whose completion or skip made this one. */

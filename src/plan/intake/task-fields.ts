@@ -109,7 +109,7 @@ export const task = record<Task>(
     steps: listOf(step),
     note: words,
     deadline: orNull(day),
-    deadlineTime: orNull(clock),
+    ...all(orNull(clock), 'deadlineTime', 'seriesStart'),
     repeat: orNull(repeatRule),
     ...all(number, 'seriesDone', 'moves'),
     ...all(orNull(text), 'laneId', 'bandId', 'doneFromLaneId', 'stageId', 'eventId', 'assignee'),

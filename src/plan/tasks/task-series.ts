@@ -1,4 +1,4 @@
-import type { DayKey } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -19,6 +19,11 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
 /** The day on which a task stands in its series, wherever it was moved to. */
 export function dayInSeries({ seriesDay, scheduledFor }: Task): DayKey | null {
   return seriesDay ?? scheduledFor;
+}
+
+/** The start that the next of a task's series takes over. */
+export function startInSeries({ seriesStart, scheduledStart }: Task): ClockTime | null {
+  return seriesStart === undefined ? scheduledStart : seriesStart;
 }
 
 /** The rule by which a task comes back, kept to the day of the month that the task or its series stands for. */
@@ -66,6 +71,6 @@ export function isUntouchedNext(next: Task, previous: Task): boolean {
     !next.comments?.some(({ at }) => at > createdAt) &&
     next.title === previous.title &&
     (next.note ?? '') === (previous.note ?? '') &&
-    (next.scheduledStart ?? null) === (previous.scheduledStart ?? null)
+    (next.scheduledStart ?? null) === (startInSeries(previous) ?? null)
   );
 }

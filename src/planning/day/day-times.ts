@@ -16,7 +16,7 @@ const whose = (day: DayKey) => `${longDayWord(day).replace('Today', 'today')}’
 export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly Task[]): void {
   const timed = tasks.filter(isTimed);
   store.batch('Removed tasks from the calendar', () => {
-    for (const { id } of timed) store.scheduleTask(id, day);
+    for (const { id } of timed) store.timeTaskOnDay(id, day, null);
   });
   undoToast(store, `Took ${taskCount(timed.length)} off the calendar`);
 }

@@ -10,6 +10,7 @@ const ownFields = [
   'repeat',
   'seriesId',
   'seriesDay',
+  'seriesStart',
   'seriesDone',
   'spawnedFrom',
   'history',

@@ -3,6 +3,7 @@ import { isToday, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { startInSeries } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a day changes in a task: one with a day leaves Someday, one without is on no short list. */
@@ -20,6 +21,17 @@ export const taskDayOperations = {
   scheduleTask(this: PlanStore, id: string, day: DayKey | null, start: ClockTime | null = null): void {
     const task = recordById(this.data.tasks, id);
     if (task) this.updateTask(id, { ...dayChanges(task, day), scheduledStart: day && start });
+  },
+
+  /**
+   * Gives a task a time on a day, or takes it off there, as that day has room. One that repeats comes back at the time
+   * that it had.
+   */
+  timeTaskOnDay(this: PlanStore, id: string, day: DayKey, start: ClockTime | null): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    const kept = task.repeat && { seriesStart: startInSeries(task) };
+    this.updateTask(id, { ...dayChanges(task, day), scheduledStart: start, ...kept });
   },
 
   /** Moves the open ones of some tasks to a day, or takes their day off, in one step. */

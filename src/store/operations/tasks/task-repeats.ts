@@ -6,12 +6,20 @@ import { stableId } from '#plan/document/ids.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
-import { dayInSeries, isUntouchedNext, nextInSeries, seriesIdOf, seriesOf } from '#plan/tasks/task-series.ts';
+import {
+  dayInSeries,
+  isUntouchedNext,
+  nextInSeries,
+  seriesIdOf,
+  seriesOf,
+  startInSeries,
+} from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // They belong to the one occurrence, not to the next.
 const ownFields = [
   'seriesDay',
+  'seriesStart',
   'gtaskId',
   'gtaskSeen',
   'gtaskList',
@@ -78,7 +86,7 @@ export const taskRepeatOperations = {
     const seriesId = seriesIdOf(task);
     const remindRule = task.remindRule?.every === false ? null : structuredClone(task.remindRule ?? null);
     const day = dayInSeries(task);
-    const when = { scheduledFor: date, scheduledStart: task.scheduledStart };
+    const when = { scheduledFor: date, scheduledStart: startInSeries(task) };
 
     const made: Task = {
       ...structuredClone(task),

@@ -87,6 +87,9 @@ export const taskOperations = {
     if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
       logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
     }
+    // A time that the person chooses is that of the whole series.
+    if ('scheduledStart' in changes && changes.scheduledStart !== task.scheduledStart)
+      delete task.seriesStart;
     assignChanges(task, syncImpactAlias(changes));
 
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
