@@ -64,7 +64,7 @@ test('a day takes tasks one after the other, and tells which found no room', () 
   expect(left.map(({ title }) => title)).toEqual(['Long']);
 });
 
-test('a zone is filled by the quarter hour with what waits for it', () => {
+test('a zone is filled with the tasks that wait for it, at quarter hours', () => {
   const at = (title: string, fields: object) => makeTask(title, { listId: work.id, ...fields });
   const plan = makePlan({
     calendar,

@@ -18,7 +18,7 @@ export interface PlacedTask {
   start: ClockTime;
 }
 
-/** What became of the tasks that a day was to take. */
+/** Which tasks got a time on a day, and which did not. */
 export interface DayPlacements {
   placed: PlacedTask[];
   /** Those for which there was no room. */
@@ -35,7 +35,9 @@ function compareParts(a: readonly (number | string)[], b: readonly (number | str
   return at < 0 ? 0 : (a[at] ?? 0) < (b[at] ?? 0) ? -1 : 1;
 }
 
-/** The open tasks without a time, in the order in which they choose one: what matters and presses most first. */
+/**
+ * The open tasks without a time, in the order in which they are given one: the most important and most urgent first.
+ */
 export function autoScheduleOrder(plan: PlanDocument, tasks: readonly Task[]): Task[] {
   const positions = new Map(listBoards(plan, { includeHidden: true }).map(({ id }, at) => [id, at]));
   const partsOf = (task: Task) => {

@@ -73,7 +73,7 @@ test('hiding a series hides each of its events until hidden ones are asked for',
   expect(isEventVisible(shown, event)).toBe(true);
 });
 
-test('an own event filed in a space follows that space, others follow their calendar', () => {
+test('an event of the own calendar can be filed in a space itself, and other events follow their calendar', () => {
   const plan = planWith(
     [
       makeEvent('filed', day, { sourceId: localCalendarId, spaceId: 'sp-1' }),
@@ -93,7 +93,7 @@ test('an own event filed in a space follows that space, others follow their cale
   expect(titles('week')).toEqual(['own']);
 });
 
-test('the person decides what an event is, then its looks, then its calendar', () => {
+test('the type of an event is what the person chose, else what it looks like, else that of its calendar', () => {
   const event = makeEvent('x', day);
   const cases: [Partial<CalendarEvent>, string, string][] = [
     [{ type: 'window', location: 'Hall' }, 'yours', 'window'],

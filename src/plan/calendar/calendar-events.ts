@@ -42,8 +42,8 @@ export function eventsOnDate(plan: PlanDocument, day: DayKey): CalendarEvent[] {
 }
 
 /**
- * The id by which its calendar knows an event, and by which all is found that belongs to it. The plan holds each day of a
- * longer one by itself, and these change when it moves.
+ * The id by which its calendar knows an event, and under which everything is found that belongs to the event. The plan
+ * holds a record of its own for each day of a longer event, and the ids of these records change when the event moves.
  */
 export function calendarEventId({ id }: { readonly id: string }): string {
   return id.split('::', 1)[0] ?? id;
@@ -72,18 +72,18 @@ export function isEventPinned(plan: PlanDocument, event: Pick<CalendarEvent, 'id
   return pinnedEventIds(plan).has(calendarEventId(event));
 }
 
-/** Whether an event of the application's own calendar is filed in a space by itself. */
+/** Whether an event of the application's own calendar has a space of its own. */
 function hasOwnSpace(event: CalendarEvent): boolean {
   return isLocalCalendarId(event.sourceId) && Boolean(event.spaceId);
 }
 
-/** Whether an event belongs to what the person looks at. */
+/** Whether an event belongs to the space that the person is looking at. */
 export function eventInSpace(plan: PlanDocument, event: CalendarEvent): boolean {
   if (currentSpace() === 'all') return true;
   return inCurrentSpace(plan, hasOwnSpace(event) ? event.spaceId : sourceById(plan, event.sourceId)?.spaceId);
 }
 
-/** Whether an event is shown: it belongs to what the person looks at, and they did not hide it. */
+/** Whether an event is shown: it belongs to the space that the person is looking at, and is not hidden. */
 export function isEventVisible(plan: PlanDocument, event: CalendarEvent): boolean {
   if (!eventInSpace(plan, event)) return false;
   return plan.settings.showHiddenEvents === true || !isEventHidden(plan, event);
@@ -107,7 +107,10 @@ const daysByEvent = derived((plan): ReadonlyMap<string, CalendarEvent[]> => {
   return days;
 });
 
-/** The event that an id names. Of one that lasts several days and has left the named one, it is the nearest of its days. */
+/**
+ * The event that an id names. If the id names a day that an event of several days no longer covers, this is the event's
+ * nearest day.
+ */
 export function eventById(plan: PlanDocument, id: string | null | undefined): CalendarEvent | undefined {
   const event = recordById(planEvents(plan), id);
   if (event || !id) return event;
@@ -119,14 +122,17 @@ export function eventById(plan: PlanDocument, id: string | null | undefined): Ca
   return nearest ?? eventsAhead(plan, parseSeriesCopyId(id)?.day ?? '').find((ahead) => ahead.id === id);
 }
 
-/** The days of an own event, by the id that they share. Only one that lasts several days has more than one. */
+/**
+ * The days of an event of the own calendar, by the id that they share. Only an event that lasts several days has more
+ * than one.
+ */
 export function daysOfOwnEvent(events: readonly CalendarEvent[], id: string): CalendarEvent[] {
   return events
     .filter((event) => isLocalCalendarId(event.sourceId) && calendarEventId(event) === id)
     .sort((one, other) => compareKeys(one.date, other.date));
 }
 
-/** Events with each that lasts several days only once, on the first of its days that is among them. */
+/** The events, with each that lasts several days only once, on the first of its days among them. */
 export function eachEventOnce(events: readonly CalendarEvent[]): CalendarEvent[] {
   const seen = new Set<string>();
   return events.filter((event) => {
@@ -135,28 +141,30 @@ export function eachEventOnce(events: readonly CalendarEvent[]): CalendarEvent[]
   });
 }
 
-/** Whether a text is found in an event, whatever its case. */
+/** Whether an event contains a text, in upper or lower case. */
 export function eventSays({ title, description, location }: CalendarEvent, text: string): boolean {
   return [title, description, location].join(' ').toLowerCase().includes(text.toLowerCase());
 }
 
-/** Whether an event is the person's own and has guests: they are told when it is called off. */
+/** Whether an event is the person's own and has guests, who have to be told when it is cancelled. */
 export function hasGuestsToTell({ organizer, attendees }: CalendarEvent): boolean {
   return (!organizer || organizer.self === true) && Boolean(attendees?.some((guest) => !guest.self));
 }
 
-/** The key under which the person's type for an event is kept; the days and copies of one event share it. */
+/**
+ * The key under which the type that the person chose for an event is stored. All days and copies of an event share it.
+ */
 export function eventTypeKey(event: Pick<CalendarEvent, 'id' | 'seriesId'>): string {
   return event.seriesId || calendarEventId(event);
 }
 
-/** A type of event with what speaks for it. */
+/** A guessed type of event, with the reason for the guess. */
 export interface EventTypeGuess {
   type: EventType;
   reason: string;
 }
 
-/** What an event looks like it is, if anything about it tells. */
+/** The type that an event seems to have, if anything about it tells. */
 export function guessEventType(event: CalendarEvent): EventTypeGuess | undefined {
   const serviceType = event.eventType?.toLowerCase();
   if (serviceType === 'workinglocation') return { type: 'marker', reason: 'a working location' };
@@ -171,7 +179,7 @@ export function guessEventType(event: CalendarEvent): EventTypeGuess | undefined
   return undefined;
 }
 
-/** How an event counts against its day, and who says so: the person, its looks, or its calendar. */
+/** How an event counts against its day, and who decided that: the person, a guess from its looks, or its calendar. */
 export function eventTypeWhy(
   plan: PlanDocument,
   event: CalendarEvent,

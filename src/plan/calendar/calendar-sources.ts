@@ -6,7 +6,7 @@ import { inCurrentSpace } from '#plan/lists/current-space.ts';
 /** Id of the application's own calendar. */
 export const localCalendarId = 'orvane-local';
 
-/** The application's own calendar as it is while the plan has not stored it. */
+/** The application's own calendar, for plans that have not stored it yet. */
 export const ownCalendarSource: Readonly<CalendarSource> = {
   id: localCalendarId,
   name: 'Orvane only',
@@ -34,8 +34,8 @@ export function googleSources(plan: PlanDocument): CalendarSource[] {
 }
 
 /**
- * A plan's calendars and events without those from Google. What the person chose for each is kept for when they connect
- * again.
+ * A plan's calendars and events without those from Google. What the person chose for each Google calendar is kept in
+ * case they connect again.
  */
 export function withoutGoogle(plan: PlanDocument): Pick<PlanDocument, 'calendar' | 'events'> {
   const left = googleSources(plan);
@@ -76,15 +76,17 @@ export function sourceShownInView(source: CalendarSource, view?: string): boolea
   return source.enabled && !source.hidden && (!view || source.showIn?.[view] !== false);
 }
 
-/** Whether a calendar's events are shown on a view to a person who looks at the current space. */
+/** Whether a calendar's events are shown on a view, given the space that the person is looking at. */
 export function sourceShownIn(source: CalendarSource, view?: string): boolean {
   return sourceShownInView(source, view) && inCurrentSpace(undefined, source.spaceId);
 }
 
-/** Words that tell calendars which only label days, such as holidays. */
+/** Recognises the names of calendars that only label days, such as holidays. */
 const labelCalendars = /holiday|birthday|school|elementary|week [ab]/i;
 
-/** The record of a calendar that was just found in the person's Google account, at a place in its list. */
+/**
+ * The record for a calendar that was just found in the person's Google account, at a given position in the list there.
+ */
 export function googleSourceDefaults(
   id: string,
   name: string,

@@ -11,10 +11,10 @@ export interface EventTime {
   end?: ClockTime | null | undefined;
 }
 
-/** When an event begins and ends, as its calendar is told. */
+/** When an event begins and ends, in the form that its calendar takes. */
 export type GoogleTimes = Pick<GoogleEvent, 'start' | 'end'>;
 
-/** A time on the clock of a zone, or else of this device. */
+/** A time on the clock of a time zone, by default that of this device. */
 export function clockTimeOn(
   date: DayKey,
   clock: ClockTime,
@@ -23,20 +23,20 @@ export function clockTimeOn(
   return { dateTime: `${date}T${clock}:00`, timeZone };
 }
 
-/** The times of an event that takes place as told. */
+/** The times of an event in the form that its calendar takes. */
 export function timesAsTold({ date, start, end }: EventTime): GoogleTimes {
   if (start && end) return { start: clockTimeOn(date, start), end: clockTimeOn(date, end) };
   return { start: { date }, end: { date: addDays(date, 1) } };
 }
 
-/** Whether the plan shows only a part of an event: one of its days, or what of it lies before midnight. */
+/** Whether the plan shows only a part of an event: one of its days, or the part before midnight. */
 export function isShownInPart({ allDay, end }: CalendarEvent): boolean {
   return allDay === true || end === lastMinuteOfDay;
 }
 
 /**
- * The times of an event of which the plan shows only a part, after that part was carried somewhere. All of the event goes
- * along and is as long as before, unless the part was given another end.
+ * The new times of an event of which the plan shows only a part, after that part was dragged elsewhere. The whole event
+ * moves along and keeps its length, unless the part was given another end.
  */
 export function carriedTimes(event: GoogleEvent, part: CalendarEvent, to: EventTime): GoogleTimes {
   const { start, end } = event;

@@ -19,32 +19,35 @@ import { eventsForView, isEventHidden } from './calendar-events.ts';
 import { calendarName, sourceById } from './calendar-sources.ts';
 import { eventColor } from './google-event-fields.ts';
 
-/** Something that a day of the calendar holds, as plain facts: what is drawn from them changes when they do. */
+/**
+ * Something that the calendar shows on a day. It consists of plain values, so that it is only drawn again when one of
+ * them changes.
+ */
 export interface AgendaItem {
   kind: 'event' | 'task' | 'habit';
   id: string;
   title: string;
-  /** When it begins; nothing for what has the whole day. */
+  /** When it begins; undefined when it has no time. */
   at: ClockTime | undefined;
   /** The calendar, goal, list or pillar that it belongs to. */
   where: string | undefined;
   colour: string;
-  /** A task or a habit that is done on the day. */
+  /** A task or habit that was done on the day. */
   done: boolean;
-  /** A habit whose day has passed without it. */
+  /** A habit whose day has passed without it being done. */
   missed: boolean;
-  /** An event that is shown only because the person looks at hidden ones. */
+  /** An event that is shown only because the person is looking at hidden ones. */
   hidden: boolean;
-  /** Whether it can be taken to another day. */
+  /** Whether it can be moved to another day. */
   movable: boolean;
-  /** Whether it has begun on a day before, and goes on on the next. */
+  /** Whether it began on an earlier day, and whether it continues on the next one. */
   hasBegun: boolean;
   goesOn: boolean;
 }
 
 const plainState = { done: false, missed: false, hidden: false, hasBegun: false, goesOn: false };
 
-/** Whether an event that lasts several days, and stands in the plan once for each, is also on another day. */
+/** Whether an event of several days, which has a record for each of them, is also on another day. */
 function isAlsoOn(plan: PlanDocument, { id }: CalendarEvent, day: DayKey): boolean {
   const [shared = id, ownDay] = id.split('::', 2);
   return ownDay !== undefined && recordById(plan.events, `${shared}::${day}`) !== undefined;
@@ -114,7 +117,7 @@ export function habitItem(plan: PlanDocument, habit: Habit, day: DayKey): Agenda
 
 const isAllDayEvent = ({ kind, at }: AgendaItem) => kind === 'event' && at === undefined;
 
-/** Events of the whole day lead it, as on the grid of hours; then comes what has a time, then all else by its name. */
+/** Sorts events of the whole day first, as on the grid of hours, then what has a time, then everything else by name. */
 export function inOrderOfDay(a: AgendaItem, b: AgendaItem): number {
   const lead = Number(isAllDayEvent(b)) - Number(isAllDayEvent(a)) || Number(b.hasBegun) - Number(a.hasBegun);
   if (lead) return lead;
@@ -127,7 +130,7 @@ export function eventItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
   return eventsForView(plan, day, 'calendar').map((event) => eventItem(plan, event));
 }
 
-/** The tasks of a day that the calendar may show: none when the person took them off it. */
+/** The tasks of a day that the calendar may show; none when the person switched tasks off there. */
 function calendarTasksOn(plan: PlanDocument, day: DayKey): readonly Task[] {
   return plan.settings.calendarTasks === false ? [] : (tasksByDay(plan).get(day) ?? []);
 }
@@ -148,7 +151,7 @@ export function hasUntimedTasks(plan: PlanDocument, day: DayKey): boolean {
   return calendarTasksOn(plan, day).some((task) => !task.scheduledStart && isShown(plan, task));
 }
 
-/** The habits of a day but for those that rest on it or were taken to another one. */
+/** The habits of a day, without those that are paused, skipped or moved to another day. */
 export function withoutResting(plan: PlanDocument, habits: readonly Habit[], day: DayKey): Habit[] {
   return habits.filter(
     (habit) =>

@@ -22,11 +22,11 @@ describe('the end of an event', () => {
   test('moves with its start, within the day', () => {
     expect(ends(startingAt(from('09:00', '10:00'), '10:30'))).toBe('26 11:30');
     expect(ends(startingAt(from('09:00', '11:00'), '23:00'))).toBe('26 23:59');
-    // The last minute of the day stands for midnight.
+    // 23:59 stands for midnight.
     expect(ends(startingAt(from('22:00', '23:59'), '20:00'))).toBe('26 22:00');
   });
 
-  test('lies after midnight where it would be before its start, and comes back from there', () => {
+  test('goes past midnight when it would be before the start, and comes back from there', () => {
     const late = endingAt(from('22:00', '23:00'), '01:00');
     expect(ends(late)).toBe('27 01:00');
     expect(ends(onDay(late, '2026-01-30'))).toBe('31 01:00');
@@ -34,7 +34,7 @@ describe('the end of an event', () => {
     expect(ends(startingAt(late, '20:00'))).toBe('26 23:00');
   });
 
-  test('is not guessed where it lies before the start of what is no evening', () => {
+  test('stays before the start if the event is not in the evening, as it may be a slip', () => {
     const form = endingAt(from('08:00', '09:00'), '01:00');
     expect(ends(form)).toBe('26 01:00');
     const draft = draftOfSeed({ date: monday }, localCalendarId, monday);
@@ -43,7 +43,7 @@ describe('the end of an event', () => {
   });
 });
 
-test('the last Monday of a month is another one on another day', () => {
+test('an event on the last Monday of the month that moves to an earlier one repeats by its number', () => {
   const { form } = draftOfSeed({ date: monday }, localCalendarId, monday);
   const last = { ...form, freq: 'MONTHLY_LAST' as const };
   expect(onDay(last, '2026-02-23').freq).toBe('MONTHLY_LAST');
@@ -54,7 +54,7 @@ describe('a series', () => {
   const draft = draftOfSeed({ date: monday, recurrence: ['RRULE:FREQ=WEEKLY'] }, localCalendarId, monday);
   const { form } = draft;
 
-  test('that would end before its first day moves its end along, or is not saved', () => {
+  test('takes its end along when it moves past it, and is not saved when it ends before its first day', () => {
     const ending = { ...form, endsKind: 'on' as const, until: '2026-01-27' };
     expect(whyNotSaved({ ...draft, form: ending }, draft)).toBeUndefined();
     expect(onDay(ending, '2026-02-02')).toMatchObject({ until: '2026-02-03' });
@@ -77,13 +77,13 @@ describe('the calendar is told', () => {
     extendedProperties: { private: { vindlePillar: 'p-music', orvaneTags: 'fun', other: 'kept' } },
   };
 
-  test('only what was changed, and nothing of how a series repeats', () => {
+  test('only what was changed, without how a series repeats', () => {
     const opened = draftOfEvent(stored, 'work', { recurrence: ['RRULE:FREQ=WEEKLY'] });
     const draft = { ...opened, form: { ...opened.form, title: ' Band ', freq: 'DAILY' as const } };
     expect(changesOfDraft(draft, opened)).toEqual({ summary: 'Band' });
   });
 
-  test('the pillars beside all else that the event carries', () => {
+  test('the pillars together with everything else that the event carries', () => {
     const opened = draftOfEvent(stored, 'work', undefined);
     expect(opened.pillarIds).toEqual(['p-music']);
     const privateOf = (pillarIds: string[] | undefined) =>

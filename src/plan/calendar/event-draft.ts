@@ -29,14 +29,14 @@ export interface EventDraft {
   form: EventForm;
   /** The event as its calendar gave it; none for a new one. */
   stored?: GoogleEvent;
-  /** The id that a new one gets: whoever saves it again does not make a second one. */
+  /** The id for a new event. It stays the same, so that saving again does not create a second event. */
   newId?: string;
   calendarId: string;
   /** The event's own pillars. Without them it belongs to those of its calendar. */
   pillarIds?: string[] | undefined;
-  /** How it repeats was changed, and not only along with its day. */
+  /** Whether the person changed how it repeats, other than by moving its day. */
   hasNewRepeat?: boolean;
-  /** Guests hear of what is changed. */
+  /** Whether guests are told of the changes. */
   tellsGuests: boolean;
 }
 
@@ -63,7 +63,7 @@ export function draftOfEvent(
 
 const usualNotice = { minutes: 10, method: 'popup' } as const;
 
-/** A new event, as far as something is known of it. */
+/** The draft of a new event, filled with what is already known of it. */
 export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey): EventDraft {
   const { newId, pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
   const seeded = seedToForm(seed, today);
@@ -78,14 +78,17 @@ export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey):
   };
 }
 
-/** A form as a calendar can hold it: the plan's own has no default notices, and what repeats there is no longer than a day. */
+/**
+ * Adapts a form to what its calendar can hold. The plan's own calendar has no default reminders, and its repeating
+ * events last a day at most.
+ */
 export function withOwnLimits(form: EventForm, calendarId: string): EventForm {
   if (!isLocalCalendarId(calendarId)) return form;
   const endDate = form.allDay && form.freq ? form.startDate : form.endDate;
   return { ...form, endDate, remindDefault: false };
 }
 
-/** The form of an event that begins on another day and lasts as long as before, and so does its series. */
+/** The form of an event after its start day was changed. The event lasts as long as before, and so does its series. */
 export function onDay(form: EventForm, startDate: DayKey): EventForm {
   const length = Math.max(0, daysBetween(form.startDate, form.endDate));
   const freq = form.freq === 'MONTHLY_LAST' && !isInLastWeek(startDate) ? 'MONTHLY_NTH' : form.freq;
@@ -94,7 +97,9 @@ export function onDay(form: EventForm, startDate: DayKey): EventForm {
   return { ...form, startDate, endDate: addDays(startDate, length), freq, until };
 }
 
-/** The form of an event that begins at another time; its end moves along, unless it lasts longer than a day. */
+/**
+ * The form of an event after its start time was changed. The end moves along, unless the event lasts longer than a day.
+ */
 export function startingAt(form: EventForm, startTime: ClockTime): EventForm {
   const { startDate, startTime: before, endDate, endTime } = form;
   const minutes = minutesBetween(before, endTime);
@@ -110,8 +115,8 @@ export function startingAt(form: EventForm, startTime: ClockTime): EventForm {
 }
 
 /**
- * The form of an event that ends at another time. An evening that ends before it begins goes on past midnight; any other
- * event has to be given another day for that.
+ * The form of an event after its end time was changed. If an evening event would now end before it begins, it ends on
+ * the next day. For any other event, the person has to choose that day.
  */
 export function endingAt(form: EventForm, endTime: ClockTime): EventForm {
   const { startDate, startTime, endDate } = form;
@@ -121,14 +126,14 @@ export function endingAt(form: EventForm, endTime: ClockTime): EventForm {
   return { ...form, endTime, endDate: isPastMidnight ? addDays(startDate, 1) : startDate };
 }
 
-/** Whether the times of an event name an end that is not after its start. */
+/** Whether an event with times ends before it begins, or at the same moment. */
 export function endsTooEarly({ allDay, startDate, startTime, endDate, endTime }: EventForm): boolean {
   return !allDay && `${endDate}T${endTime}` <= `${startDate}T${startTime}`;
 }
 
 const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
-/** The private texts of an event with the pillars of a draft. */
+/** The private properties of an event, with the pillars of a draft. */
 function propsOf({ stored, pillarIds }: EventDraft): Record<string, string> {
   return {
     ...migratePropKeys(stored?.extendedProperties?.private),
@@ -137,10 +142,13 @@ function propsOf({ stored, pillarIds }: EventDraft): Record<string, string> {
   };
 }
 
-/** The longest time until a rule that can be chosen comes to its first day: February 29, in a leap year. */
+/** In days, the longest time until a rule that can be chosen has its first day: that is February 29. */
 const longestWait = 8 * 366;
 
-/** The form of an event on the first day on which it repeats: nobody else would show it on another one before. */
+/**
+ * Moves the form of a repeating event to the first day of its rule. Other applications would not show the event on an
+ * earlier day.
+ */
 function onFirstDay(form: EventForm): EventForm {
   const lines = form.freq && form.freq !== 'KEEP' ? buildRepeatLines(form) : undefined;
   if (!lines) return form;
@@ -149,7 +157,10 @@ function onFirstDay(form: EventForm): EventForm {
   return { ...form, startDate: addDays(startDate, ahead), endDate: addDays(endDate, ahead) };
 }
 
-/** Why an event, which was opened as another draft, can't be saved, in words for the person; none when it can. */
+/**
+ * Why a draft can't be saved, in words for the person; undefined when it can. `opened` is the draft as it was when
+ * opened.
+ */
 export function whyNotSaved(
   { form, stored, hasNewRepeat }: EventDraft,
   opened: EventDraft,
@@ -170,11 +181,11 @@ export function whyNotSaved(
   return `It would never take place: the series ends on ${longDateLabel(form.until || startDate)}, before its first day.`;
 }
 
-/** What its calendar has to be told of an event, which was opened as another draft: all of it when it is new. */
+/** What the calendar has to be told: the changes since the draft was opened or, for a new event, everything. */
 export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEvent {
   const { form, stored, pillarIds } = draft;
   const title = form.title.trim() || '(No title)';
-  // One of a series shows how that repeats, and stays on its day.
+  // A single event of a series shows how the series repeats, but stays on its own day.
   const bodyOf = (each: EventForm) =>
     formToGoogleEvent(stored?.recurringEventId ? each : onFirstDay(each), stored?.description);
   const body = bodyOf({ ...form, title });
@@ -189,17 +200,17 @@ export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEve
   const changes: GoogleEvent = Object.fromEntries(
     Object.entries(body).filter(([name, value]) => !sameJson(value, before[name as keyof GoogleEvent])),
   );
-  // How a series repeats, its events don't say.
+  // How a series repeats is not stored with its single events.
   if (stored.recurringEventId) delete changes.recurrence;
   return { ...changes, ...props };
 }
 
-/** All that a draft says, as a text by which two can be compared. */
+/** All that a draft contains, as a text by which two drafts can be compared. */
 export function draftText({ form, calendarId, pillarIds }: EventDraft): string {
   return JSON.stringify([form, calendarId, pillarIds ?? null]);
 }
 
-/** Whether anything in a draft is not as it was when it was opened. */
+/** Whether a draft differs from what it was when it was opened. */
 export function hasDraftChanged(draft: EventDraft, opened: EventDraft): boolean {
   return draftText(draft) !== draftText(opened);
 }

@@ -5,13 +5,13 @@ import type { GoogleAttendee, GoogleEvent, GoogleEventTime } from './google-even
 import { localDateTimeOf } from './google-event-fields.ts';
 import { buildRepeatLines, defaultRepeatForm, parseRepeatForm, type RepeatForm } from './repeat-lines.ts';
 
-/** A guest of an event; `raw` is how the calendar names one that was there before. */
+/** A guest of an event; `raw` is the calendar's own record of a guest who was already there. */
 export interface EventGuest {
   email: string;
   raw?: GoogleAttendee;
 }
 
-/** An event as its editor works on it. */
+/** An event in the form in which the editor works on it. */
 export interface EventForm extends RepeatForm {
   title: string;
   allDay: boolean;
@@ -25,14 +25,14 @@ export interface EventForm extends RepeatForm {
   guests: EventGuest[];
   /** Booked rooms and things. The form does not show them, but they stay booked. */
   rooms: GoogleAttendee[];
-  /** A video meeting is to be made with it. */
+  /** Whether a video meeting is to be created with the event. */
   addMeet: boolean;
   free: boolean;
   visibility: string;
-  /** It is announced as its calendar does by default. */
+  /** Whether the default reminders of its calendar apply. */
   remindDefault: boolean;
   reminders: { minutes: number; method: 'popup' | 'email' }[];
-  /** Nothing for the colour of its calendar. */
+  /** Empty for the colour of its calendar. */
   colorId: string;
 }
 
@@ -49,7 +49,7 @@ export interface EventSeed {
   calendarId?: string;
   pillarId?: string | null;
   pillarIds?: readonly string[];
-  /** The id by which it was already tried to make it at Google. */
+  /** The id with which it was already tried to create the event at Google. */
   newId?: string | undefined;
 }
 
@@ -64,10 +64,10 @@ export function addMinutesToClock(clock: ClockTime, minutes: number): ClockTime 
 const lineEnds: ReadonlySet<string> = new Set(['p', 'div', 'li']);
 const silentElements: ReadonlySet<string> = new Set(['script', 'style']);
 
-/** What begins an address in angle brackets, as people write them: it is no element. */
+/** The beginning of an address in angle brackets, as people write them. It must not be taken for an element. */
 const addressStart = /<(?=(?:[a-z]+:\/\/|mailto:|www\.|[^\s<>@"'=]+@)[^\s<>]+>)/gi;
 
-/** The words of an event's description, which calendars keep as markup or as plain text. */
+/** The description of an event as plain text. Calendars keep it either as markup or as plain text. */
 export function plainDescriptionText(description: string | null | undefined): string {
   if (!description || !/[<&]/.test(description)) return description ?? '';
   let text = '';
@@ -84,7 +84,10 @@ function dayOfTime(time: GoogleEventTime | undefined, today: DayKey, zone?: stri
   return time?.date ?? (time?.dateTime ? localDateTimeOf(time.dateTime, zone).date : today);
 }
 
-/** The day that one occurrence of a series was planned for, even if it was moved; on this device, or in a zone. */
+/**
+ * The day for which one event of a series was planned, even if it was moved since. The day is that of a time zone, or
+ * of this device.
+ */
 export function instanceOriginalDate(
   event: Pick<GoogleEvent, 'originalStartTime' | 'start'>,
   zone?: string,
@@ -190,8 +193,8 @@ function timesOf(form: EventSpan, timeZone: string): { start: GoogleEventTime; e
 }
 
 /**
- * The event that a form asks its calendar for. A description that the form left alone keeps the markup it is stored
- * with.
+ * The event to send to its calendar for a form. If the description was not changed in the form, it keeps the markup
+ * with which it is stored.
  */
 export function formToGoogleEvent(
   form: EventForm,

@@ -12,7 +12,7 @@ test('a fetch that brings the same events is no change', () => {
   expect(sameEventList([lunch], [lunch, call])).toBe(false);
 });
 
-test('of records with one id the last one counts', () => {
+test('of records with the same id, only the last one is kept', () => {
   const [old, other, latest] = [
     { id: 'a', n: 1 },
     { id: 'b', n: 2 },

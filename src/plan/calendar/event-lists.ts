@@ -1,12 +1,12 @@
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 
-/** The records with one for each id: the last of those that share one. */
+/** The records with only one for each id: the last of those that share it. */
 export function keepLastById<T extends { id: string }>(records: readonly T[]): readonly T[] {
   const last = new Map(records.map((record) => [record.id, record]));
   return last.size === records.length ? records : records.filter((record) => last.get(record.id) === record);
 }
 
-// Keys in one order, so that equal events read equal however they were put together.
+// The keys are sorted, so that equal events give equal texts however they were put together.
 function eventText({ syncedAt: _, ...event }: CalendarEvent): string {
   return JSON.stringify(event, (_key, value) =>
     value && typeof value === 'object' && !Array.isArray(value)
@@ -18,7 +18,8 @@ function eventText({ syncedAt: _, ...event }: CalendarEvent): string {
 /** Whether two lists hold the same events, in whatever order and whenever they were fetched. */
 export function sameEventList(one: readonly CalendarEvent[], other: readonly CalendarEvent[]): boolean {
   if (one.length !== other.length) return false;
-  // Most events are the very same records, and one that came or went shows by its id: few are ever written out.
+  // Most events are the very same objects in both lists, and one that was added or removed is found by its id. So few
+  // events have to be compared as text.
   const rest = without(one, other);
   const otherRest = without(other, one);
   const ids = new Set(otherRest.map((event) => event.id));

@@ -33,7 +33,7 @@ export function followsEventTime(task: Pick<Task, 'eventId' | 'eventOwnTime'>): 
   return Boolean(task.eventId) && !task.eventOwnTime;
 }
 
-/** How far the tasks that follow an event are done. */
+/** How many of the tasks that follow an event are done. */
 export function eventTaskProgress(
   plan: PlanDocument,
   eventId: string,

@@ -7,7 +7,7 @@ import { eventById } from './calendar-events.ts';
 
 const leastMinutes = 15;
 
-/** What a task takes from the event that it is tied to. */
+/** What a task takes over from the event that it is tied to. */
 export interface EventTiming {
   scheduledFor: DayKey;
   scheduledStart: ClockTime | null;
@@ -20,7 +20,7 @@ export function eventTiming(event: CalendarEvent): EventTiming {
 
 const lastMinute = 24 * 60 - 1;
 
-/** How long something lasts on its day, in minutes. What ends in the last minute of the day lasts until midnight. */
+/** How many minutes something lasts on its day. An end in the last minute of the day stands for midnight. */
 export function minutesBetween(start: ClockTime, end: ClockTime): number {
   const last = minutesOf(end);
   return (last === lastMinute ? last + 1 : last) - minutesOf(start);
@@ -29,8 +29,9 @@ export function minutesBetween(start: ClockTime, end: ClockTime): number {
 const longestNight = 12 * 60;
 
 /**
- * How long something lasts, in minutes, that begins and ends at some times. What ends earlier than it begins lasts past
- * midnight if that is an evening, and otherwise has no length: an end before the start may be any slip.
+ * How many minutes something lasts that begins and ends at the given times. An end before the start is taken to be on
+ * the next day if that makes at most twelve hours. Otherwise the length is undefined, because such an end may be a
+ * slip.
  */
 export function minutesUntil(start: ClockTime, end: ClockTime): number | undefined {
   const minutes = minutesOf(end) - minutesOf(start);
@@ -39,7 +40,7 @@ export function minutesUntil(start: ClockTime, end: ClockTime): number | undefin
   return overnight <= longestNight ? overnight : undefined;
 }
 
-/** How long a task for an event takes, or nothing when the event does not say. */
+/** How many minutes a task for an event takes; undefined when the event does not say. */
 export function eventMinutes({ start, end }: CalendarEvent): number | undefined {
   return start && end ? Math.max(leastMinutes, minutesBetween(start, end)) : undefined;
 }

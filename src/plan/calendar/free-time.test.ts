@@ -46,7 +46,7 @@ test('a gap starts at the exact minute, and must hold the whole length', () => {
   ]).toEqual([650, 720, null, 500]);
 });
 
-test('today begins at the next half hour, and goes round what is planned', () => {
+test('a search for today begins at the next half hour, and avoids what is planned', () => {
   setClock(`${today}T10:07:00Z`);
   const events = [at(today, '10:30', '11:15')];
   const planned = makeTask('Planned', { scheduledFor: today, scheduledStart: '11:15', estimateMin: 60 });
@@ -61,7 +61,7 @@ test('today begins at the next half hour, and goes round what is planned', () =>
   expect(late.placement?.late).toBe(true);
 });
 
-test('a zone takes what it is kept for first, and nothing else', () => {
+test('a zone is the first choice for what it is kept for, and takes nothing else', () => {
   setClock(`${today}T00:00:00Z`);
   const night = zone('Night', '00:00', '07:00', { dns: true });
   const work = zone('Work', '09:00', '12:00', { boardIds: [home.id] });

@@ -19,7 +19,7 @@ import {
   zoneWindowsAsPreference,
 } from './zones.ts';
 
-/** From one minute of a day to another. */
+/** A part of a day, from one minute after midnight to another. */
 export type Interval = readonly [start: number, end: number];
 
 /** A time that was found for something. */
@@ -27,9 +27,9 @@ export interface FreeTimePlacement {
   date: DayKey;
   start: ClockTime;
   minutes: number;
-  /** What speaks for this time, to end a sentence with. */
+  /** The reason for this time, worded as the end of a sentence. */
   why: string;
-  /** The deadline has passed by then. */
+  /** Whether the deadline has passed by then. */
   late: boolean;
 }
 
@@ -38,9 +38,9 @@ export interface FreeTimeSearch {
   today?: DayKey;
   from?: DayKey;
   days?: number;
-  /** The time of day; the present one unless given. */
+  /** The current time of day, unless another one is given. */
   now?: ClockTime;
-  /** What is taken on the searched days beside what the plan says. */
+  /** What is taken on the searched days, besides what the plan says. */
   alsoTaken?: readonly Interval[];
 }
 
@@ -50,12 +50,12 @@ const shortestTask = 15;
 const startsEvery = 30;
 const anyTime: Windows = [{ days: [0, 1, 2, 3, 4, 5, 6], from: '00:00', to: '24:00', rank: 'ok' }];
 
-/** How long a task is held on the calendar. */
+/** How many minutes a task takes on the calendar. */
 export function heldMinutes({ estimateMin }: Pick<Task, 'estimateMin'>): number {
   return Math.max(shortestTask, estimateMin || 0);
 }
 
-/** What of a day is taken as far as one thing is concerned. */
+/** The parts of a day that are taken, as far as the given task or habit is concerned. */
 function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Interval[] {
   const own = item.kind === 'task' ? item.task.id : item.habit.id;
   const isHeldToZone = item.kind === 'task' && recordById(plan.timeBlocks, item.task.zoneId) !== undefined;
@@ -83,7 +83,7 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Inte
   return [...busyIntervals(plan, date), ...tasks, ...habits, ...zones];
 }
 
-/** The first minute from which enough time is free, or none. */
+/** The first minute from which enough time is free, or null when there is none. */
 export function firstGap(busy: readonly Interval[], from: number, to: number, length: number): number | null {
   let free = from;
   for (const [start, end] of busy) {
@@ -95,7 +95,7 @@ export function firstGap(busy: readonly Interval[], from: number, to: number, le
   return to - free >= length ? free : null;
 }
 
-/** The first answer that an attempt gives. */
+/** The first result that an attempt gives for one of the choices. */
 function firstOf<T, Answer>(
   choices: readonly T[],
   attempt: (choice: T) => Answer | undefined,
@@ -116,7 +116,10 @@ class TimeSearch {
   readonly #today: DayKey;
   readonly #earliestToday: number;
   readonly #alsoTaken: readonly Interval[];
-  /** A habit keeps its time, so that must be free on each of its days. */
+  /**
+   * What is taken on any of a habit's days. A habit has the same time every day, so that time must be free on all of
+   * them.
+   */
   readonly #takenOnPlanDays: readonly Interval[] | undefined;
   readonly #taken = new Map<DayKey, readonly Interval[]>();
 
@@ -166,7 +169,7 @@ class TimeSearch {
     return { date: day, start: padClock(minute), minutes: this.#length, why, late };
   }
 
-  /** The first free time in some windows of the week, on each day the preferred ones first. */
+  /** The first free time in some windows of the week. On each day, the preferred windows come first. */
   inWindows(windows: Windows, why: (rank: string) => string): FreeTimePlacement | undefined {
     const order = ({ rank, from }: Windows[number]) => minutesOf(from) - (rank === 'preferred' ? 24 * 60 : 0);
     return firstOf(this.#days, (day) =>
@@ -196,7 +199,7 @@ class TimeSearch {
   }
 }
 
-/** The zones that something must stay in, in words; none when it may be anywhere. */
+/** The zones in which something must stay, in words; undefined when it may be anywhere. */
 function zonesOnly(plan: PlanDocument, item: SchedulableItem): string | undefined {
   const everyZone = 'Dedicated zones';
   if (item.kind === 'habit') return item.habit.outsideZones === false ? everyZone : undefined;
@@ -207,8 +210,8 @@ function zonesOnly(plan: PlanDocument, item: SchedulableItem): string | undefine
 }
 
 /**
- * The first free time for a task or habit: in its own zones, then where the person wants such things, then anywhere
- * it may be; or the reason why there is none. Nothing is booked.
+ * The first free time for a task or habit, or the reason why there is none. The search begins with the zones kept for
+ * it, then looks where the person prefers such things, then anywhere else that is allowed. Nothing is booked.
  */
 export function findFreeTime(
   plan: PlanDocument,

@@ -7,7 +7,7 @@ import {
   tasksErrorText,
 } from './google-access.ts';
 
-test('a grant without every permission names those that the person has to tick', () => {
+test('an incomplete grant names the permissions that the person still has to tick', () => {
   const missing = missingGoogleScopes('openid https://www.googleapis.com/auth/tasks');
   expect(new ScopeError(missing).message).toContain(
     '“View and edit events on your calendars”, “See the list of calendars you have”.',
@@ -28,7 +28,7 @@ test('a refusal of the calendar names the calendar', async () => {
   expect(await calendarErrorText(new Response('', { status: 403 }))).toContain('Calendar API');
 });
 
-test('what a browser says of a broken answer is not for the person', async () => {
+test('a browser’s own error about a broken answer is not shown to the person', async () => {
   const unreadable = await new Response('<p>Sign in to this network</p>').json().catch(googleErrorText);
   expect(unreadable).toBe('Google would not answer.');
   expect(googleErrorText(new TypeError('Failed to fetch'))).toContain('Check your connection');

@@ -11,13 +11,13 @@ import {
 } from './google-event-fields.ts';
 import { googleTimesOf } from './own-event-form.ts';
 
-/** What is known of an event that is made or changed; only what is there is written. */
+/** The fields of an event that is created or changed. Only those that are present are written. */
 export interface EventFields {
-  /** The id that a new one gets at Google: whoever tries again makes no second one. */
+  /** The id for a new event at Google, so that another attempt does not create a second one. */
   newId?: string | undefined;
   title?: string;
   date?: DayKey;
-  /** Nothing for whole days. */
+  /** Null or absent for an event that lasts all day. */
   start?: ClockTime | null;
   end?: ClockTime | null;
   timeZone?: string;
@@ -26,13 +26,13 @@ export interface EventFields {
   /** Minutes before the event. */
   reminders?: number[];
   boardId?: string | null;
-  /** Null for no pillar; there but undefined for that of its calendar. */
+  /** Null for no pillar; present but undefined for the pillar of its calendar. */
   pillarId?: string | null | undefined;
   pillarIds?: string[];
   tags?: string[];
 }
 
-/** What Google is told of an event. */
+/** The event that is sent to Google for some fields. */
 export function googleEventBody(fields: EventFields): GoogleEvent {
   const { newId, title, description, location, reminders, date, start, end } = fields;
   const { boardId, pillarIds, tags } = fields;

@@ -15,7 +15,7 @@ test('no pillar, no choice and a pillar come back from an event as they were', (
   expect(pillarFromProp(encodePillarProp('p-1'))).toEqual({ pillarId: 'p-1' });
 });
 
-test('texts of older events are read, and never win over newer ones', () => {
+test('properties with older names are read, but never override the current ones', () => {
   expect(pillarsAndTagsOf({ vindlePillars: 'p-1, p-2,', orvaneTags: ' , ' })).toEqual({
     pillarIds: ['p-1', 'p-2'],
   });
@@ -23,7 +23,7 @@ test('texts of older events are read, and never win over newer ones', () => {
   expect(migratePropKeys(newer)).toBe(newer);
 });
 
-test('a person without name and address is nobody', () => {
+test('a person without name and address is left out', () => {
   expect(attendeeOf({ responseStatus: 'accepted' })).toBeNull();
   expect(attendeeOf({ email: 'ada@example.com', self: true, organizer: false })).toEqual({
     name: null,

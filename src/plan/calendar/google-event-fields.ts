@@ -17,7 +17,7 @@ const olderKeys: readonly (readonly [older: string, key: string])[] = [
   ['vindleTags', tagsPropKey],
 ];
 
-/** The private texts of an event in a Google calendar. */
+/** The private properties of an event in a Google calendar. */
 export type EventProps = Readonly<Record<string, string>>;
 
 /** The most guests that are taken over from one event. */
@@ -43,18 +43,21 @@ export function eventColor(event: Pick<CalendarEvent, 'colorId'>): string | unde
   return event.colorId ? googleEventColors[event.colorId] : undefined;
 }
 
-/** An event's pillar as a private text: "none" is a choice of no pillar, the empty text no choice. */
+/**
+ * An event's pillar as a private property: "none" means that the person chose no pillar, an empty text that they chose
+ * nothing.
+ */
 export function encodePillarProp(pillarId: string | null | undefined): string {
   return pillarId === null ? 'none' : (pillarId ?? '');
 }
 
-/** The pillar that a private text names; without a choice the field stays away. */
+/** The pillar that a private property names. Without a choice, the field is absent. */
 export function pillarFromProp(value: string | null | undefined): { pillarId?: string | null } {
   if (!value) return {};
   return { pillarId: value === 'none' ? null : value };
 }
 
-/** The ids in a text that joins them by commas, or none for an empty text. */
+/** The ids in a comma-separated text; undefined when the text is empty. */
 export function splitIds(text: string | null | undefined): string[] | undefined {
   if (!text) return undefined;
   return text
@@ -63,12 +66,12 @@ export function splitIds(text: string | null | undefined): string[] | undefined 
     .filter(Boolean);
 }
 
-/** Ids as one text. */
+/** Ids as a comma-separated text. */
 export function joinIds(ids: readonly string[] | null | undefined): string {
   return ids?.join(',') ?? '';
 }
 
-/** An event's private texts with those of older events under the keys of today. */
+/** An event's private properties, with those under older keys moved to the current ones. */
 export function migratePropKeys(props: EventProps | undefined): EventProps | undefined {
   if (!props) return props;
   const missing = olderKeys.filter(([older, key]) => older in props && !(key in props));
@@ -76,7 +79,7 @@ export function migratePropKeys(props: EventProps | undefined): EventProps | und
   return { ...props, ...Object.fromEntries(missing.map(([older, key]) => [key, props[older] ?? ''])) };
 }
 
-/** The pillars and tags that an event carries; a field that names none stays away. */
+/** The pillars and tags that an event carries. A field without any is absent. */
 export function pillarsAndTagsOf(props: EventProps | undefined): { pillarIds?: string[]; tags?: string[] } {
   const current = migratePropKeys(props);
   const pillarIds = splitIds(current?.[pillarsPropKey]);
@@ -105,7 +108,7 @@ export function attendeeOf(person: GooglePerson | null | undefined): Attendee | 
   };
 }
 
-/** Where the video meeting of an event is held, when that is an address on the web. */
+/** The address of the video meeting of an event, if it is an address on the web. */
 export function meetLinkOf(event: {
   hangoutLink?: string;
   conferenceData?: { entryPoints?: { entryPointType?: string; uri?: string }[] };
@@ -114,7 +117,7 @@ export function meetLinkOf(event: {
   return safeLink(event.hangoutLink || video?.uri) ?? null;
 }
 
-/** The end of what goes on past midnight, on its first day. */
+/** Where an event that goes on past midnight ends on its first day. */
 export const lastMinuteOfDay: ClockTime = '23:59';
 
 /** The day and time of a moment on the device's own clock, or on that of a zone. */
@@ -125,10 +128,10 @@ export function localDateTimeOf(moment: string, zone?: string): { date: DayKey; 
   return { date: keyOfUtcDate(wall), clock: padClock(wall.getUTCHours() * 60 + wall.getUTCMinutes()) };
 }
 
-/** No all-day event is spread over more days than this. */
+/** The most days over which an all-day event is spread. */
 const maxAllDayDates = 400;
 
-/** The days from one day up to another that no longer belongs to them; always at least the first. */
+/** The days from the first one up to the end, which is not included; always at least the first one. */
 export function allDayDates(first: DayKey, end: DayKey): DayKey[] {
   const days = [first];
   for (let day = addDays(first, 1); day < end && days.length < maxAllDayDates; day = addDays(day, 1)) {

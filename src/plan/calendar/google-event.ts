@@ -1,7 +1,7 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import type { EventProps, GooglePerson } from './google-event-fields.ts';
 
-/** Of one calendar at Google no more events are read at a time, or only a page more. */
+/** The most events that are read from one Google calendar at a time. The last page may exceed this. */
 export const mostListedEvents = 2000;
 
 /** A day, or a moment in a zone. */
@@ -16,27 +16,27 @@ export interface GoogleAttendee extends GooglePerson {
   resource?: boolean;
 }
 
-/** Minutes before an event at which it is announced. */
+/** A reminder, some minutes before an event. */
 export interface GoogleReminder {
   method: string;
   minutes: number;
 }
 
-/** An event in the shape of Google Calendar; the application's own calendar answers in it too. */
+/** An event in the form that Google Calendar uses. The application's own calendar answers in the same form. */
 export interface GoogleEvent {
-  /** None while it has not been saved. */
+  /** Missing until the event is saved. */
   id?: string;
   status?: string;
-  /** Its kind, such as "focusTime"; none for an ordinary one. */
+  /** Its type, such as "focusTime"; missing for an ordinary event. */
   eventType?: string;
-  /** The series of an occurrence. */
+  /** The id of the series, if this is one of its events. */
   recurringEventId?: string;
   extendedProperties?: { private?: EventProps };
   summary?: string;
   description?: string;
   location?: string;
   start?: GoogleEventTime;
-  /** For whole days the first day that no longer belongs to the event. */
+  /** For an all-day event, this is the first day that no longer belongs to it. */
   end?: GoogleEventTime;
   originalStartTime?: GoogleEventTime;
   recurrence?: string[];
@@ -51,18 +51,18 @@ export interface GoogleEvent {
   colorId?: string | null;
   /** Its page in the calendar service. */
   htmlLink?: string;
-  /** Where its video meeting is held. */
+  /** The address of its video meeting. */
   hangoutLink?: string;
   conferenceData?: {
     entryPoints?: { entryPointType?: string; uri?: string }[];
-    /** Asks for a meeting to be made with it. */
+    /** Asks for a meeting to be created with the event. */
     createRequest?: { requestId: string; conferenceSolutionKey: { type: string } };
   };
 }
 
 /**
- * An id for an event that is to be made at Google, from a text or else by chance. Who tries again after the answer was
- * lost then finds the event there, and makes no second one.
+ * An id for an event that is to be created at Google, derived from a text or random. If the answer is lost and the
+ * event is sent again, Google finds it under this id and does not create a second one.
  */
 export function newGoogleEventId(from: string = crypto.randomUUID()): string {
   return `orvane${Array.from(from, (sign) => sign.charCodeAt(0).toString(16)).join('')}`;

@@ -43,8 +43,8 @@ function sharedFields(event: GoogleEvent, sourceId: string, syncedAt: IsoTime): 
 }
 
 /**
- * The records that the plan keeps of an event of a calendar elsewhere: one for each day that lasts all day, else one,
- * which ends with its first day. A cancelled event has none.
+ * The records that the plan keeps for an event of another calendar. An all-day event has one for each day. Any other
+ * has a single one, which ends with the first day. A cancelled event has none.
  */
 export function importGoogleEvent(
   event: GoogleEvent,

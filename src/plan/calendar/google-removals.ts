@@ -4,7 +4,7 @@ import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
 
 const queueLimit = 1000;
 
-/** Queues the removal of a Google task, unless it is queued already and neither sent nor kept. */
+/** Queues the removal of a Google task, unless its removal is already waiting in the queue. */
 export function goneInGoogle(plan: PlanDocument, entry: GtaskGoneEntry): void {
   plan.gtaskGone ??= [];
   const queue = plan.gtaskGone;
@@ -18,7 +18,9 @@ export function goneInGoogle(plan: PlanDocument, entry: GtaskGoneEntry): void {
   queue.splice(Math.max(sent, 0), 1);
 }
 
-/** What a task that was removed leaves behind in Google, be it only on its way there. */
+/**
+ * The queue entry for the Google task of a task that was removed, even if that Google task is only just being created.
+ */
 export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskGoneEntry | undefined {
   const { id, gtaskId, gtaskList: list = null, gtaskBase } = task;
   const entry = { id: gtaskId ?? id, list, at, task: id, why: isByHand ? 'deleted' : 'gone' } as const;
@@ -26,7 +28,7 @@ export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskG
   return gtaskBase ? { ...entry, kept: true, made: gtaskBase } : undefined;
 }
 
-/** Lets a task forget the Google task that mirrors it. */
+/** Unlinks a task from the Google task that mirrors it. */
 export function forgetGoogleTask(task: Task): void {
   delete task.gtaskId;
   delete task.gtaskSeen;

@@ -19,7 +19,7 @@ test.each([
   expect(repeatLinesFromGoogle(there)).toEqual(here);
 });
 
-test('a series that ends within a day still does when it was read here', () => {
+test('the end of a series at a moment stays the same when it is read here and written back', () => {
   setDeviceZone('Europe/Zurich');
   const there = ['RRULE:FREQ=DAILY;UNTIL=20260425T225959Z'];
   const here = repeatLinesFromGoogle(there);
@@ -27,7 +27,7 @@ test('a series that ends within a day still does when it was read here', () => {
   expect(repeatLinesForGoogle(here)).toEqual(there);
 });
 
-test('a series of whole days ends with a day everywhere', () => {
+test('the end of an all-day series is the same day in every time zone', () => {
   setDeviceZone('Asia/Tokyo');
   const lines = ['RRULE:FREQ=WEEKLY;UNTIL=20260310'];
   expect(repeatLinesForGoogle(lines)).toEqual(lines);
@@ -44,7 +44,7 @@ test.each([
   expect(repeatLinesFromGoogle(lines(rule))).toEqual(lines(here));
 });
 
-test('a series that ends with the start of its last event still does when it takes place later', () => {
+test('a series that ends exactly when its last event starts keeps that event when it is changed to end with a day', () => {
   setDeviceZone('Europe/Zurich');
   const event = { start: { dateTime: '2026-03-05T08:00:00+09:00' } };
   const endsWith = (until: string) => endsByDay([`RRULE:FREQ=DAILY;UNTIL=${until}`], event, 'Asia/Tokyo');

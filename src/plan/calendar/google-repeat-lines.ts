@@ -4,11 +4,11 @@ import type { GoogleEvent } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
 import { mapRules } from './repeat-lines.ts';
 
-// Which days "every second week on Monday and Sunday" means depends on the weekday on which a week begins. A rule that
-// doesn't name it means Sunday here, and Monday elsewhere.
+// On which days "every second week on Monday and Sunday" falls depends on the weekday on which a week begins. If a rule
+// doesn't name it, that is Sunday in this application, and Monday elsewhere.
 
-// A series of timed events ends at a moment. Google writes it in UTC; here it is written as this device's clock shows it,
-// so that its first characters name the last day.
+// A series of timed events ends at a moment. Google writes that moment in UTC. Here it is written in the time of this
+// device, so that its first characters name the last day.
 
 const timedUntil = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/;
 
@@ -26,7 +26,7 @@ const mapUntil = (lines: readonly string[], change: (until: string) => string) =
 
 const basicDay = (day: DayKey) => day.replaceAll('-', '');
 
-/** The lines with the first weekday named where a rule skips weeks and doesn't say it. */
+/** Adds the first weekday of the week to rules that skip weeks and don't name it. */
 function nameWeekStart(lines: readonly string[], code: string): string[] {
   return mapRules(lines, (parts) => {
     const rule = new Map(parts);
@@ -35,12 +35,12 @@ function nameWeekStart(lines: readonly string[], code: string): string[] {
   });
 }
 
-/** The lines of a series as Google takes them. */
+/** The lines of a series in the form that Google takes. */
 export function repeatLinesForGoogle(lines: readonly string[]): string[] {
   return mapUntil(nameWeekStart(lines, 'SU'), (wall) => new Date(wall).toISOString().slice(0, 19));
 }
 
-/** The lines of a series at Google as they are read here. */
+/** The lines of a series from Google, in the form that is used here. */
 export function repeatLinesFromGoogle(lines: readonly string[]): string[] {
   return mapUntil(nameWeekStart(lines, 'MO'), (moment) => {
     const { date, clock } = localDateTimeOf(`${moment}Z`);
@@ -49,8 +49,8 @@ export function repeatLinesFromGoogle(lines: readonly string[]): string[] {
 }
 
 /**
- * The lines of a series that ends with a day of the zone in which it takes place, not with a moment as this device's clock
- * shows it. What begins later on that day than the moment is no part of the series.
+ * The lines of a series whose end, so far a moment on this device's clock, becomes a day in the time zone of the
+ * series. If an event begins later on that day than the moment, the series ends on the day before.
  */
 export function endsByDay(lines: readonly string[], { start }: GoogleEvent, zone: string): string[] {
   const begins = start?.dateTime ? localDateTimeOf(start.dateTime, zone).clock : '00:00';
@@ -60,7 +60,7 @@ export function endsByDay(lines: readonly string[], { start }: GoogleEvent, zone
   });
 }
 
-/** The lines of a series that ends with a day of a zone, with the moment at which that is over there. */
+/** The lines of a series whose end, so far a day in a time zone, becomes the moment at which that day is over there. */
 export function endsByMoment(lines: readonly string[], zone: string): string[] {
   return mapRules(lines, (parts) =>
     parts.map(([key, value]) => {

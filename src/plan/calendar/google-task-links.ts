@@ -8,7 +8,9 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 
-/** What can be linked to a Google Tasks list. Only lists still are; the others may come with an old plan. */
+/**
+ * What can be linked to a Google Tasks list. Today only lists can be; links of the others may come with an old plan.
+ */
 export interface GoogleBoard {
   kind: BoardKind | 'pillar';
   id: string;
@@ -35,7 +37,7 @@ export function googleBoardOf(plan: PlanDocument, task: Task): GoogleBoard | nul
   return null;
 }
 
-/** Names a board among those linked to Google. */
+/** The key of a board among those linked to Google. */
 export const googleBoardKey = ({ kind, id }: GoogleBoard): string => `${kind}:${id}`;
 
 /** The tasks of each board that is linked to Google. */
@@ -48,7 +50,7 @@ export const tasksByGoogleBoard = derived((plan): ReadonlyMap<string, Task[]> =>
   });
 });
 
-/** The tasks that have a Google task, by its id. More than one can have the same after a merge. */
+/** The tasks that have a Google task, by its id. After a merge, several tasks can have the same one. */
 export const tasksByGoogleId = derived(
   (plan): ReadonlyMap<string, Task[]> =>
     groupBy(

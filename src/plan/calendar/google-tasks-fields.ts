@@ -22,7 +22,7 @@ export interface GoogleTaskFields {
   status: 'completed' | 'needsAction';
 }
 
-/** A task to be written to Google, which makes a new one when it has no Google id. */
+/** A task to be written to Google. If it has no Google id, a new Google task is created. */
 export interface GooglePush {
   gtaskId?: string;
   localId: string;
@@ -37,7 +37,7 @@ export function gtaskDueDay(due: string | null | undefined): DayKey | null {
   return due ? due.slice(0, 10) : null;
 }
 
-/** A day as Google takes it. */
+/** A day in the form that Google Tasks takes. */
 export function gtaskDueOfDay(day: DayKey | null): string | null {
   return day && `${day}T00:00:00.000Z`;
 }
@@ -52,7 +52,7 @@ export function sameGtask(one: GtaskSnapshot, other: GtaskSnapshot): boolean {
   return gtaskComparedFields.every((field) => one[field] === other[field]);
 }
 
-/** What Google is to know of a task. */
+/** What Google Tasks is to know of a task. */
 export function gtaskFieldsOfTask(
   task: Pick<Task, 'title' | 'note' | 'scheduledFor' | 'status'>,
 ): GtaskSnapshot {
@@ -74,13 +74,13 @@ export function snapshotOfGoogleFields(fields: Omit<GoogleTask, 'id'>): GtaskSna
   };
 }
 
-/** What a Google task says of the task that it mirrors; without a title it does not question that one's. */
+/** What a Google task says about the task that it mirrors. If it has no title, the task keeps its own. */
 export function gtaskFieldsOfGoogle(google: GoogleTask, task: Pick<Task, 'title'>): GtaskSnapshot {
   const snapshot = snapshotOfGoogleFields(google);
   return { ...snapshot, title: snapshot.title || task.title.trim() };
 }
 
-/** What to write to Google for a task; its title goes along as typed, blanks at its ends included. */
+/** What to write to Google for a task. The title is sent as it was typed, including spaces at its ends. */
 export function googlePushItem(
   { id, gtaskId, title }: Pick<Task, 'id' | 'gtaskId' | 'title'>,
   snapshot: GtaskSnapshot,
@@ -98,8 +98,8 @@ export function googlePushItem(
 }
 
 /**
- * What of a task is to be written to its Google task: only what was changed here, so that nothing is undone that
- * somebody writes there in the same moment.
+ * The fields of a task that have to be written to its Google task. These are only the ones that were changed here, so
+ * that nothing is undone that somebody changes there at the same moment.
  */
 export function newsForGoogle(
   { fields }: GooglePush,
@@ -119,12 +119,12 @@ export function newsForGoogle(
   return Object.keys(news).length ? news : fields;
 }
 
-/** Writes a task to Google as it is. */
+/** What to write to Google so that it has a task as it is here. */
 export function taskToGooglePush(task: Task): GooglePush {
   return googlePushItem(task, gtaskFieldsOfTask(task));
 }
 
-/** Whether a linked task was changed here since both sides agreed; `unknown` is the answer when nothing tells. */
+/** Whether a linked task was changed here since both sides last agreed. If nothing tells, the answer is `unknown`. */
 export function gtaskChangedLocally(task: Task, syncedAt: IsoTime | null, unknown: boolean): boolean {
   const base = task.gtaskBase;
   if (base) {
@@ -134,8 +134,8 @@ export function gtaskChangedLocally(task: Task, syncedAt: IsoTime | null, unknow
 }
 
 /**
- * Whether a task that Google does not know is to be made there. One done long ago is not, nor one that was done before
- * its Google task was deleted.
+ * Whether a task that Google does not have is to be created there. This is not so for a task that was done long ago, or
+ * before its Google task was deleted.
  */
 export function unlinkedTaskToPush(
   { status, doneAt, gtaskSeen }: Pick<Task, 'status' | 'doneAt' | 'gtaskSeen'>,
@@ -159,12 +159,17 @@ export function pendingGtaskChanges(
   return { count: waiting.length, oldest: times[0] ?? null };
 }
 
-/** A title without what people write differently from one time to the next. */
+/**
+ * A title without what people write differently from one time to the next, such as case, spaces and final punctuation.
+ */
 export function normalizeTitle(title: string): string {
   return withoutTail(foldSpaces(title), ' .!?,;:…').toLowerCase();
 }
 
-/** A task and a Google task that do not know each other belong together when they have the same key. */
+/**
+ * The key by which a task and a Google task that are not linked yet are matched: they belong together when it is the
+ * same.
+ */
 export function titleMatchKey(title: string, done: boolean): string {
   return `${done ? 'done' : 'open'}|${normalizeTitle(title)}`;
 }

@@ -24,7 +24,7 @@ const google = (title: string, fields: Partial<GoogleTask> = {}): GoogleTask => 
   ...fields,
 });
 
-/** A task that agreed with its Google task when they were last synced, changed here since then. */
+/** A task that was the same as its Google task at the last sync, and has changed here since then. */
 function linked(title: string, changes: Partial<Task> = {}, fields: Partial<Task> = {}): Task {
   const agreed = makeTask(title, { gtaskId: 'g', gtaskSeen: since, ...fields });
   return { ...agreed, gtaskBase: gtaskFieldsOfTask(agreed), updatedAt: after, ...changes };
@@ -49,7 +49,7 @@ test('a first sync pairs tasks that read alike and fills in only what is missing
   expect(plan.local[0]).not.toHaveProperty('title');
 });
 
-test('what each side changed goes to the other, and Google wins where both did', () => {
+test('what each side changed goes to the other, and Google wins where both changed the same field', () => {
   const task = linked('Call', { title: 'Call Ann', note: 'Mine' }, { scheduledFor: '2026-03-04' });
   const plan = sync([task], [google('Call Bob', { due: '2026-03-06T00:00:00.000Z' })]);
   expect(plan.local).toMatchObject([{ title: 'Call Bob', scheduledFor: '2026-03-06' }]);
@@ -58,7 +58,7 @@ test('what each side changed goes to the other, and Google wins where both did',
   expect(plan.clashes).toEqual([{ id: task.id, field: 'title', mine: 'Call Ann', theirs: 'Call Bob' }]);
 });
 
-test('a change here is pushed when Google is as it was seen, with the title as it was typed', () => {
+test('a change here is pushed when nothing has changed at Google, with the title as it was typed', () => {
   const task = linked('Call ', { scheduledFor: '2026-03-05' });
   const plan = sync([task], [google('Call', { updated: since })]);
   expect(plan.local).toEqual([]);
@@ -109,7 +109,7 @@ test('of tasks that are new in Google, copies, removed ones and those of other b
   expect(sync([call], [google('Call', { deleted: true })]).release).toEqual([call.id]);
 });
 
-test('a whole list shows the copies that were made before', () => {
+test('copies that were made earlier are found when a whole list is read', () => {
   const call = linked('Call');
   const list = [google('Call'), google('Call.', { id: 'copy' }), google('Call', { id: 'kept' })];
   expect(findGoogleTaskCopies([call], list, new Set(['kept']))).toEqual([{ id: 'copy', task: call.id }]);

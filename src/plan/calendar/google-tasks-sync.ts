@@ -17,7 +17,7 @@ import {
   unlinkedTaskToPush,
 } from './google-tasks-fields.ts';
 
-/** What Google changes in a task. Only fields that still are as in `was` are taken. */
+/** What Google changes in a task. A field is only changed if the task still has the value that it has in `was`. */
 export interface GtaskLocalChange {
   id: string;
   /** The task when the plan was made. */
@@ -31,7 +31,7 @@ export interface GtaskLocalChange {
   gtaskBase: GtaskSnapshot;
 }
 
-/** Whether Google changes anything in a task that the person sees, or links it. */
+/** Whether Google changes something in a task that the person sees, or links the task. */
 export function changesTask({ title, note, scheduledFor, status, gtaskId }: GtaskLocalChange): boolean {
   return [title, note, scheduledFor, status, gtaskId].some((value) => value !== undefined);
 }
@@ -45,11 +45,11 @@ export interface GtaskAdoption {
   done: boolean;
 }
 
-/** A Google task that says the same as a task that has its own Google task. */
+/** A Google task that says the same as a task here which already has another Google task. */
 export interface GtaskCopy {
-  /** Of the Google task. */
+  /** The id of the Google task. */
   id: string;
-  /** Id of the task here. */
+  /** The id of the task here. */
   task: string;
 }
 
@@ -60,18 +60,18 @@ export interface GtaskPlan {
   adopt: GtaskAdoption[];
   /** Ids of tasks whose Google task was deleted. */
   release: string[];
-  /** Titles changed on both sides; Google's stands. */
+  /** Titles that were changed on both sides. Google's title is kept. */
   clashes: { id: string; field: 'title'; mine: string; theirs: string }[];
   /** Ids of Google tasks to delete. */
   drop: string[];
   copies?: GtaskCopy[];
 }
 
-/** The Google ids that no task may be made for. */
+/** The ids of the Google tasks for which no task may be made. */
 export interface KnownGtaskIds {
   /** Those whose removal may be sent now. */
   gone: ReadonlySet<string>;
-  /** Those that any task has, or that wait to be removed. */
+  /** Those that already have a task, or that are waiting to be removed. */
   known: ReadonlySet<string>;
 }
 
@@ -79,7 +79,7 @@ const untitled = 'Untitled';
 const titleOf = ({ title }: GoogleTask) => title?.trim() || untitled;
 const titleAndDay = (title: string, day: DayKey | null) => `${normalizeTitle(title)}|${day ?? ''}`;
 
-/** The open tasks that have one of some Google tasks, by title and day. */
+/** The open tasks that are linked to one of some Google tasks, by title and day. */
 function openByTitleAndDay(tasks: readonly Task[], googleIds: ReadonlySet<string>): Map<string, Task> {
   return new Map(
     tasks
@@ -91,11 +91,11 @@ function openByTitleAndDay(tasks: readonly Task[], googleIds: ReadonlySet<string
 const idsOf = (googleTasks: readonly GoogleTask[]) => new Set(googleTasks.map(({ id }) => id));
 
 /**
- * Decides field by field whose value stands on a board and its Google list.
+ * Decides, field by field, which value is kept for a board and its Google list.
  *
- * A field that one side changed goes to the other. One that both changed takes Google's value. Where no copy tells
- * what both sides last agreed on, the later change wins. `googleTasks` is the whole list, or what changed in it
- * since `since`, when the board was last synced.
+ * If only one side has changed a field, the other side gets its value. If both have changed it, Google's value is kept.
+ * If it is not known what both sides last agreed on, the later change wins. `googleTasks` is the whole list, or what
+ * has changed in it since `since`, the time of the last sync.
  */
 export function planGoogleTasksSync(
   tasks: readonly Task[],
@@ -128,7 +128,10 @@ export function planGoogleTasksSync(
   return plan;
 }
 
-/** Makes what finds a place for a Google task that is new here; it returns the task that it was paired with. */
+/**
+ * Returns a function that finds a place for a Google task that is new here, and returns the task that it was paired
+ * with.
+ */
 function newcomerPlacer(
   plan: GtaskPlan,
   tasks: readonly Task[],
@@ -154,7 +157,7 @@ function newcomerPlacer(
       plan.local.push(pairing(partner, google));
       return partner;
     }
-    // What was done in Google long ago is no news.
+    // A task that was done in Google long ago is not taken in.
     if (done && !(since && (google.updated ?? '') > since)) return undefined;
     const original = done
       ? undefined
@@ -169,7 +172,7 @@ function newcomerPlacer(
   };
 }
 
-/** Ties a task to a Google task of the same title, which only fills in what the task lacks. */
+/** Links a task to a Google task with the same title. Only what the task lacks is taken from the Google task. */
 function pairing(task: Task, google: GoogleTask): GtaskLocalChange {
   const was = gtaskFieldsOfTask(task);
   const { notes, due } = gtaskFieldsOfGoogle(google, task);
@@ -201,10 +204,10 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
   const theirs = gtaskFieldsOfGoogle(google, task);
   const base = task.gtaskBase;
   const takes = (field: (typeof gtaskComparedFields)[number]): boolean => {
-    // Its next occurrence is there already.
+    // The next occurrence already exists, so the task can't be reopened.
     if (field === 'done' && task.repeat && mine.done) return false;
     if (!changedHere) return true;
-    // What Google has from here, though its answer got lost, is no change of its own.
+    // If Google has a value from here, it is not a change made there, even if the answer to that write was lost.
     if (base) return theirs[field] !== base[field] && theirs[field] !== base.sent?.[field];
     return !task.updatedAt || (google.updated ?? '') >= task.updatedAt;
   };
@@ -233,7 +236,7 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
   plan.push.push(googlePushItem(task, merged));
 }
 
-/** The open tasks of a whole Google list that say the same as a task that has its own Google task. */
+/** The open tasks of a whole Google list that say the same as a task here which already has another Google task. */
 export function findGoogleTaskCopies(
   tasks: readonly Task[],
   googleTasks: readonly GoogleTask[],

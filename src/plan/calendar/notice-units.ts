@@ -1,4 +1,4 @@
-/** A unit in which it is said how long before an event it is announced. */
+/** A unit for the time between a reminder and its event. */
 export interface NoticeUnit {
   word: string;
   minutes: number;
@@ -14,12 +14,12 @@ export const noticeUnits: readonly NoticeUnit[] = [
   { word: 'week', minutes: 10_080 },
 ];
 
-/** The largest unit of which a time is a whole number. */
+/** The largest unit in which a time is a whole number. */
 export function noticeUnitOf(minutes: number): NoticeUnit {
   return (minutes > 0 && noticeUnits.findLast((unit) => minutes % unit.minutes === 0)) || minute;
 }
 
-/** When an event is announced, in words. */
+/** When a reminder of an event comes, in words. */
 export function noticeText({ minutes, method }: { minutes: number; method: string }): string {
   const unit = noticeUnitOf(minutes);
   const count = minutes / unit.minutes;

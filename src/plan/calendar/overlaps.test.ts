@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { minutesOf } from '#foundation/dates.ts';
 import { layoutOverlaps } from './overlaps.ts';
 
-/** Writes "09:00-10:00" as a span; one that leads begins with a star. */
+/** Places spans that are written as "09:00-10:00"; a star in front marks a span that leads. */
 const place = (...times: string[]) =>
   layoutOverlaps(
     times.map((time) => {

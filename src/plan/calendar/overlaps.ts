@@ -2,35 +2,37 @@
 export interface TimeSpan {
   from: number;
   to: number;
-  /** It stands before the others of its group. */
+  /** Whether it is placed before the others of its group. */
   lead?: boolean;
 }
 
-/** Where something stands beside what goes on at the same time. */
+/** Where something is placed beside whatever overlaps it in time. */
 export interface GridPlacement {
-  /** Its column, counted from 0, of so many. */
+  /** Its column, counted from 0, and the number of columns. */
   col: number;
   of: number;
-  /** How many columns it has room for, its own included. */
+  /** How many columns it can take up, its own included. */
   span: number;
 }
 
 interface Placed extends Required<TimeSpan> {
-  /** Its place among what was given. */
+  /** Its position in the given list. */
   index: number;
   col: number;
 }
 
 const meet = (one: TimeSpan, other: TimeSpan) => other.from < one.to && other.to > one.from;
 
-/** The columns of a group in the order in which they stand: those that hold something that leads come first. */
+/** The columns of a group from left to right: those that hold a leading span come first. */
 function columnOrder(group: readonly Placed[], count: number): number[] {
   const leading = new Set(group.filter(({ lead }) => lead).map(({ col }) => col));
   const columns = Array.from({ length: count }, (_, col) => col);
   return [...columns.filter((col) => leading.has(col)), ...columns.filter((col) => !leading.has(col))];
 }
 
-/** Gives a group of spans that hang together its columns, and each of them the free ones at its right. */
+/**
+ * Gives the columns of a group of overlapping spans to its spans. Each span also gets the free columns to its right.
+ */
 function settle(group: readonly Placed[], placements: GridPlacement[]): void {
   const of = Math.max(0, ...group.map(({ col }) => col + 1));
   const order = columnOrder(group, of);
@@ -43,7 +45,7 @@ function settle(group: readonly Placed[], placements: GridPlacement[]): void {
   }
 }
 
-/** Places what overlaps in time side by side; the places come in the order of the spans. */
+/** Places spans that overlap in time side by side. The placements are in the order of the spans. */
 export function layoutOverlaps(spans: readonly TimeSpan[]): GridPlacement[] {
   const placements: GridPlacement[] = [];
   const inOrder = spans

@@ -21,7 +21,9 @@ import { makeOwnEvent, type OwnEventFields } from './own-events.ts';
 
 const defaultReminder = 10;
 
-/** When something on a day begins and ends, as calendars write it. What ends earlier than it begins ends on the next day. */
+/**
+ * When something on a day begins and ends, in the form that calendars use. An end before the start is on the next day.
+ */
 export function googleTimesOf(
   date: DayKey,
   { start, end }: Pick<CalendarEvent, 'start' | 'end'>,
@@ -80,7 +82,7 @@ function wallTimeOf({ date, dateTime }: GoogleEventTime = {}): { day?: DayKey; c
   return { day: dateTime.slice(0, 10), clock: dateTime.slice(11, 16) };
 }
 
-/** The last day of an event that lasts all day on more than one. */
+/** The last day of an event that lasts all day on several days; undefined for any other event. */
 export function lastOfSeveralDays({ start, end }: GoogleEvent): DayKey | undefined {
   return start?.date && end?.date && end.date > addDays(start.date, 1) ? addDays(end.date, -1) : undefined;
 }
@@ -90,7 +92,7 @@ function timesFrom(body: GoogleEvent): OwnEventFields {
   if (!from.day) return {};
   if (!from.clock) return { date: from.day, start: null, end: null };
   const to = wallTimeOf(body.end);
-  // What goes on past midnight is held until the day is over.
+  // An event that goes on past midnight is kept until the end of its first day.
   const end = to.day && to.day > from.day ? lastMinuteOfDay : (to.clock ?? null);
   return { date: from.day, start: from.clock, end };
 }
@@ -99,7 +101,7 @@ function linksFrom(props: EventProps | undefined): OwnEventFields {
   const current = migratePropKeys(props) ?? {};
   return {
     ...(pillarPropKey in current && { pillarId: pillarFromProp(current[pillarPropKey]).pillarId }),
-    // An event that follows its calendar names none either, but has no list of its own.
+    // An event that follows its calendar has no pillars either, but must not get an empty list of its own.
     ...(pillarsPropKey in current && {
       pillarIds: splitIds(current[pillarsPropKey]) ?? (current[pillarPropKey] === '' ? undefined : []),
     }),
@@ -115,7 +117,7 @@ function remindersFrom({ reminders }: GoogleEvent): OwnEventFields {
   return { reminders: minutes };
 }
 
-/** What an event in the shape of Google's says of an own event; what it doesn't say stays away. */
+/** The fields of an event of the own calendar that an event in Google's form specifies. All others are absent. */
 export function eventFieldsFromGoogle(body: GoogleEvent): OwnEventFields {
   const { summary, description, location } = body;
   return {

@@ -20,15 +20,15 @@ const fieldNames = [
   'spaceId',
 ] as const;
 
-/** What can be said of an event of the application's own calendar. */
+/** The fields that an event of the application's own calendar can be given. */
 export type OwnEventFields = Changes<Pick<CalendarEvent, (typeof fieldNames)[number]>>;
 
-/** What an own event says. */
+/** These fields of an event of the own calendar. */
 export function ownEventFields(event: CalendarEvent): OwnEventFields {
   return Object.fromEntries(fieldNames.map((name) => [name, event[name]]));
 }
 
-/** The title of an own event, which is never blank. */
+/** The title of an event of the own calendar, which is never blank. */
 export function ownEventTitle(title: string | undefined): string {
   return title?.trim() || newEventTitle;
 }
@@ -56,7 +56,7 @@ export function makeOwnEvent(
     location,
     description,
     ...(boardId && { boardId }),
-    // None at all is a choice too: the event then does not follow its calendar's pillar.
+    // Null is a choice, too: the event then has no pillar, instead of the one of its calendar.
     ...(pillarId !== undefined && { pillarId }),
     ...(pillarIds && { pillarIds: [...pillarIds] }),
     ...(tags?.length && { tags: [...tags] }),
@@ -66,7 +66,7 @@ export function makeOwnEvent(
   };
 }
 
-/** The copy of a repeating own event on a day. */
+/** The copy of a repeating event of the own calendar on a day. */
 export function makeSeriesCopy(
   series: LocalSeries,
   id: string,

@@ -17,7 +17,7 @@ test.each([
   );
 });
 
-test('a yearly event of 29 February comes in leap years only, and one without a rule once', () => {
+test('a yearly event on 29 February comes in leap years only, and an event without a rule only once', () => {
   const leapDays = ['2024-02-29', '2028-02-29'];
   expect(expandRecurrence(['RRULE:FREQ=YEARLY'], '2024-02-29', '2031-01-01')).toEqual(leapDays);
   expect(expandRecurrence([], '2024-02-29', '2031-01-01')).toEqual(['2024-02-29']);
