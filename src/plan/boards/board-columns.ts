@@ -19,11 +19,11 @@ export interface BoardColumn {
   id: string;
   label: string;
   tasks: Task[];
-  /** It holds what has no value for the grouping, and goes last. */
+  /** Holds the tasks without a value for the grouping, and always comes last. */
   empty?: true;
-  /** It holds the tasks that are in no column. */
+  /** Holds the tasks that are in no column. */
   unassigned?: true;
-  /** It is one of the board's own columns, shown beside the groups. */
+  /** One of the board's own columns, shown beside the groups. */
   lane?: true;
 }
 
@@ -31,7 +31,7 @@ function emptyLast(a: { empty?: true }, b: { empty?: true }): number {
   return Number(!!a.empty) - Number(!!b.empty);
 }
 
-/** Columns by their headings; the one of things without a value goes last. */
+/** Columns sorted by heading. The one for items without a value comes last. */
 export function sortColumnsByLabel<Column extends { label: string; empty?: true }>(
   columns: readonly Column[],
 ): Column[] {
@@ -77,7 +77,7 @@ function ownColumns(
 
 const noValueId = '~none';
 
-/** The columns of a grouping; a task with two values stands in both. */
+/** The columns of a grouping. A task with two values is in both columns. */
 function groupColumns(
   plan: PlanDocument,
   tasks: readonly Task[],
@@ -86,7 +86,7 @@ function groupColumns(
 ): BoardColumn[] {
   const grouping: Grouping = groupingById(group) ?? groupings.tag;
   const byValue = groupByEach(tasks, (task) => {
-    // A done task needs no attention any more.
+    // A Priority Pin no longer counts once the task is done.
     if (group === 'starred' && task.status !== 'open') return ['no'];
     const values = grouping.valuesOf(taskItem(task), { plan, today });
     return values.length > 0 ? values : [noValueId];
@@ -113,7 +113,7 @@ function groupColumns(
   return [...sortColumnsByLabel(columns), ...noValue];
 }
 
-/** The beside lane that takes a task away from the groups, if one does. */
+/** Finds the lane beside the groups that takes a task out of them, if there is one. */
 function besideLaneFinder(beside: readonly Lane[], day: DayKey): (task: Task) => string | undefined {
   const keeping = new Set(beside.filter(keepsWhatIsPutIn).map((lane) => lane.id));
   const pulling = ruleColumnsOf(beside);
@@ -128,8 +128,8 @@ function sortForView(tasks: readonly Task[], view: BoardView): Task[] {
 }
 
 /**
- * The columns of a board, given all its lanes. With `laneIds`, only those of its own columns are made. Lanes marked
- * to stay beside the groups take their tasks first.
+ * The columns of a board. `lanes` has all its lanes; `laneIds` limits which of its own columns are returned. When the
+ * board is grouped by something else, the lanes that stay beside the groups take their tasks first.
  */
 export function groupIntoColumns(
   plan: PlanDocument,
@@ -156,7 +156,7 @@ export function groupIntoColumns(
   ];
 }
 
-/** The sections of one column; those by Priority Pin only where something is in them. */
+/** The sections of one column. Sections by Priority Pin are left out when they are empty. */
 export function splitColumn(
   plan: PlanDocument,
   tasks: readonly Task[],

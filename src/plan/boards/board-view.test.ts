@@ -53,7 +53,7 @@ describe('a stored view', () => {
     expect(normalizeBoardView(undefined)).toEqual(view);
   });
 
-  test('keeps the order of its own grouping, and splits and rows by something else than its columns', () => {
+  test('keeps the column order of its grouping, and never splits or makes rows by what its columns show already', () => {
     const raw = {
       group: 'due',
       pinnedFirst: false,
@@ -110,7 +110,7 @@ test.each([
   expect(said(groupIntoColumns(plan, tasks, normalizeBoardView(raw), [], day))).toEqual(expected);
 });
 
-test.each(Object.keys(groupings))('every task stands in a column by %s', (group) => {
+test.each(Object.keys(groupings))('grouped by %s, every task is in a column', (group) => {
   const view = { ...normalizeBoardView({}), group };
   const shown = groupIntoColumns(plan, tasks, view, [], day).flatMap((column) => column.tasks);
   expect(new Set(shown)).toEqual(new Set(tasks));

@@ -44,7 +44,7 @@ export const splitOptions: readonly { id: string; label: string }[] = (
   ['starred', 'due', 'deadline', 'time', 'impact', 'pillar', 'list'] as const
 ).map((id) => ({ id, label: groupings[id].label }));
 
-/** How a board is shown, as its main block keeps it; whatever is absent is at its default. */
+/** How a board is shown, as its main block stores it. Absent values have their defaults. */
 export interface StoredBoardView {
   group?: string;
   columns?: string;
@@ -103,7 +103,7 @@ export function normalizeBoardView(raw: RawBoardView): BoardView {
   };
 }
 
-/** Whether a board is shown as it is without any choice of the person. */
+/** Whether a view is the one that a board has before the person has changed anything. */
 export function isDefaultBoardView(view: BoardView): boolean {
   return (
     view.group === 'column' &&
@@ -116,13 +116,15 @@ export function isDefaultBoardView(view: BoardView): boolean {
   );
 }
 
-/** The grouping of the swimlane rows beside a grouping of columns; "custom" is the board's own rows. */
+/**
+ * What the swimlane rows are grouped by, which is never the same as for the columns; "custom" is the board's own rows.
+ */
 export function swimlaneGroupOf(raw: RawBoardView, group: string): string {
   const chosen = optionId(boardGroupOptions, raw?.laneGroup, 'column');
   return chosen === 'column' || chosen === group ? 'custom' : chosen;
 }
 
-/** By what the columns of a grouping are split, or "none". */
+/** What the columns are split by, which is never what they are grouped by, or "none". */
 export function splitOf(raw: RawBoardView, group: string): string {
   const chosen = optionId(splitOptions, raw?.split, 'none');
   return chosen === group ? 'none' : chosen;

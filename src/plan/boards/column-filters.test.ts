@@ -4,7 +4,7 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import { filterDropMove } from './column-filters.ts';
 
 const plan = makePlan({ pillars: [makePillar('Body')], lists: [makeList('Home')] });
-// A Wednesday, in a week that began on Monday or Sunday.
+// A Wednesday: the week has begun before, whether weeks start on Monday or Sunday.
 const today = '2026-03-04';
 
 describe('dropping a task on a filtered column', () => {

@@ -13,7 +13,7 @@ function statusDrop(status: string): TaskMove {
   return { label: statusWords[status] ?? 'reopen it', status: known };
 }
 
-/** The filters that one value can be set for, each by a drop. */
+/** The filters that a drop can satisfy by setting one value. */
 const settable = {
   pillars: groupings.pillar.drop,
   goals: groupings.goal.drop,
@@ -22,7 +22,7 @@ const settable = {
   statuses: statusDrop,
 };
 
-/** The filters that no drop can satisfy, by what they are called. */
+/** The filters that no drop can satisfy, each with its name. */
 const unsettable = [
   ['kinds', 'kind'],
   ['contexts', 'context'],
@@ -51,7 +51,7 @@ function dueDrop(due: TaskLens['due'], today: DayKey): TaskMove | undefined {
 
 const refuse = (why: string): TaskDrop => ({ move: null, why });
 
-/** What a drop of a task into a column would change, where a filter says what the column holds. */
+/** What dropping a task into a filtered column changes, or why it can't be dropped there. */
 export function filterDropMove(
   plan: PlanDocument,
   filter: TaskLens | null | undefined,

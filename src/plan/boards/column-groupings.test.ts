@@ -15,7 +15,7 @@ const makePlanStore = () =>
     tasks: [makeTask('Shoes', { listId: 'l-inbox' })],
   });
 
-// Values of the groupings that have no columns of their own.
+// A value for each grouping whose columns are not known beforehand.
 const known: Readonly<Record<string, string>> = {
   pillar: 'p-health',
   goal: 'g-run',
@@ -25,7 +25,7 @@ const known: Readonly<Record<string, string>> = {
 };
 
 test.each(Object.entries<Grouping>(groupings))(
-  'a task dropped on a column by %s stands there afterwards',
+  'a task dropped on a column grouped by %s is in that column afterwards',
   (id, by) => {
     setClock(`${today}T10:00:00Z`);
     const values = by.columns?.(makePlanStore().data).map((column) => column.id) ?? [known[id] ?? ''];
@@ -43,7 +43,7 @@ test.each(Object.entries<Grouping>(groupings))(
   },
 );
 
-test('a drop leaves a task on a day of the column, and says what it does or why it does nothing', () => {
+test('a drop keeps a day that already fits the column, and tells what it changes or why it changes nothing', () => {
   const at = { plan: makePlanStore().data, today };
   expect(columnDrop(groupings.due, 'week', at).move).toEqual({
     label: 'Schedule it for tomorrow',

@@ -21,42 +21,45 @@ export interface PlanToday {
   today: DayKey;
 }
 
-/** A column by the value that it stands for. */
+/** A column, with the value that it stands for as its id. */
 interface ColumnHeading {
   id: string;
   label: string;
-  /** It holds what has no value. */
+  /** It holds the items without a value. */
   empty?: true;
 }
 
-/** What a grouping says of itself where people choose it in a Feed Box. */
+/** How a grouping is offered in a Feed Box. */
 export interface FeedOffer {
   hint: string;
-  /** A drop on one of its columns has no single meaning there. */
+  /** Nothing can be dropped on its columns, because a drop would have no single meaning. */
   isFixed?: true;
-  /** The kinds of item it makes sense for; absent: any. */
+  /** The kinds of item for which it makes sense; absent: all. */
   kinds?: readonly FeedKind[];
 }
 
-/** One way of putting things into columns by what is true of them. */
+/** One way of grouping items into columns. */
 export interface Grouping {
-  /** What people choose it by. */
+  /** Its name in menus. */
   label: string;
-  /** What it says of itself where a board is grouped by it. */
+  /** Explains it in the menu of a board. */
   boardHint?: string;
   /** How Feed Boxes offer it. */
   feed?: FeedOffer;
-  /** Its columns in their order, where these are known beforehand; else they follow from what the things have. */
+  /** Its columns in order, if they are known beforehand. Otherwise there is a column for each value among the items. */
   columns?: (plan: PlanDocument) => readonly ColumnHeading[];
-  /** What the column of a value is called; nothing for something that has gone. Absent: as `columns` say. */
+  /**
+   * The heading for a value, or undefined if the record that it stands for was deleted. Absent: `columns` has the
+   * headings.
+   */
   labelOf?: (value: string, plan: PlanDocument) => string | undefined;
-  /** What the column of things without a value is called, where it is none of `columns`. */
+  /** The heading for items without a value, if `columns` has no column for them. */
   none?: string;
-  /** What the column of a value is called when what it stood for has gone, where a view keeps such columns. */
+  /** The heading for a value whose record was deleted, in views that keep such columns. */
   gone?: string;
-  /** The columns in which a thing stands. */
+  /** The values of an item: it is in the column of each. */
   valuesOf: (item: FeedItem, at: PlanToday) => readonly string[];
-  /** What a drop on the column of a value changes in a task; nothing where no change could bring it there. */
+  /** What dropping a task on the column of a value changes, or undefined if no change could make the task fit. */
   drop?: (value: string, at: PlanToday) => TaskMove | undefined;
 }
 
@@ -109,7 +112,7 @@ function pillarsOfItem(item: FeedItem, { plan }: PlanToday): string[] {
   }
 }
 
-/** By what things can be put into columns, and what a drop on one of these changes. */
+/** All groupings by their ids. Each view offers some of them. */
 export const groupings = {
   due: {
     label: 'Scheduled date',
@@ -245,7 +248,10 @@ export const groupings = {
       listId,
     }),
   },
-  /** The goal, project or list that something lives on; a drop there files each kind of thing in its own way. */
+  /**
+   * The goal, project or list that an item belongs to. It has no `drop`, because each kind of item is filed
+   * differently.
+   */
   board: {
     label: 'List or pillar',
     feed: {
@@ -296,7 +302,7 @@ export const groupings = {
     columns: () => quadrantIds.map((id) => ({ id, label: quadrantLabels[id] })),
     valuesOf: ofTasks((task, { plan, today }) => quadrantOf(plan, task, today)),
   },
-  /** What a task's hours serve. */
+  /** What the time spent on a task serves. */
   role: {
     label: 'Advancing or upkeep',
     columns: () => [
@@ -335,12 +341,12 @@ export const groupings = {
   },
 } satisfies Record<string, Grouping>;
 
-/** The grouping with an id, as most views call it. */
+/** The grouping with an id, if there is one. */
 export function groupingById(id: string): Grouping | undefined {
   return Object.hasOwn(groupings, id) ? groupings[id as keyof typeof groupings] : undefined;
 }
 
-/** Tells what the column of a value is called; nothing for something that has gone. */
+/** Makes a function that returns the heading for a value, or undefined if the record that it stands for was deleted. */
 export function columnNamer(
   { columns, labelOf }: Grouping,
   plan: PlanDocument,
@@ -350,7 +356,7 @@ export function columnNamer(
   return (value) => names.get(value);
 }
 
-/** Whether a column stands for a value; the keys of those for things without one begin with "~" in every view. */
+/** Whether a column stands for a value. In every view, the keys of columns for items without one begin with "~". */
 export function isValueKey(key: string): boolean {
   return key !== '' && !key.startsWith('~');
 }
@@ -365,7 +371,7 @@ export function noDropReason(key: string): string {
     : 'Nothing about this column can be set by dropping a task on it.';
 }
 
-/** What a drop on a column of a grouping changes in a task, or why there can be none. */
+/** What dropping a task on a column of a grouping changes, or why it can't be dropped there. */
 export function columnDrop(grouping: Grouping | undefined, key: string, at: PlanToday): TaskDrop {
   const move = isValueKey(key) && grouping?.drop?.(key, at);
   return move ? { move } : { move: null, why: noDropReason(key) };

@@ -13,14 +13,14 @@ export interface ColumnDrop {
   done?: true;
 }
 
-/** What a rule column looks at in a habit, on the board's day. */
+/** What column rules need to know about a habit on the board's day. */
 export interface HabitFacts {
   dueToday: boolean;
   at?: ClockTime | null | undefined;
   pinned?: boolean | undefined;
 }
 
-/** A column that pulls what fits its rule; `filter` belongs to the rule "filter". */
+/** A column that collects the items that fit its rule; `filter` is used by the rule "filter" only. */
 export interface RuleColumn {
   rule: string;
   filter?: RuleGroup;
@@ -28,9 +28,9 @@ export interface RuleColumn {
 
 interface ColumnRule {
   id: string;
-  /** In menus. */
+  /** Its name in menus. */
   label: string;
-  /** Of a new column with this rule. */
+  /** The name of a new column with this rule. */
   name: string;
   fits(task: Task, day: DayKey): boolean;
   /** What a drop changes, or null when no drop can make a task fit. */
@@ -129,7 +129,7 @@ export const columnRules: readonly Readonly<ColumnRule>[] = [
 
 const ruleById = new Map(columnRules.map((rule) => [rule.id, rule]));
 
-/** The rule of a column whose own filter says what it takes. */
+/** The rule of a column that collects items by a filter of its own. */
 export const filterRule = 'filter';
 
 /** Whether a stored value names a rule that a column can follow. */
@@ -156,10 +156,10 @@ export function ruleColumnsOf(lanes: readonly Lane[]): (RuleColumn & { lane: Lan
   });
 }
 
-// Filters are judged over the whole plan, which lanes do not know: whoever owns the plan hands in the test.
+// Testing a filter needs the whole plan, which these functions don't have. So the owner of the plan sets the test.
 let filterLaneTest: ((filter: RuleGroup, task: Task) => boolean) | undefined;
 
-/** Sets the test by which filter columns take tasks; without one they take nothing. */
+/** Sets the test by which filter columns collect tasks. Without it they stay empty. */
 export function setFilterLaneTest(test: (filter: RuleGroup, task: Task) => boolean): void {
   filterLaneTest = test;
 }

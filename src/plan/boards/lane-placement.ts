@@ -32,8 +32,8 @@ function leftoverLaneId(lanes: readonly Lane[]): string {
 }
 
 /**
- * Makes the function that tells in which lane of a board a task shows, given all lanes of the board. Whoever
- * places many tasks makes it once.
+ * Makes a function that finds the lane in which a task is shown, given all lanes of the board. Make it once when there
+ * are many tasks to place.
  */
 export function taskLaneFinder(lanes: readonly Lane[], day: DayKey = todayKey()): (task: Task) => string {
   const columns = ruleColumnsOf(lanes);
@@ -74,7 +74,7 @@ export function laneOfHabit(habit: Pick<Habit, 'laneId'>, facts: HabitFacts, lan
   return fitting?.lane.id ?? leftoverLaneId(lanes);
 }
 
-/** The column beside the groups of a board that takes a habit away from them, if one does. */
+/** The column beside a board's groups that takes a habit out of them, if there is one. */
 export function besideLaneOfHabit(
   habit: Pick<Habit, 'laneId'>,
   facts: HabitFacts,

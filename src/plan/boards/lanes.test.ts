@@ -48,7 +48,7 @@ describe('lanes that are not stored', () => {
     }
   });
 
-  test('an implied lane is written out only under its own id, and once', () => {
+  test('an implied lane is stored only under its own id, and only once', () => {
     const id = impliedLaneId('l-1', bandSlot);
     const withBand = ensureImpliedLane(stored, 'l-1', id, bandSlot);
     expect(ids(withBand)).toBe(`${id} a b c`);

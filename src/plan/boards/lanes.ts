@@ -1,4 +1,5 @@
 import type { Lane } from '#plan/document/board-types.ts';
+import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 
 /** The strip of a board's columns. */
 export const mainSlot = 'main';
@@ -41,7 +42,7 @@ export function swimlaneSlotOf(slot: string): string {
   return `${slot}~band`;
 }
 
-/** The id of the lane that a board shows in a strip while it stores none there. */
+/** The id of the implied lane: a board shows it in a strip for which it has stored no lanes. */
 export function impliedLaneId(boardId: string, slot: string = mainSlot): string {
   return `lane-${slot === mainSlot ? 'first' : slot}-${boardId}`;
 }
@@ -81,7 +82,7 @@ export function lanesOf(board: LaneOwner | null | undefined): Lane[] {
   return [...board.lanes].sort((a, b) => a.order - b.order);
 }
 
-/** The lanes of one strip of a board, never none. */
+/** The lanes of one strip of a board. There is always at least one. */
 export function lanesInSlot(board: LaneOwner | null | undefined, slot: string): Lane[] {
   const lanes = lanesOf(board).filter((lane) => laneSlot(lane) === slot);
   return lanes.length > 0 ? lanes : [impliedLane(board?.id ?? 'board', slot)];
@@ -109,7 +110,7 @@ export function defaultLaneId(lanes: readonly Lane[]): string {
   return (columns[0] ?? lanes[0])?.id ?? '';
 }
 
-/** The given band, or where things without a band show when it is gone. */
+/** The id of a band, or of the default one if that band no longer exists. */
 export function bandOrDefault(bandId: string | null | undefined, bands: readonly Lane[]): string {
   return bandId && bands.some((band) => band.id === bandId) ? bandId : defaultLaneId(bands);
 }
@@ -124,7 +125,7 @@ export function appendLane(
   return [...sortLanes(lanes), { id, name: name.trim() || 'Untitled', order: lanes.length, slot }];
 }
 
-/** The lanes, with the implied lane of a strip written out first when it is the one asked for. */
+/** The lanes, with the implied lane of a strip added in front if `laneId` is its id and it is not stored yet. */
 export function ensureImpliedLane(
   lanes: readonly Lane[],
   boardId: string,
@@ -153,19 +154,13 @@ export function setLaneSlotIn(lanes: readonly Lane[], id: string, slot: string):
   return sortLanes(lanes).map((lane) => (lane.id === id ? { ...lane, slot } : lane));
 }
 
-/** The lanes with one of them changed for the one `step` places away, when there is one. */
+/** The lanes after one has changed places with the one `step` places away, if there is one. */
 export function stepLaneIn(lanes: readonly Lane[], id: string, step: number): Lane[] {
   const sorted = sortLanes(lanes);
-  const from = sorted.findIndex((lane) => lane.id === id);
-  const lane = sorted[from];
-  const other = sorted[from + step];
-  if (!lane || !other) return sorted;
-  sorted[from] = other;
-  sorted[from + step] = lane;
-  return renumberLanes(sorted);
+  return renumberLanes(swapWithNeighbour(sorted, id, step) ?? sorted);
 }
 
-/** The lanes with one of them taken out and put before another, or after it. */
+/** The lanes with one of them moved before another, or after it. */
 export function placeLaneIn(lanes: readonly Lane[], id: string, targetId: string, after: boolean): Lane[] {
   const sorted = sortLanes(lanes);
   const lane = sorted.find((each) => each.id === id);

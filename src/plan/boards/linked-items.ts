@@ -23,12 +23,12 @@ export interface LinkedItems {
   goals: Goal[];
 }
 
-/** Tells of each kind of record whether it belongs there. */
+/** A test for each kind of record that tells whether it belongs there. */
 export type LinkedTests = { [Kind in keyof LinkedItems]: (record: LinkedItems[Kind][number]) => boolean };
 
 const afterEveryDay = '~';
 
-/** Gathers what belongs to something and still asks for attention, in the order in which it does. */
+/** Collects the records that belong to something and are still current, each kind in its usual order. */
 export function collectLinkedItems(plan: PlanDocument, belongs: LinkedTests): LinkedItems {
   const today = todayKey();
   const days = Array.from({ length: linkedEventsHorizonDays + 1 }, (_, ahead) => addDays(today, ahead));

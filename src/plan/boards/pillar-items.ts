@@ -6,7 +6,10 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import type { LinkedTests } from './linked-items.ts';
 
-/** What belongs to a pillar: by its own choice, else through what it hangs on. Goals stand by themselves there. */
+/**
+ * Tests for what belongs to a pillar: by a pillar of its own, else through the list or goal it is on. Goals are left
+ * out, because they are shown separately.
+ */
 export function pillarItemTests(plan: PlanDocument, pillarId: string): LinkedTests {
   const goals = new Set(goalsOfPillar(plan, pillarId).map(({ id }) => id));
   const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));

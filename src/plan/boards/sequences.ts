@@ -1,6 +1,6 @@
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 
-/** Items in a saved order of their keys; those that it does not name follow as they were. */
+/** Items sorted by a saved order of their keys. Those that are not in it follow in their old order. */
 export function applySequence<Item>(
   items: readonly Item[],
   saved: readonly string[] | undefined,
@@ -11,7 +11,7 @@ export function applySequence<Item>(
   return sortedBy(items, (item) => places.get(keyOf(item)) ?? saved.length, compareKeys);
 }
 
-/** Keys with one of them put before another, or at the end. */
+/** Keys with one of them moved before another, or to the end. */
 export function moveInSequence(
   keys: readonly string[],
   key: string,

@@ -17,7 +17,7 @@ const byPin = byKey((task) => (task.starred ? 0 : 1));
 const byStart = byKey((task) => task.scheduledStart || noTime);
 const byDay = byKey((task) => task.scheduledFor || noDay);
 
-// The person's own order is not among them: it settles every tie.
+// The order "manual" needs no entry, because the person's own order decides between equal tasks anyway.
 const comparisons: Readonly<Record<string, Compare>> = {
   title: (a, b) => compareNames(a.title, b.title),
   due: (a, b) => byDay(a, b) || byStart(a, b),
@@ -33,8 +33,8 @@ const comparisons: Readonly<Record<string, Compare>> = {
 };
 
 /**
- * Tasks in one of a board's orders: open ones first, starred ones leading unless `pinsFirst` is off, then the
- * others, the last done on top.
+ * Sorts tasks in one of a board's orders: open tasks first, led by those with a Priority Pin unless `pinsFirst` is off,
+ * then the others, the last one done on top.
  */
 export function sortBoardTasks(
   tasks: readonly Task[],

@@ -6,7 +6,7 @@ import { pillarById } from '#plan/goals/pillars.ts';
 import { boardColor } from './board-colour.ts';
 import { boardRecord, linkedCalendarId } from './board-reads.ts';
 
-/** What is said of a board wherever it has a heading. */
+/** What headings show of a board. */
 export interface BoardIdentity {
   kind: BoardKind;
   id: string;
@@ -19,7 +19,7 @@ export interface BoardIdentity {
   pillar: string;
   /** Empty while it is active. */
   status: string;
-  /** The page that it is left for. */
+  /** The page to which its "back" link leads, and the name of that page. */
   backTo: string;
   backLabel: string;
 }

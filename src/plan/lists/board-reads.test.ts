@@ -61,7 +61,7 @@ test('a goal counts the open tasks of its lists and its notes; the Inbox hides w
   expect(boardVisible(plan, { kind: 'list', id: inbox.id })).toBe(true);
 });
 
-test('a task notifies as it says itself, else as its board, else as the settings', () => {
+test('a task notifies as set on itself, else as set on its board, else as in the settings', () => {
   const quiet = makeList('Quiet', { notify: false });
   const ofProject = makeList('Build', { projectId: 'pr', goalId: 'g', notify: false });
   const plan = makePlan({ lists: [inbox, quiet, ofProject] });

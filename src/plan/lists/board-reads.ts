@@ -108,9 +108,9 @@ export function listBoards(
 }
 
 /**
- * The list into which quick capture files.
+ * The list for tasks from quick capture.
  *
- * Archived and Someday lists are passed over, because a new task would be seen nowhere there.
+ * Archived and Someday lists are skipped, because a new task would be seen nowhere there.
  */
 export function captureList(plan: PlanDocument): PlanList | undefined {
   const lists = plan.lists;
@@ -125,7 +125,7 @@ export function captureList(plan: PlanDocument): PlanList | undefined {
   );
 }
 
-/** Whether the sidebar always shows a board, never, or while it holds something. */
+/** Whether the sidebar always shows a board, never does, or only while the board holds something ("auto"). */
 export function boardShowMode(plan: PlanDocument, board: BoardRef): 'show' | 'hide' | 'auto' {
   const chosen = plan.settings.boardShow?.[board.id];
   if (chosen === 'show' || chosen === 'hide' || chosen === 'auto') return chosen;
@@ -182,7 +182,7 @@ export function boardInSide(plan: PlanDocument, board: BoardRef, side: BoardSide
   return own === side || own === 'both';
 }
 
-/** What a board hangs on: the goal that it serves, else its pillar. */
+/** What a board belongs to: the goal that it serves, else its pillar. */
 export function boardAnchor(
   board: Pick<BoardEntry, 'goalId' | 'pillarId'>,
 ): { kind: 'goal' | 'pillar'; id: string } | { kind: 'none' } {
@@ -199,7 +199,7 @@ export function boardsOfGoal(plan: PlanDocument, goalId: string): BoardEntry[] {
   });
 }
 
-/** The board on which a task hangs: its goal, else its list's project or goal, else its list. */
+/** The board that a task belongs to: its goal, else its list's project or goal, else its list. */
 export function rootOfTask(
   plan: PlanDocument,
   task: { goalId?: string | null; listId?: string | null },
@@ -212,12 +212,12 @@ export function rootOfTask(
   return { kind: 'list', id: list.id };
 }
 
-/** Whether tasks notify where neither the task nor its board says so. */
+/** Whether tasks notify when neither the task nor its board has a setting for that. */
 export function taskNotificationsDefault(plan: PlanDocument): boolean {
   return plan.settings.reminders?.tasks !== false;
 }
 
-/** What a board itself says about notifying, if anything. */
+/** A board's own setting for whether its tasks notify, if it has one. */
 export function ownNotify(plan: PlanDocument, root: BoardRef | undefined): boolean | undefined {
   const notify = boardRecord(plan, root)?.notify;
   return typeof notify === 'boolean' ? notify : undefined;

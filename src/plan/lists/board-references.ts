@@ -4,7 +4,7 @@ import { impliedLaneId, slotOfImpliedLane } from '#plan/boards/lanes.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { boardRecord } from './board-reads.ts';
 
-/** A board that goes on as another one. */
+/** A board that is turned into one of another kind, such as a list into a goal. */
 export interface BoardChange {
   from: BoardRef;
   to: BoardRef;
@@ -14,7 +14,7 @@ export interface BoardChange {
 
 const keyOf = ({ kind, id }: BoardRef): string => `${kind}:${id}`;
 
-/** Puts other texts in the place of whole texts, at any depth. */
+/** Replaces every text that is a key of `texts`, at any depth of a value. */
 function replaceTexts(value: unknown, texts: ReadonlyMap<string, string>): void {
   if (typeof value !== 'object' || value === null) return;
   const container = value as Record<string, unknown>;
@@ -26,7 +26,7 @@ function replaceTexts(value: unknown, texts: ReadonlyMap<string, string>): void 
 
 const habitFields = { goal: 'goalId', project: 'projectId', list: 'listId' } as const;
 
-// Settings with an entry for a board, under its id, its kind and id, or its id and the name of a strip.
+// Settings with entries for boards. Their keys are a board's id, its kind and id, or its id and the name of a strip.
 const boardSettings = [
   'boardShow',
   'boardSide',
@@ -38,7 +38,7 @@ const boardSettings = [
   'layoutsPhone',
 ] as const;
 
-/** Lets everything in a plan that names a board name the one that it goes on as. */
+/** Makes everything in a plan that refers to a board refer to the one that takes its place. */
 export function moveBoardReferences(
   plan: PlanDocument,
   { from, to, listId }: BoardChange,
@@ -62,7 +62,7 @@ export function moveBoardReferences(
   replaceTexts(settings.boardOrder, names);
   for (const { ids } of Object.values(settings.placeLists ?? {})) {
     const position = ids.indexOf(from.id);
-    // A list goes on holding the tasks, so both names count.
+    // A list still holds the tasks afterwards, so both ids stay.
     if (position >= 0) ids.splice(position, from.kind === 'list' ? 0 : 1, to.id);
   }
   for (const keyword of settings.smartKeywords ?? []) {
@@ -74,7 +74,7 @@ export function moveBoardReferences(
   for (const board of [...plan.lists, ...plan.goals, ...plan.projects]) {
     replaceTexts(board.lanes, names);
   }
-  // These name lists only.
+  // These refer to lists only.
   const lists = new Map([[from.id, listId]]);
   for (const chosen of [...(plan.timeBlocks ?? []), ...Object.values(settings.planViews ?? {})]) {
     replaceTexts(chosen.boardIds, lists);
@@ -90,7 +90,7 @@ export function moveBoardReferences(
     }
     if (note.attachedToType !== from.kind || note.attachedToId !== from.id) continue;
     Object.assign(note, { attachedToType: to.kind, attachedToId: to.id, updatedAt: now });
-    // A lane that the board does not store is known by the board's id.
+    // The id of a lane that is not stored contains the id of its board.
     const slot = note.laneId && slotOfImpliedLane(from.id, note.laneId);
     if (slot && !recordById(lanes, note.laneId)) note.laneId = impliedLaneId(to.id, slot);
   }

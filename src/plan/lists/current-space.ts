@@ -4,7 +4,7 @@ import type { Space } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 
-// What the person looks at: "all", "personal" or the id of a space. It belongs to the device, not to the plan.
+// It belongs to the device, not to the plan.
 let current = 'all';
 const changes = new Changes();
 
@@ -13,7 +13,7 @@ function lookAt(space: string): void {
   current = space;
 }
 
-/** What the person looks at: "all", "personal" or the id of a space. */
+/** The space that the person is looking at: "all", "personal" or the id of a space. */
 export function currentSpace(): string {
   noteRead(changes);
   return current;
@@ -25,7 +25,7 @@ export function currentSpaceId(): string | undefined {
   return space === 'all' || space === 'personal' ? undefined : space;
 }
 
-/** Looks at a space, or at everything when there is no such space, and tells which it is. */
+/** Switches to a space, or to "all" if there is no such space, and returns the one that is now current. */
 export function setCurrentSpace(plan: PlanDocument, value: string | null | undefined): string {
   const known = value === 'personal' || recordById(plan.spaces, value) !== undefined;
   lookAt(value && known && experimentalOn(plan) ? value : 'all');
@@ -55,9 +55,9 @@ export function spaceLabel(plan: PlanDocument, value: string): string {
 }
 
 /**
- * Whether a record filed in `spaceId` is seen from a space.
+ * Whether a record filed in `spaceId` is visible in a space.
  *
- * What is in no space, or in one that was deleted, is personal. Without a plan every id counts as a space.
+ * Records in no space, or in a deleted one, are personal. Without a plan, every id counts as an existing space.
  */
 export function spaceMatches(
   plan: PlanDocument | undefined,
@@ -69,7 +69,7 @@ export function spaceMatches(
   return space === 'personal' ? !real : real && spaceId === space;
 }
 
-/** Whether a record filed in `spaceId` belongs to what the person looks at. */
+/** Whether a record filed in `spaceId` is visible in the current space. */
 export function inCurrentSpace(plan: PlanDocument | undefined, spaceId: string | null | undefined): boolean {
   return spaceMatches(plan, spaceId, currentSpace());
 }

@@ -38,7 +38,7 @@ test('the sidebar shows new folders first, then what was placed, then new boards
   expect(boardsUnderFolder(plan, 'f-early').map((board) => board.id)).toEqual(['l-inside']);
 });
 
-test('folders that lie in each other show at the top and are no endless walk', () => {
+test('folders that contain each other are shown at the top level and cause no endless loop', () => {
   const plan = makePlan({
     lists: [],
     boardFolders: [folder('a', 0, 'b'), folder('b', 1, 'a'), folder('c', 2, 'a')],

@@ -11,7 +11,7 @@ export function sortedBoardFolders(plan: PlanDocument): BoardFolder[] {
   return [...(plan.boardFolders ?? [])].sort((a, b) => a.order - b.order);
 }
 
-/** The folder in which a folder lies; none at the top, and none where folders lie in each other. */
+/** The folder that contains a folder; undefined at the top level, and for folders that contain each other. */
 export function folderParent(plan: PlanDocument, folder: BoardFolder): string | undefined {
   const parent = recordById(plan.boardFolders, folder.parentId);
   const passed = new Set([folder.id]);
@@ -32,7 +32,7 @@ export function isInFolder(plan: PlanDocument, folderId: string, ancestor: strin
   return folder !== undefined;
 }
 
-/** The folder in which a board is shown; a folder that is gone leaves its boards at the top. */
+/** The folder in which a board is shown. The boards of a deleted folder are at the top level. */
 function folderOfBoard(plan: PlanDocument, board: BoardEntry): string | undefined {
   return recordById(plan.boardFolders, board.folderId)?.id;
 }

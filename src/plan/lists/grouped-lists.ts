@@ -18,7 +18,10 @@ export interface ListGroup {
   lists: ListOption[];
 }
 
-/** Every list that can take something, in the folders and the order of the sidebar; then those that are not there. */
+/**
+ * All lists that tasks or habits can be put on, in the folders and the order of the sidebar. Lists that are not in the
+ * sidebar come last.
+ */
 export function groupedListOptions(
   plan: PlanDocument,
   { forHabit = false }: { forHabit?: boolean | undefined } = {},

@@ -12,9 +12,10 @@ export function unfile(note: Note): void {
 }
 
 /**
- * Gives a place where it is seen to all that lies on something that is gone: tasks move to the capture list, pages
- * become notes of their own. A record can come back, from the trash or from another device, after its place went.
- * Returns what has moved. Where no place has gone, only what came back needs to be looked at.
+ * Moves records whose list, goal or notebook no longer exists to a place where they are visible: tasks go to the
+ * capture list, and pages become notes of their own. Such records come back from the trash or from another device after
+ * their place was deleted. Returns the records that were moved. If no place was deleted, only the records that came
+ * back need to be passed.
  */
 export function findHomes(
   plan: PlanDocument,
@@ -30,7 +31,7 @@ export function findHomes(
     if (hasLostGoal) task.goalId = null;
     if (isHomeless || hasLostGoal) moved.push(task);
   }
-  // A page whose section alone is gone shows in the first one of its notebook.
+  // A page that has lost only its section needs no change: it is shown in the first section of its notebook.
   const notebooks = new Set(plan.notepads.map(({ id }) => id));
   for (const note of notes) {
     if (!note.notebookId || notebooks.has(note.notebookId)) continue;

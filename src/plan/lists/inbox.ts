@@ -17,11 +17,11 @@ function newDefaultList(name: string, order: number): PlanList {
   };
 }
 
-/** The Inbox of a plan; one that is missing is made and put first. */
+/** The Inbox of a plan. If it is missing, it is created as the first list. */
 export function ensureInbox(plan: PlanDocument): PlanList {
   const found = plan.lists.find((list) => list.isInbox);
   if (found) {
-    // What earlier versions called it.
+    // Earlier versions called it that.
     if (found.name === 'Unassigned') found.name = 'Inbox';
     return found;
   }
@@ -32,7 +32,7 @@ export function ensureInbox(plan: PlanDocument): PlanList {
 
 const ownerFields = { pillar: 'pillarId', goal: 'goalId', project: 'projectId' } as const;
 
-/** The hidden list that holds the tasks of a pillar, goal or project; one that is missing is made. */
+/** The hidden list that holds the tasks of a pillar, goal or project. If it is missing, it is created. */
 export function defaultListFor(
   plan: PlanDocument,
   owner: { type: keyof typeof ownerFields; id: string; name: string },

@@ -13,7 +13,9 @@ export interface ListChoice {
 
 const kindOrder = ['goal', 'project', 'list'];
 
-/** The lists that can take something, those of goals first, then those of projects, each as in the sidebar. */
+/**
+ * The lists that tasks can be put on: those of goals first, then those of projects, then others, each in sidebar order.
+ */
 function liveLists(plan: PlanDocument): PlanList[] {
   const positions = new Map(
     listBoards(plan, { includeHidden: true }).map((board, index) => [board.id, index]),

@@ -19,14 +19,14 @@ describe('the hidden list of a goal or project', () => {
   });
   const lists = plan.lists;
 
-  test('is called like it, and shown on its board', () => {
+  test("has the name of its owner, and is shown on the owner's board", () => {
     expect(lists.map((list) => listLabel(plan, list))).toEqual(['Run', 'Sing', 'Shed', 'Roof', 'E', 'F']);
     expect(boardOfList(plan, 'l-c')).toEqual({ kind: 'project', id: 'pr-shed' });
     expect(boardOfList(plan, 'l-f')).toEqual({ kind: 'list', id: 'l-f' });
     expect(boardOfList(plan, 'l-z')).toBeNull();
   });
 
-  test('ends with it', () => {
+  test('is in use only while its owner is', () => {
     const live = lists.filter((list) => isListLive(plan, list)).map(({ name }) => name);
     expect(live).toEqual(['A', 'C', 'F']);
   });

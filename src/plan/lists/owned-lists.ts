@@ -4,7 +4,7 @@ import type { PlanList } from '#plan/document/board-types.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
-/** The goal or project whose hidden list a list is. */
+/** The goal or project to which a hidden list belongs, or null for any other list. */
 export function ownerOfList(list: PlanList): BoardRef | null {
   if (!list.isDefault) return null;
   if (list.goalId) return { kind: 'goal', id: list.goalId };
@@ -24,14 +24,14 @@ export function listIdOfBoard(plan: PlanDocument, { kind, id }: BoardRef): strin
   return plan.lists.find((list) => list.isDefault && list[owner] === id)?.id;
 }
 
-/** What a list is called; the hidden list of a goal or project is called like that. */
+/** The name of a list. The hidden list of a goal or project has the title of its owner. */
 export function listLabel(plan: PlanDocument, list: PlanList): string {
   const owner = ownerOfList(list);
   const titled = recordById<Goal | Project>(owner?.kind === 'goal' ? plan.goals : plan.projects, owner?.id);
   return titled?.title ?? list.name;
 }
 
-/** Whether tasks can be put on a list: neither it nor the goal or project whose hidden list it is has ended. */
+/** Whether tasks can be put on a list: it is not archived, and the owner of a hidden list has not ended. */
 export function isListLive(plan: PlanDocument, list: PlanList): boolean {
   if (list.archivedAt) return false;
   const owner = ownerOfList(list);

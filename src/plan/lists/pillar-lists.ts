@@ -5,7 +5,7 @@ import { isNotUserPillar } from '#plan/goals/pillars.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { ownerOfList } from './owned-lists.ts';
 
-/** The lists that carry a pillar of the person's own making, in order. */
+/** The lists with a pillar, in order. There are none for a pillar that the person did not make. */
 export function pillarLists(plan: PlanDocument, pillarId: string): PlanList[] {
   if (isNotUserPillar(plan, pillarId)) return [];
   return plan.lists

@@ -44,7 +44,7 @@ test('a task shows where its list is picked, and not where its list or goal is l
   expect(shown('tasks')).toEqual(['a', 'b', 'd']);
 });
 
-test('the set of hidden ids agrees with the question about each id', () => {
+test('the set of hidden ids agrees with the test for a single id', () => {
   const plan = planWith({
     placeLists: { notes: { mode: 'pick', ids: ['l-a'] }, today: { mode: 'out', ids: ['np-1', 'l-b'] } },
     placeNotebooks: { notes: { mode: 'pick', ids: ['np-1'] } },
@@ -57,7 +57,7 @@ test('the set of hidden ids agrees with the question about each id', () => {
   expect(isHiddenInPlace(plan, 'np-1', 'notes')).toBe(false);
 });
 
-test('what records said about where they are hidden moves into the settings once', () => {
+test('older fields that hide a record in some places are moved into the settings, once', () => {
   const plan = planWith({ placeLists: { week: { mode: 'pick', ids: ['l-b'] } } });
   Object.assign(plan.lists[0] ?? {}, { excludeFromViews: true });
   Object.assign(plan.notepads[0] ?? {}, { hideIn: ['notes'] });
@@ -73,7 +73,7 @@ test('what records said about where they are hidden moves into the settings once
   expect(plan).toEqual(before);
 });
 
-test('a place is put among the hidden ones in their fixed order, an unknown one dropped', () => {
+test('hidden places keep their fixed order, and unknown ones are dropped', () => {
   expect(placesAfterToggle({ hideIn: ['notes', 'old'] }, 'today', false)).toEqual(['today', 'notes']);
   expect(placesAfterToggle({ excludeFromViews: true }, 'today', true)).toEqual(['week', 'tasks', 'notes']);
 });

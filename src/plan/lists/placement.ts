@@ -11,7 +11,7 @@ export const viewPlaces = ['today', 'week', 'calendar', 'tasks', 'notes', 'clean
 
 const placePages = new Set(['today', 'week', 'calendar', 'tasks', 'notes']);
 
-/** The place that a page is, if it gathers items. */
+/** The place that a page stands for, or undefined if the page does not gather items. */
 export function placeOfPage(page: string, viewId?: string | null): string | undefined {
   if (page === 'views' && viewId) return `view:${viewId}`;
   return placePages.has(page) ? page : undefined;
@@ -47,7 +47,9 @@ export function secludedNotebookIds(plan: PlanDocument): Set<string> {
   return new Set(plan.notepads.filter((notebook) => notebook.secluded).map((notebook) => notebook.id));
 }
 
-/** Whether a placement keeps a record out; `pickable` records must be picked to show where some are picked. */
+/**
+ * Whether a placement keeps a record out. With the mode "pick", `pickable` records are kept out unless they are picked.
+ */
 function keepsOut({ mode, ids }: ViewPlacement, id: string, pickable: boolean): boolean {
   return mode === 'out' ? ids.includes(id) : mode === 'pick' && pickable && !ids.includes(id);
 }
@@ -62,7 +64,7 @@ export function isHiddenInPlace(plan: PlanDocument, id: string | null | undefine
   return notebook.secluded === true || keepsOut(notebookPlacement(plan, place), id, true);
 }
 
-/** Whether a task is kept out of a place: by the space, by its list, or by the board on which it hangs. */
+/** Whether a task is kept out of a place: by the current space, by its list, or by the board it belongs to. */
 export function isTaskHiddenInView(
   plan: PlanDocument,
   task: Pick<Task, 'goalId' | 'listId'>,
@@ -88,7 +90,7 @@ export function hiddenIdsInPlace(plan: PlanDocument, place: string): Set<string>
   return hidden;
 }
 
-/** The fields in which records themselves once said where they are hidden. */
+/** Older fields in which a record itself says where it is hidden. The settings hold that now. */
 type OlderPlaces = Pick<BoardFields, 'hideIn' | 'excludeFromViews'>;
 
 /** The places from which a record was kept out by its older fields. */
@@ -96,7 +98,7 @@ export function legacyHiddenPlaces(record: OlderPlaces): string[] {
   return record.hideIn ?? (record.excludeFromViews ? ['today', 'week', 'tasks', 'notes'] : []);
 }
 
-/** A record's older hidden places with one added, or taken out to show the record there. */
+/** A record's older hidden places after hiding it in one more place, or showing it there again. */
 export function placesAfterToggle(record: OlderPlaces, place: string, show: boolean): string[] {
   const hidden = new Set(legacyHiddenPlaces(record));
   if (show) hidden.delete(place);
@@ -104,7 +106,7 @@ export function placesAfterToggle(record: OlderPlaces, place: string, show: bool
   return viewPlaces.filter((known) => hidden.has(known));
 }
 
-/** Moves what records once said about where they are hidden into the settings; done once for a plan. */
+/** Moves the older fields that hide records into the settings, once for each plan. */
 export function movePlacementSettings(plan: PlanDocument): void {
   const { settings } = plan;
   if (settings.placeListsMoved) return;

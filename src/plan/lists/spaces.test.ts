@@ -28,7 +28,7 @@ test('only a space that exists can be looked at, and only while spaces are on', 
   );
 });
 
-test('a look into another space ends with the look, also when it fails', () => {
+test('the current space is restored after an action in another space, even if the action fails', () => {
   expect(withSpace(work.id, () => inCurrentSpace(plan, work.id) && currentSpace())).toBe(work.id);
   const failing = () =>
     withSpace(work.id, () => {
@@ -38,7 +38,7 @@ test('a look into another space ends with the look, also when it fails', () => {
   expect(currentSpace()).toBe('all');
 });
 
-test('what hangs on nothing with a space of its own is personal', () => {
+test('whatever belongs to nothing that has a space is personal', () => {
   const things = {
     home: { task: makeTask('a', { listId: 'l-home' }) },
     office: { task: makeTask('b', { listId: 'l-office' }) },

@@ -7,7 +7,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { rootOfTask } from './board-reads.ts';
 import { currentSpace, inCurrentSpace } from './current-space.ts';
 
-/** A record of any kind that is filed in a space, itself or through what it hangs on. */
+/** A record of any kind that is in a space, by itself or through the record it belongs to. */
 export interface SpaceThing {
   task?: Task | undefined;
   note?: Note | undefined;
@@ -15,7 +15,7 @@ export interface SpaceThing {
   vision?: { spaceId?: string } | undefined;
 }
 
-/** The space of a list; one without a space of its own is in that of the goal whose hidden list it is. */
+/** The space of a list. One without a space of its own is in the space of its goal. */
 function spaceOfList(plan: PlanDocument, list: PlanList): string | undefined {
   return list.spaceId ?? recordById(plan.goals, list.goalId)?.spaceId;
 }
@@ -33,7 +33,7 @@ export function spaceOfTask(plan: PlanDocument, task: Pick<Task, 'goalId' | 'lis
   return (list && spaceOfList(plan, list)) ?? recordById(plan.goals, task.goalId)?.spaceId;
 }
 
-/** The board to which a habit or a note belongs, by its id. */
+/** The id of the board that a habit or note belongs to. */
 export function containerOfThing(plan: PlanDocument, thing: SpaceThing): string | undefined {
   const { habit, note } = thing;
   if (habit) return rootOfTask(plan, habit)?.id ?? habit.projectId ?? undefined;
@@ -60,32 +60,32 @@ export function spaceOfThing(plan: PlanDocument, thing: SpaceThing): string | un
   return own ?? spaceOfContainer(plan, containerOfThing(plan, thing));
 }
 
-/** Whether a list, goal or notebook belongs to what the person looks at. */
+/** Whether a list, goal or notebook is in the current space. */
 export function containerInSpace(plan: PlanDocument, id: string | null | undefined): boolean {
   return currentSpace() === 'all' || inCurrentSpace(plan, spaceOfContainer(plan, id));
 }
 
-/** Whether a task belongs to what the person looks at. */
+/** Whether a task is in the current space. */
 export function taskInSpace(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
   return currentSpace() === 'all' || inCurrentSpace(plan, spaceOfTask(plan, task));
 }
 
-/** Whether any record belongs to what the person looks at. */
+/** Whether any record is in the current space. */
 export function thingInSpace(plan: PlanDocument, thing: SpaceThing): boolean {
   return currentSpace() === 'all' || inCurrentSpace(plan, spaceOfThing(plan, thing));
 }
 
-/** Whether a habit belongs to what the person looks at. */
+/** Whether a habit is in the current space. */
 export function habitInSpace(plan: PlanDocument, habit: Habit): boolean {
   return thingInSpace(plan, { habit });
 }
 
-/** Whether something shared with the person belongs to what they look at. */
+/** Whether something shared with the person is in the current space. */
 export function shareInSpace(plan: PlanDocument, shareId: string): boolean {
   return currentSpace() === 'all' || inCurrentSpace(plan, plan.settings.shareSpaces?.[shareId]);
 }
 
-/** The shares that belong to what the person looks at. */
+/** The shares that are in the current space. */
 export function sharedInSpace<T extends { id: string }>(plan: PlanDocument, shares: readonly T[]): T[] {
   return shares.filter((share) => shareInSpace(plan, share.id));
 }
