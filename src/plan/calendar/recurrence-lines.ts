@@ -8,7 +8,7 @@ const ruleStart = 'RRULE:';
 const maxTurns = 5000;
 const weekdayCodes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 
-/** The parts of the first rule among a series' lines, by name and in upper case; none without a frequency. */
+/** The parts of the first rule among a series' lines, by name and in upper case; undefined when it has no frequency. */
 function readRRule(lines: readonly string[] | undefined): Map<string, string> | undefined {
   const line = lines?.find((each) => each.startsWith(ruleStart));
   if (!line) return undefined;
@@ -27,7 +27,7 @@ export function hasRRule(lines: readonly string[] | undefined): boolean {
 
 interface DayCode {
   weekday: Weekday;
-  /** Which one of the month, counted from its end when negative; every one when absent. */
+  /** Which one of the month, counted from its end when negative; missing when every one is meant. */
   nth?: number;
 }
 
@@ -56,7 +56,9 @@ function dayInMonth(month: DayKey, day: number): DayKey[] {
   return day >= 1 && day <= daysInMonth(month) ? [addDays(month, day - 1)] : [];
 }
 
-/** One turn of a rule: the days that may fall in it, and the first day that belongs to it. */
+/**
+ * One turn of a rule, such as a week or a month: the days that may fall in it, and the first day that belongs to it.
+ */
 interface Turn {
   from: DayKey;
   days: DayKey[];
@@ -116,12 +118,15 @@ const frequencies: Readonly<Record<string, Frequency>> = {
   },
 };
 
-/** Whether the days of a series' rule can be told here. */
+/** Whether the days of a series' rule can be computed here. */
 export function isKnownRule(lines: readonly string[] | undefined): boolean {
   return (readRRule(lines)?.get('FREQ') ?? '') in frequencies;
 }
 
-/** The turns of a rule that falls on a day, from the one in which another day lies, or from one shortly before. */
+/**
+ * The turns of a rule of which `anchor` is one of the days. They begin with the turn that contains `first`, or shortly
+ * before it.
+ */
 function* turnsFrom(rule: RuleParts, anchor: DayKey, first: DayKey): Generator<Turn> {
   const frequency = frequencies[rule.get('FREQ') ?? ''];
   if (!frequency) return;
@@ -141,8 +146,8 @@ function lastDayOf(rule: RuleParts, end: DayKey): DayKey {
 }
 
 /**
- * The days on which a repeating event falls, from its first day up to an end day; only those from another day on, if one
- * is given.
+ * The days on which a repeating event falls, from its first day up to an end day. With `from`, only the days from that
+ * one on are given.
  */
 export function expandRecurrence(
   lines: readonly string[] | undefined,
@@ -157,7 +162,7 @@ export function expandRecurrence(
   const last = lastDayOf(rule, end);
   const found: DayKey[] = [];
   let times = 0;
-  // Where their number is limited, all of them are counted.
+  // If the number of events is limited, they have to be counted from the start.
   const first = from < start || Number.isFinite(limit) ? start : from;
   for (const turn of turnsFrom(rule, start, first)) {
     if (turn.from > last) break;
@@ -172,8 +177,8 @@ export function expandRecurrence(
 }
 
 /**
- * The days from one to another on which a series falls that falls on `anchor`, as if it had neither a beginning nor an
- * end.
+ * The days between two others on which a series falls, as if it had neither a beginning nor an end. `anchor` is any day
+ * of the series.
  */
 export function daysOfRule(
   lines: readonly string[] | undefined,

@@ -13,15 +13,15 @@ import type { RepeatRule } from '#plan/document/task-types.ts';
 // A repeating event carries its rule as lines of the iCalendar format: "RRULE:FREQ=WEEKLY;BYDAY=MO,TH". Lines that
 // are no rule, such as exceptions, go along untouched.
 
-/** How such a line names the weekdays, from Sunday on. */
+/** The weekdays as they are named in such a line, beginning with Sunday. */
 export const rruleDays: readonly string[] = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 
 /** The units that an event can repeat in. */
 export type RepeatUnit = 'DAILY' | 'WEEKLY' | 'MONTHLY' | 'YEARLY';
 
 /**
- * A choice of the repeat menu. "" does not repeat, "CUSTOM" is what the other fields say, and "KEEP" is a rule that
- * the form cannot show and leaves as it is.
+ * A choice in the repeat menu. "" means that the event does not repeat, and "CUSTOM" that the other fields say how it
+ * does. "KEEP" means that the form can't show the rule, which stays as it is.
  */
 export type RepeatChoice =
   | ''
@@ -41,17 +41,20 @@ export interface RepeatForm {
   interval: number;
   unit: RepeatUnit;
   byDay: string[];
-  /** The weekday on which the weeks of the rule begin, when it names one. */
+  /** The weekday on which the weeks of the rule begin; missing when the rule does not name it. */
   weekStart?: string;
-  /** The same day of the month, or the same weekday counted from its start or its end. */
+  /**
+   * Whether a monthly event falls on the same day of the month, or on the same weekday, counted from the start or the
+   * end of the month.
+   */
   monthMode: 'day' | 'nth' | 'last';
   endsKind: 'never' | 'on' | 'after';
-  /** The last day, or nothing. */
+  /** The last day; empty when there is none. */
   until: DayKey | '';
   count: number;
   /** All lines as they were read, for "KEEP". */
   keptRule: string[];
-  /** The lines that are no rule. */
+  /** The lines that are not rules. */
   extraLines: string[];
 }
 
@@ -89,12 +92,12 @@ function weekOfMonth(day: DayKey): number {
   return Math.ceil(dayNumber(day) / 7);
 }
 
-/** How a monthly rule names the weekday of a day, counted from the start of its month. */
+/** The weekday of a day as a monthly rule names it, counted from the start of the month: 2TU for the second Tuesday. */
 export function monthlyWeekday(day: DayKey): string {
   return weekOfMonth(day) + dayCode(day);
 }
 
-/** Whether no day of the same weekday follows in the month. */
+/** Whether a day is the last of its weekday in the month. */
 export function isInLastWeek(day: DayKey): boolean {
   return addDays(day, 7).slice(0, 7) !== day.slice(0, 7);
 }
@@ -123,7 +126,7 @@ export function defaultRepeatForm(day: DayKey): RepeatForm {
   };
 }
 
-/** How a monthly rule falls on its start day, or none when the form cannot say it. */
+/** How a monthly rule determines its day; undefined when the form can't show that. */
 function readMonthMode(rule: ReadonlyMap<string, string>, day: DayKey): RepeatForm['monthMode'] | undefined {
   const byDay = rule.get('BYDAY');
   const monthDay = rule.get('BYMONTHDAY');
@@ -149,7 +152,7 @@ function choiceOf({ unit, byDay, monthMode }: RepeatForm, day: DayKey): RepeatCh
   return days === dayCode(day) ? 'WEEKLY' : 'CUSTOM';
 }
 
-/** The one rule of an event in form fields, or none when they cannot hold all it says. */
+/** The only rule of an event as form fields; undefined when they can't hold everything that the rule says. */
 function readRule(rule: ReadonlyMap<string, string>, day: DayKey): RepeatForm | undefined {
   const unit = units.find((known) => known === rule.get('FREQ'));
   if (!unit || [...rule.keys()].some((key) => !readKeys.includes(key))) return undefined;
@@ -184,7 +187,7 @@ export function parseRepeatForm(lines: readonly string[] | null | undefined, day
   return { ...form, extraLines: all.filter((line) => !isRule(line)) };
 }
 
-/** What each choice of the menu stands for, in the fields of a custom rule. */
+/** What each choice of the menu means in the fields of a custom rule. */
 function customFields(
   form: RepeatForm,
   day: DayKey,
@@ -292,7 +295,7 @@ export function rruleSummary(lines: readonly string[] | null | undefined, day: D
   return rule.has('COUNT') ? `${sentence}, ${rule.get('COUNT')} times` : sentence;
 }
 
-/** The lines with the parts of their rules changed. */
+/** The lines after changing the parts of their rules. */
 export function mapRules(lines: readonly string[], change: (parts: RulePart[]) => RulePart[]): string[] {
   return lines.map((line) => (isRule(line) ? writeRule(change(partsOf(line))) : line));
 }
@@ -306,7 +309,9 @@ function shiftPart(unit: string | undefined, [key, value]: RulePart, day: DayKey
   return [key, value];
 }
 
-/** The lines of a series that starts on another day: what they tied to the old day follows it. */
+/**
+ * The lines of a series after its start was moved to another day. What referred to the old day refers to the new one.
+ */
 export function shiftRuleDays(lines: readonly string[], oldDay: DayKey, newDay: DayKey): string[] {
   if (oldDay === newDay) return [...lines];
   return mapRules(lines, (parts) => {
@@ -315,7 +320,7 @@ export function shiftRuleDays(lines: readonly string[], oldDay: DayKey, newDay: 
   });
 }
 
-/** The lines of a series that ends before a day. */
+/** The lines of a series, changed so that it ends before a day. */
 export function endRuleBefore(lines: readonly string[], day: DayKey, allDay: boolean): string[] {
   return mapRules(lines, (parts) => [
     ...parts.filter(([key]) => key !== 'UNTIL' && key !== 'COUNT'),
@@ -323,7 +328,7 @@ export function endRuleBefore(lines: readonly string[], day: DayKey, allDay: boo
   ]);
 }
 
-/** The lines of a series that ends some days later, if it ends on a day. */
+/** The lines of a series, changed so that it ends some days later, if it ends on a day. */
 export function endRuleLater(lines: readonly string[], days: number): string[] {
   return mapRules(lines, (parts) =>
     parts.map(([key, value]) => {
@@ -345,7 +350,7 @@ const unitsOfRules: Readonly<Record<RepeatRule['unit'], RepeatUnit>> = {
   year: 'YEARLY',
 };
 
-/** The repeat of a task as the lines of an event; where and when it ends is left to the event. */
+/** The repeat rule of a task as the lines of an event. The event itself determines where it begins and ends. */
 export function repeatRuleToRrule(rule: RepeatRule): string[] {
   const unit: RepeatUnit | undefined = unitsOfRules[rule.unit];
   if (!unit) return [];

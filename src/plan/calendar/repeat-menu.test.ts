@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { defaultRepeatForm, parseRepeatForm } from './repeat-lines.ts';
 import { repeatMenu } from './repeat-menu.ts';
 
-test('the menu of repeats speaks of the day, and holds what was chosen though it is not offered', () => {
+test('the repeat menu names the day of the event, and contains the current choice even if it is not offered', () => {
   const menu = (startDate: string, line?: string) => {
     const repeat = line ? parseRepeatForm([`RRULE:${line}`], startDate) : defaultRepeatForm(startDate);
     return repeatMenu({ ...repeat, startDate, allDay: false }).map(([, label]) => label);

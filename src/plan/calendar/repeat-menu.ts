@@ -8,18 +8,18 @@ import {
   rruleSummary,
 } from './repeat-lines.ts';
 
-/** An entry of the menu of repeats; "CUSTOM_NEW" opens the parts of a rule of one's own. */
+/** An entry of the repeat menu; "CUSTOM_NEW" opens the fields of a custom rule. */
 export type RepeatMenuChoice = RepeatChoice | 'CUSTOM_NEW';
 
 type Repeating = RepeatForm & { startDate: DayKey; allDay: boolean };
 
-/** How an event on a day would repeat by one of the plain choices. */
+/** How an event on a day would repeat with one of the plain choices, in words. */
 function wordsOf(freq: RepeatChoice, startDate: DayKey): string {
   const form = { ...defaultRepeatForm(startDate), freq, startDate, allDay: true };
   return rruleSummary(buildRepeatLines(form), startDate);
 }
 
-/** The menu of repeats of an event, in the words of its day. */
+/** The repeat menu of an event, worded for its day. */
 export function repeatMenu(form: Repeating): [choice: RepeatMenuChoice, label: string][] {
   const { freq, startDate, keptRule } = form;
   const plain = (choice: RepeatChoice): [RepeatMenuChoice, string] => [choice, wordsOf(choice, startDate)];

@@ -9,7 +9,7 @@ const monday = '2024-05-13';
 beforeEach(() => setClockPrefs('UTC'));
 afterEach(() => setClockPrefs());
 
-test('what is stored of a schedule comes to settings that can be drawn', () => {
+test('the stored settings of a schedule are turned into valid ones', () => {
   expect(normalizeScheduleConfig({})).toEqual({
     range: 'day',
     shape: 'agenda',
@@ -51,7 +51,7 @@ test.each([
   expect(withViewScope(scope, () => normalizeScheduleConfig({ range: 'view' }).range)).toBe(range);
 });
 
-test('a schedule shows whole weeks, with or without their ends, and steps by what it shows', () => {
+test('a schedule shows whole weeks, with or without weekends, and steps by what it shows', () => {
   setClockPrefs('UTC', '24h', 1);
   const shown = (range: 'week' | 'month', anchor: string, weekends = true) => {
     const days = scheduleDays({ range, weekends }, anchor);
@@ -66,7 +66,7 @@ test('a schedule shows whole weeks, with or without their ends, and steps by wha
   expect(stepScheduleAnchor({ range: 'month' }, '2023-12-31', 2)).toBe('2024-02-01');
 });
 
-test('a day of a schedule holds what its settings and its page let in, what has no time first', () => {
+test('a day of a schedule shows what its settings and its page allow, beginning with what has no time', () => {
   const source = (id: string, fields = {}) => ({
     id,
     name: id,

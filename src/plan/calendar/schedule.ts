@@ -28,7 +28,7 @@ export type ScheduleRange = 'day' | 'week' | 'month';
 /** What a schedule block shows, and how. */
 export interface ScheduleSettings {
   readonly range: ScheduleRange;
-  /** As a list, or on a grid of hours; a month is never on one. */
+  /** As a list, or on a grid of hours; a month is always a list. */
   readonly shape: 'agenda' | 'grid';
   /** The calendars whose events are shown; all of them when null. */
   readonly sources: readonly string[] | null;
@@ -62,7 +62,10 @@ function rangeOf({ range }: BlockConfig): ScheduleRange {
   return range === 'week' || range === 'month' ? range : 'day';
 }
 
-/** What the stored settings of a schedule come to; one that follows its page takes the dates of the page being drawn. */
+/**
+ * Turns the stored settings of a schedule into valid ones. A schedule that follows its page takes the dates of the page
+ * being drawn.
+ */
 export function normalizeScheduleConfig(config: BlockConfig): ScheduleSettings {
   const { shape, sources, withTasks, withHabits, weekends, limit } = config;
   const range = rangeOf(config);
@@ -90,14 +93,14 @@ function weeksOfMonth(anchor: DayKey): DayKey[] {
   return days;
 }
 
-/** The days that a schedule shows around one of them. */
+/** The days that a schedule shows when it is centred on a given one. */
 export function scheduleDays({ range, weekends }: Days, anchor: DayKey): DayKey[] {
   if (range === 'day') return [anchor];
   const days = range === 'week' ? weekDates(weekStart(anchor)) : weeksOfMonth(anchor);
   return weekends ? days : days.filter((day) => ![0, 6].includes(weekdayOf(day)));
 }
 
-/** The day around which a schedule shows its days after so many steps; back when there are less than none. */
+/** The day around which a schedule shows its days after some steps forward, or backward when negative. */
 export function stepScheduleAnchor(
   { range }: Pick<ScheduleSettings, 'range'>,
   anchor: DayKey,
@@ -107,7 +110,7 @@ export function stepScheduleAnchor(
   return addDays(anchor, range === 'week' ? 7 * steps : steps);
 }
 
-/** The events of a day; `view` is the page whose choice of calendars counts. */
+/** The events of a day; `view` is the page whose choice of calendars applies. */
 export function scheduleEvents(
   plan: PlanDocument,
   { sources }: Pick<ScheduleSettings, 'sources'>,
@@ -117,7 +120,7 @@ export function scheduleEvents(
   return eventsForView(plan, day, view).filter(({ sourceId }) => !sources || sources.includes(sourceId));
 }
 
-/** The tasks planned for a day, done ones too; `place` is the page whose choice of lists counts. */
+/** The tasks planned for a day, including done ones; `place` is the page whose choice of lists applies. */
 export function scheduleTasks(
   plan: PlanDocument,
   { withTasks }: Pick<ScheduleSettings, 'withTasks'>,
@@ -130,7 +133,7 @@ export function scheduleTasks(
   );
 }
 
-/** The habits of a day but for those that rest on it. */
+/** The habits of a day, without those that are paused, skipped or moved to another day. */
 export function scheduleHabits(
   plan: PlanDocument,
   { withHabits }: Pick<ScheduleSettings, 'withHabits'>,
@@ -139,7 +142,7 @@ export function scheduleHabits(
   return withHabits ? withoutResting(plan, habitsOfDay(plan, day), day) : [];
 }
 
-/** Something on a schedule, with the words for when it is. */
+/** Something on a schedule, with its time in words. */
 export interface ScheduleItem extends AgendaItem {
   readonly when: string;
 }

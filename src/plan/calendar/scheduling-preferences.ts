@@ -8,18 +8,18 @@ import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { habitRoot, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 
-/** A wish that holds for everything on a board, of a pillar or with a tag, or for everything. */
+/** A preference that applies to everything on a board, of a pillar or with a tag, or to everything. */
 export type SchedulingRule = NonNullable<LegacySchedule['rules']>[number];
 
-/** What is to be scheduled. */
+/** A task or habit that is to be scheduled. */
 export type SchedulableItem = { kind: 'task'; task: Task } | { kind: 'habit'; habit: Habit };
 
-/** Whether a window of a preference holds any time. */
+/** Whether a window of a preference contains any time. */
 export function holdsTime({ days, from, to }: SchedulingPreference['windows'][number]): boolean {
   return days.length > 0 && from !== to;
 }
 
-/** Whether a stored preference says anything. */
+/** Whether a stored preference contains any time. */
 export function isUsablePreference<T extends SchedulingPreference>(
   preference: T | null | undefined,
 ): preference is T {
@@ -31,12 +31,15 @@ const openTime: Readonly<SchedulingPreference> = {
   strict: true,
 };
 
-/** The general hours and rules of the plan. Hours are always the whole day: the Do not schedule zone bounds it. */
+/**
+ * The general scheduling hours and rules of the plan. The hours are always the whole day, because the Do not schedule
+ * zone limits them.
+ */
 export function generalSchedule(plan: PlanDocument): Required<LegacySchedule> {
   return { dayFrom: '00:00', dayTo: '24:00', blocked: [], rules: plan.settings.schedule?.rules ?? [] };
 }
 
-/** When something would best be scheduled, and in words where that was said. */
+/** When something is preferably scheduled, and in words where that was set. */
 export function resolveSchedulingPreference(
   plan: PlanDocument,
   item: SchedulableItem,

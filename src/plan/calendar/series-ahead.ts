@@ -30,8 +30,8 @@ const eventsOfMonth = derived(
 );
 
 /**
- * The events that the series of the plan's own calendar have on a day so far ahead that no copies are kept of it yet. Who
- * changes one of them stores it.
+ * The events that repeating events of the plan's own calendar have on a day so far ahead that no copies are stored for
+ * it yet. An operation that changes one of them has to store it first.
  */
 export function eventsAhead(plan: PlanDocument, day: DayKey): readonly CalendarEvent[] {
   const storedUntil = addDays(todayKey(), seriesHorizonDays);

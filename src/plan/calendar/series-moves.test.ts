@@ -3,13 +3,13 @@ import { expandRecurrence } from './recurrence-lines.ts';
 import { moveSeries } from './series-moves.ts';
 
 test.each([
-  // One weekday of several goes over to another; where the series is there too, all stay.
+  // Only the events of one weekday move to another one. If the series is already on that weekday, nothing moves.
   ['WEEKLY;BYDAY=MO,TH', '01-15', '01-16', 'WEEKLY;BYDAY=MO,FR', ['01-05', '01-09', '01-12']],
   ['WEEKLY;BYDAY=MO,TH', '01-12', '01-13', 'WEEKLY;BYDAY=TU,TH', ['01-06', '01-08', '01-13']],
   ['WEEKLY;INTERVAL=2;BYDAY=MO,TH', '01-08', '01-06', 'WEEKLY;INTERVAL=2;BYDAY=MO,TU', ['01-05', '01-06']],
   ['WEEKLY;BYDAY=MO,TH', '01-12', '01-15', 'WEEKLY;BYDAY=MO,TH', ['01-05', '01-08', '01-12']],
   ['WEEKLY;BYDAY=MO', '01-19', '01-21', 'WEEKLY;BYDAY=WE', ['01-07', '01-14']],
-  // Sunday belongs to the week that begins on the Monday before: else it would change places with the skipped one.
+  // Sunday has to belong to the week that begins on the Monday before it. Otherwise it would fall into a skipped week.
   [
     'WEEKLY;INTERVAL=2;BYDAY=MO,SA',
     '01-10',
@@ -17,7 +17,7 @@ test.each([
     'WEEKLY;INTERVAL=2;BYDAY=SU,MO;WKST=MO',
     ['01-05', '01-11', '01-19', '01-25'],
   ],
-  // The day on which it was made is none of its weekdays.
+  // The series was made on a day that is not one of its weekdays.
   ['WEEKLY;BYDAY=TH', '01-15', '01-16', 'WEEKLY;BYDAY=FR', ['01-09', '01-16']],
   ['MONTHLY', '02-05', '02-07', 'MONTHLY', ['01-07', '02-07']],
   // The first Thursday of January lies before its first Monday, that of February after it.
@@ -44,7 +44,7 @@ test.each([
   ['DAILY;UNTIL=20260109', '01-05', '01-07', ['01-07', '01-08', '01-09', '01-10', '01-11']],
   ['DAILY;UNTIL=20260107T235959Z', '01-05', '01-04', ['01-04', '01-05', '01-06']],
   ['WEEKLY;BYDAY=MO;UNTIL=20260119', '01-12', '01-15', ['01-08', '01-15', '01-22']],
-  // The Mondays go over to Friday, and so past the last Thursday.
+  // The Monday events move to Friday, and so past the last Thursday.
   ['WEEKLY;BYDAY=MO,TH;UNTIL=20260115', '01-05', '01-09', ['01-08', '01-09', '01-15', '01-16']],
   // The first Thursday of April lies before its first Monday, that of February after it.
   ['MONTHLY;BYDAY=1MO;UNTIL=20260302', '02-02', '02-05', ['01-01', '02-05', '03-05']],

@@ -2,10 +2,13 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { icsSources } from './calendar-sources.ts';
 
-/** How many characters a plan has room for of one subscribed calendar: with more it would be slow on every device. */
+/**
+ * How many characters of one subscribed calendar a plan has room for. With more, the plan would be slow on every
+ * device.
+ */
 export const roomForCalendar = 5_000_000;
 
-/** What is said of a calendar that finds no room in a plan. */
+/** What the person is told when a calendar is too large for a plan. */
 export const calendarTooLarge = 'That calendar is too large.';
 
 /** Whether a text can be the address of a published calendar. */
@@ -32,7 +35,7 @@ const providers: readonly (readonly [host: RegExp, name: string])[] = [
   [/google/, 'Google (link)'],
 ];
 
-/** What a calendar is called whose subscriber gave it no name. */
+/** The name for a calendar to which its subscriber gave none. */
 export function icsProviderName(address: string): string {
   const host = hostOf(address)?.toLowerCase() ?? '';
   const provider = providers.find(([known]) => known.test(host));
@@ -48,7 +51,7 @@ export interface FeedScope {
   label: string;
 }
 
-/** What can have a private link, and what has one although its list is archived or gone. */
+/** The scopes that can have a private link, and those that have one although their list is archived or gone. */
 export function feedScopes({ lists, settings }: PlanDocument): FeedScope[] {
   const links = settings.calendarFeeds ?? {};
   const offered = lists.filter(({ id, archivedAt }) => !archivedAt || links[id]);

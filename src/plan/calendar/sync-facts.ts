@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 
-/** What a channel tells of itself. */
+/** What a sync channel reports about itself. */
 export interface SyncFacts {
   configured: boolean;
   connected: boolean;
@@ -10,12 +10,12 @@ export interface SyncFacts {
   pendingCount: number;
   lastSyncedAt: IsoTime | null;
   lastError: string | null;
-  /** Only the person can connect it again. */
+  /** Whether only the person can connect it again. */
   needsAuth: boolean;
   offline: boolean;
 }
 
-/** The facts of a channel that is not there; others start from them. */
+/** The facts of a channel that is not there. Those of the others are built on them. */
 export const emptySyncFacts: Readonly<SyncFacts> = {
   configured: false,
   connected: false,
@@ -78,7 +78,7 @@ const tones: Readonly<Record<ChannelState, SyncTone>> = {
   error: 'attention',
 };
 
-/** How a channel stands. */
+/** The state of a channel. */
 export function channelState(channel: SyncChannel, facts: SyncFacts, now: Date = new Date()): ChannelState {
   if (!facts.configured || (!facts.connected && !facts.lastSyncedAt)) return 'off';
   if (facts.needsAuth) return 'needs-auth';
@@ -94,7 +94,7 @@ export function channelTone(state: ChannelState): SyncTone {
   return tones[state];
 }
 
-/** Whether it is time to sync a Google channel; the person can force it. */
+/** Whether it is time to sync a Google channel; `forced` when the person asked for it. */
 export function shouldSyncChannel(
   channel: SyncChannel,
   facts: SyncFacts,
@@ -105,6 +105,6 @@ export function shouldSyncChannel(
   if (forced) return true;
   if (!facts.connected || facts.needsAuth) return false;
   if (!facts.lastSyncedAt || facts.pendingSince) return true;
-  // A time that is still to come was noted by a device whose clock was ahead.
+  // If the time is in the future, it was noted by a device whose clock was ahead.
   return Math.abs(now.getTime() - Date.parse(facts.lastSyncedAt)) >= syncSpacing[channel];
 }

@@ -11,13 +11,13 @@ import {
   toneRank,
 } from './sync-facts.ts';
 
-/** How all channels stand together. */
+/** The combined state of all channels. */
 export interface SyncSummary {
   tone: SyncTone;
   label: string;
   /** A line for each channel that is on. */
   detail: string;
-  /** How many changes wait. */
+  /** How many changes are waiting. */
   pending: number;
   /** The channels that need the person. */
   blocked: SyncChannel[];
@@ -29,7 +29,7 @@ interface Channel {
   state: ChannelState;
 }
 
-/** Sums up how the three channels stand. */
+/** Sums up the state of the three channels. */
 export function summarizeSyncStatus(
   facts: Readonly<Record<SyncChannel, SyncFacts>>,
   now: Date = new Date(),
@@ -60,7 +60,7 @@ export function summarizeSyncStatus(
 
 const changesWaiting = (count: number) => `${count} ${count === 1 ? 'change' : 'changes'} waiting`;
 
-/** The few words that stand for all channels. */
+/** A few words about the state of all channels. */
 export function syncStatusLabel(tone: SyncTone, channels: readonly Channel[], pending: number): string {
   switch (tone) {
     case 'off':

@@ -7,7 +7,7 @@ const ids = () => {
   return () => `new${++count}`;
 };
 
-test('windows group by their hours, and come back as they were', () => {
+test('windows are grouped by their hours, and can be made from the groups again', () => {
   const before = [
     window('sun', 0, '22:00', '06:00'),
     window('sat', 6, '10:00', '12:00'),
@@ -30,7 +30,7 @@ test('windows group by their hours, and come back as they were', () => {
   ]);
 });
 
-test('a window keeps its id while its hours change; what is no time falls away', () => {
+test('a window keeps its id when its hours change, and hours that are no time are dropped', () => {
   const before = [window('early', 1, '07:00', '08:00'), window('late', 1, '18:00', '19:00')];
   const hours = (start: string, end: string, ...days: number[]) => ({ days, start, end });
   const groups = [

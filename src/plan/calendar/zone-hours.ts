@@ -10,7 +10,7 @@ export interface ZoneHours {
   end: ClockTime;
 }
 
-/** The weekly windows of a zone; one without windows has its hours on each of its days. */
+/** The weekly windows of a zone. A zone without stored windows has its hours on each of its days. */
 export function zoneWindows({ windows, repeat, date, start, end }: TimeBlock): ZoneWindow[] {
   const days = repeat?.length ? repeat : [weekdayOf(date)];
   return windows ?? days.map((day) => ({ id: `w${day}`, day, start, end }));
@@ -31,8 +31,8 @@ export function groupZoneWindows(windows: readonly ZoneWindow[]): ZoneHours[] {
 }
 
 /**
- * The windows that hours make. A window that was there before keeps its id, by which its moved and skipped days are
- * known, also when its hours have changed.
+ * The windows for some hours. A window that existed before keeps its id even if its hours have changed, because its
+ * moved and skipped days are stored under that id.
  */
 export function windowsOfHours(
   groups: readonly ZoneHours[],
@@ -63,7 +63,10 @@ export function windowsOfHours(
 
 type MovedDays = NonNullable<TimeBlock['moved']>;
 
-/** The moved days of a zone as one with windows knows them; without windows, a day alone names them. */
+/**
+ * The moved days of a zone, stored under keys that name the window. The keys of a zone without windows only name the
+ * day.
+ */
 export function movedByWindow(moved: MovedDays): MovedDays {
   return Object.fromEntries(
     Object.entries(moved).map(([key, to]) => [
@@ -73,7 +76,7 @@ export function movedByWindow(moved: MovedDays): MovedDays {
   );
 }
 
-/** The moved days of a zone whose windows it still has. */
+/** The moved days of a zone, without those of windows that it no longer has. */
 export function movedOfWindows(moved: MovedDays, windows: readonly ZoneWindow[]): MovedDays {
   const ids = new Set(windows.map(({ id }) => id));
   return Object.fromEntries(

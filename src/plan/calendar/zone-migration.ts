@@ -8,14 +8,14 @@ import { holdsTime, isUsablePreference, type SchedulingRule } from './scheduling
 import { movedByWindow, zoneWindows } from './zone-hours.ts';
 import { doNotScheduleZone, weekOrderKey } from './zones.ts';
 
-// A Monday: zones with windows are held every week, so their first day says nothing.
+// A Monday. Zones with windows are held every week, so their first day doesn't matter.
 const firstDay = '2026-01-05';
 
 const foldedHues = [214, 160, 4, 258, 28, 330, 92, 294] as const;
 
 /**
- * Brings the dedicated zones of a plan into their present form: weekly windows, older scheduling preferences
- * turned into zones, and the Do not schedule zone in its place. Changes the plan; a second run finds nothing to do.
+ * Brings the dedicated zones of a plan into their present form: it gives them weekly windows, turns older scheduling
+ * preferences into zones, and adds the Do not schedule zone. Changes the plan; a second run finds nothing to do.
  */
 export function migrateTimeBlocks(plan: PlanDocument): void {
   plan.timeBlocks ??= [];
@@ -24,14 +24,14 @@ export function migrateTimeBlocks(plan: PlanDocument): void {
   if (!doNotScheduleZone(plan)) plan.timeBlocks.push(makeDoNotScheduleZone(plan.settings.schedule));
 }
 
-/** Gives a repeating zone weekly windows. Those have no last day, so a zone that has one stays as it is. */
+/** Gives a repeating zone weekly windows. Windows have no last day, so a zone that ends on a day stays as it is. */
 function giveWindows(zone: TimeBlock): void {
   if (zone.windows || !zone.repeat?.length || zone.until) return;
   zone.windows = zoneWindows(zone);
   if (zone.moved) zone.moved = movedByWindow(zone.moved);
 }
 
-/** Makes the Do not schedule zone out of the older bounds of the day, and clears those. */
+/** Makes the Do not schedule zone from the older limits of the day, and removes those limits. */
 function makeDoNotScheduleZone(schedule: LegacySchedule | undefined): TimeBlock {
   const { dayFrom, dayTo, blocked = [] } = schedule ?? {};
   const start = dayTo && dayTo !== '24:00' ? dayTo : '21:00';
@@ -93,7 +93,10 @@ function boardsWithLists(plan: PlanDocument): FoldedBoard[] {
   ];
 }
 
-/** Turns the scheduling preferences of boards, rules and habits into zones, and holds tasks to a zone that fits. */
+/**
+ * Turns the scheduling preferences of boards, rules and habits into zones, and assigns tasks with such preferences to a
+ * zone with the same hours.
+ */
 function foldPreferences(plan: PlanDocument, zones: TimeBlock[]): void {
   let made = 0;
   const addZone = (
@@ -168,12 +171,12 @@ function ruleName(plan: PlanDocument, rule: SchedulingRule, board: FoldedBoard |
 function holdTasksToZones(plan: PlanDocument, zones: readonly TimeBlock[]): void {
   const wishful = plan.tasks.filter((task) => !task.zoneId && isUsablePreference(task.schedPref));
   if (!wishful.length) return;
-  // The same hours on the same weekdays, however they are put into windows.
+  // The hours as a text, which is the same however they are divided into windows.
   const hoursText = (hours: Pick<ZoneWindow, 'day' | 'start' | 'end'>[]) =>
     [...new Set(hours.map(({ day, start, end }) => `${day} ${start} ${end}`))].sort().join();
   const zoneByHours = new Map<string, string>();
   for (const { id, dns, windows } of zones) {
-    // A zone without windows ends some day; a task held to it could then never be scheduled.
+    // A zone without windows ends some day; a task assigned to it could then never be scheduled.
     if (dns || !windows) continue;
     const hours = hoursText(windows);
     if (!zoneByHours.has(hours)) zoneByHours.set(hours, id);

@@ -55,14 +55,14 @@ test('a night moves as a whole, whichever half of it is dragged', () => {
   night.drag(tuesday, 60, 'one');
   expect(night.hours(monday, tuesday)).toEqual(['22:30–24:00', '00:00–06:30']);
   expect(night.hours(nextMonday, nextTuesday)).toEqual(['21:30–24:00', '00:00–05:30']);
-  // What was moved by itself goes with the others again.
+  // A night that was moved individually moves with the others again.
   night.drag(tuesday, -30);
   expect(night.hours(monday, tuesday)).toEqual(night.hours(nextMonday, nextTuesday));
   night.drag(tuesday, 180);
   expect(night.hours(monday, tuesday)).toEqual(['01:00–09:00']);
 });
 
-test('a night that was moved or left out once stays so when those of every week go over to another day', () => {
+test('a night that was moved or left out once stays an exception when the weekly nights move to another day', () => {
   const night = openZone('22:00', '06:00');
   night.drag(nextMonday, 60, 'one');
   night.skip('2026-03-16');

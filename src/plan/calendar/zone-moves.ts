@@ -6,7 +6,7 @@ const day = 24 * 60;
 const shortest = 15;
 const latestEnd = day - shortest;
 
-/** The hours of which an occurrence shows the part on one day. */
+/** The full hours of an occurrence, which itself may show only the part on one day. */
 function wholeHours({ block, win, from, date, start, end }: ZoneOccurrence): ZoneTime {
   const moved = block.moved?.[win ? occurrenceKey(from, win) : from];
   if (moved) return moved;
@@ -15,8 +15,8 @@ function wholeHours({ block, win, from, date, start, end }: ZoneOccurrence): Zon
 }
 
 /**
- * When a zone is held after one of its occurrences was moved by some minutes. One that runs past midnight moves as a
- * whole; any other stays inside its day, and gets shorter at the ends of it.
+ * When a zone is held after one of its occurrences was moved by some minutes. A zone that runs past midnight moves as a
+ * whole. Any other zone stays within its day, and is shortened at either end of it.
  */
 export function movedZoneTime(occurrence: ZoneOccurrence, minutes: number): ZoneTime {
   const held = wholeHours(occurrence);

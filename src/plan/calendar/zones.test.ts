@@ -69,7 +69,7 @@ describe('the zones of a day', () => {
   });
 });
 
-test('a zone takes what is linked to it, and a task that is held to it', () => {
+test('a zone takes what is linked to it, and a task that is assigned to it', () => {
   const work = makeZone('work', { boardIds: ['l-work'] });
   const health = makeZone('health', { pillarIds: ['p-health'] });
   const running = makeZone('running', { habitIds: ['hb-run'] });

@@ -15,7 +15,7 @@ export interface ZoneOccurrence {
   win?: string;
   /** The day on which it shows. */
   date: DayKey;
-  /** The day by which it is known among the moved and skipped ones. */
+  /** The day under which its moved and skipped occurrences are stored. */
   from: DayKey;
   start: ClockTime;
   /** "24:00" is midnight. */
@@ -51,7 +51,7 @@ export function zonesForDay(
     .sort((a, b) => compareKeys(a.start, b.start));
 }
 
-/** Names one occurrence of a window among the moved and skipped ones. */
+/** The key under which a moved or skipped occurrence of a window is stored. */
 export function occurrenceKey(date: DayKey, windowId: string): string {
   return `${date}#${windowId}`;
 }
@@ -61,7 +61,7 @@ export function isOvernight({ start, end }: Pick<ZoneWindow, 'start' | 'end'>): 
   return minutesOf(end) <= minutesOf(start);
 }
 
-/** What of some hours that begin on a day is held on another: all, the part before midnight or the one after. */
+/** The part of some hours that falls on a given day: all of them, or the part before or after midnight. */
 function hoursOn(date: DayKey, held: ZoneTime): Pick<ZoneTime, 'start' | 'end'> | undefined {
   const { start, end } = held;
   if (held.date === date) return { start, end: isOvernight(held) ? '24:00' : end };
@@ -104,12 +104,14 @@ function plainZoneOn(block: TimeBlock, date: DayKey): ZoneOccurrence[] {
   return occurrences;
 }
 
-/** Whether a zone is kept for something; one that is not is open time for anything. */
+/** Whether a zone is kept for certain things. Any other zone is open for everything. */
 export function isLinkedZone(zone: TimeBlock): boolean {
   return !zone.dns && !!(zone.boardIds?.length || zone.pillarIds?.length || zone.habitIds?.length);
 }
 
-/** Whether a zone is kept for a task: through its list or pillar, or because the task is held to it. */
+/**
+ * Whether a zone is kept for a task: through the task's list or pillar, or because the task is assigned to the zone.
+ */
 export function zoneAcceptsTask(
   plan: PlanDocument,
   zone: TimeBlock,
@@ -133,7 +135,7 @@ export function zoneOfHabit(plan: PlanDocument, habit: Pick<Habit, 'id'>): TimeB
   return zonesOf(plan).find((zone) => zoneHasHabit(zone, habit));
 }
 
-/** The hours of a zone as wishes of where to schedule something. */
+/** The hours of a zone in the form of scheduling preferences. */
 export function zoneWindowsAsPreference(zone: TimeBlock): SchedulingPreference['windows'] {
   const days = zone.repeat?.length ? zone.repeat : [weekdayOf(zone.date)];
   const hours = zone.windows ?? days.map((day) => ({ day, start: zone.start, end: zone.end }));
@@ -145,7 +147,7 @@ export function windowEndMinutes(start: ClockTime, end: ClockTime): number {
   return isOvernight({ start, end }) ? 24 * 60 : minutesOf(end);
 }
 
-/** Sorts windows from Monday on, then by start. */
+/** A sort key that puts windows in order from Monday on, then by start. */
 export function weekOrderKey({ day, start }: Pick<ZoneWindow, 'day' | 'start'>): number {
   return ((day + 6) % 7) * 24 * 60 + minutesOf(start);
 }
