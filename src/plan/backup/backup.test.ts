@@ -8,7 +8,7 @@ const plan = makePlan({
   goals: ['B', 'C'].map((title) => makeGoal(title)),
 });
 
-test('a backup comes back whole and says what it holds', () => {
+test('a backup is restored completely and says what it contains', () => {
   setClock('2026-03-04T23:30:00.000Z', 'Europe/Berlin');
   const check = parseBackup(JSON.stringify(makeBackup(plan)));
   expect(check).toEqual({

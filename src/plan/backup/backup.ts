@@ -17,7 +17,7 @@ const countedCollections = [
   'dashboards',
 ] as const;
 
-/** How much a backup holds. */
+/** The number of records of each kind in a backup. */
 export type BackupSummary = Record<(typeof countedCollections)[number] | 'tasksDone', number>;
 
 /** A whole plan in a file. */
@@ -29,18 +29,18 @@ export interface BackupEnvelope {
   data: PlanDocument;
 }
 
-/** What a file that was chosen to be restored turned out to be. */
+/** The result of checking a file that was chosen to be restored. */
 export type BackupCheck =
   | {
       ok: true;
       data: PlanDocument;
       summary: BackupSummary;
-      /** The version that wrote it, when that is older than this one. */
+      /** The plan version of the build that wrote it, if that is older than the current one. */
       fromVersion?: number;
     }
   | { ok: false; error: string };
 
-/** Counts what a plan holds; a collection that is missing counts as empty. */
+/** Counts the records of a plan; a collection that is missing counts as empty. */
 export function backupSummary(plan: Partial<PlanDocument>): BackupSummary {
   const count = (key: (typeof countedCollections)[number]) =>
     Array.isArray(plan[key]) ? plan[key].length : 0;
@@ -58,7 +58,7 @@ export function backupSummary(plan: Partial<PlanDocument>): BackupSummary {
   };
 }
 
-/** Says what a backup holds: 1 task, 2 goals. */
+/** The contents of a backup in words: 1 task, 2 goals. */
 export function backupSummaryText(counts: Partial<BackupSummary>): string {
   const words = [
     ['tasks', 'task'],
@@ -76,18 +76,18 @@ export function backupSummaryText(counts: Partial<BackupSummary>): string {
 }
 
 /**
- * Settings that open other services to whoever has them. They stay out of every file, and a plan that is restored keeps
- * those in force.
+ * Settings that give whoever has them access to other services. They are left out of every file, and restoring a plan
+ * keeps the current ones.
  */
 export const secretSettings: readonly string[] = ['googleLink', 'calendarFeeds'];
 
-/** A plan as it may leave the application; its records are those of the plan itself. */
+/** A plan without the settings that must not leave the application. It shares its records with the given plan. */
 export function withoutSecrets(plan: PlanDocument): PlanDocument {
   const settings = Object.entries(plan.settings).filter(([key]) => !secretSettings.includes(key));
   return { ...plan, settings: Object.fromEntries(settings) as unknown as PlanSettings };
 }
 
-/** Wraps a plan for a file; the records themselves are in it, so it is to be written at once. */
+/** Wraps a plan for a backup file. The result shares its records with the plan, so it has to be written at once. */
 export function makeBackup(plan: PlanDocument): BackupEnvelope {
   return {
     orvane: 'backup',
@@ -103,7 +103,7 @@ export function backupFileName(date: Date = new Date()): string {
   return `orvane-backup-${localDateKey(date)}.json`;
 }
 
-/** Reads a file as a backup, or says exactly why it is none. */
+/** Reads a file as a backup, or says exactly why it isn't one. */
 export function parseBackup(text: string): BackupCheck {
   const refuse = (error: string): BackupCheck => ({ ok: false, error });
   let file: unknown;
@@ -115,7 +115,7 @@ export function parseBackup(text: string): BackupCheck {
   if (typeof file !== 'object' || file === null) {
     return refuse('That file is empty, or is not an Orvane backup.');
   }
-  // Files made under the application's first name are still good.
+  // Files that were made under the application's first name can still be restored.
   const envelope =
     isPlainObject(file) && (file.orvane === 'backup' || file.vindle === 'backup') ? file : undefined;
   const plan = envelope ? envelope.data : file;

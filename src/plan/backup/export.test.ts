@@ -72,7 +72,7 @@ test('each note is a text file of its own in the folder of its notebook', () => 
   ]);
 });
 
-test('an archive gives the same plan and pictures back, and holds no way into other services', async () => {
+test('an archive gives the same plan and pictures back, and contains nothing that gives access to other services', async () => {
   setClock('2026-03-04T10:00:00.000Z');
   const attachments = [
     { id: 'at-1', imageId: 'im-pdf' },

@@ -6,7 +6,7 @@ import { safeFileName } from './file-names.ts';
 import { noteTextFiles } from './note-files.ts';
 import { tasksCsv } from './task-table.ts';
 
-/** What the files of pictures end in, by the type of the picture. Of any other type it is "jpg". */
+/** The file extensions for pictures, by the type of the picture. For any other type it is "jpg". */
 const endings: ReadonlyMap<string, string> = new Map([
   ['image/jpeg', 'jpg'],
   ['image/png', 'png'],
@@ -19,7 +19,7 @@ const endings: ReadonlyMap<string, string> = new Map([
 
 const photoName = (id: string) => `photos/${safeFileName(id, 'photo')}`;
 
-/** The name of the archive with everything in it, made on a date. */
+/** The name of an archive with everything in it that is made on the given date. */
 export function exportFileName(date: Date = new Date()): string {
   return backupFileName(date).replace('-backup-', '-export-').replace('.json', '.zip');
 }
@@ -40,7 +40,7 @@ export async function buildExport(
   moment: Date = new Date(),
 ): Promise<PlanExport> {
   const encoder = new TextEncoder();
-  // All of the plan before the first picture: it may change while those load.
+  // The whole plan goes in before the first picture, because it may change while pictures load.
   const entries: ZipEntry[] = [
     { name: backupFileName(moment), data: encoder.encode(JSON.stringify(makeBackup(plan), null, 2)) },
     { name: 'tasks.csv', data: encoder.encode(tasksCsv(plan)) },
@@ -54,14 +54,16 @@ export async function buildExport(
       const name = `${photoName(id)}.${endings.get(image.type) ?? 'jpg'}`;
       entries.push({ name, data: new Uint8Array(await image.arrayBuffer()) });
     } catch {
-      // It is missing, and counted as such.
+      // The picture is missing, and counted as such below.
     }
   }
   const photos = entries.length - texts;
   return { archive: buildStoredZip(entries, moment), photos, missing: imageIds.length - photos };
 }
 
-/** What a file holds that was chosen to be restored: the text of a backup, and pictures by the names of their files. */
+/**
+ * The contents of a file that was chosen to be restored: the text of a backup, and the pictures by their file names.
+ */
 export interface BackupFile {
   readonly text: string;
   readonly photos: ReadonlyMap<string, Blob>;
@@ -69,7 +71,7 @@ export interface BackupFile {
 
 const isBackupName = (name: string) => /(^|\/)orvane-backup-[^/]*\.json$/.test(name);
 
-/** Reads a backup, or an archive with one in it, also after somebody unpacked it and packed it again. */
+/** Reads a backup, or an archive that contains one, even if somebody has unpacked it and packed it again. */
 export async function readBackupFile(file: Blob): Promise<BackupFile | undefined> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (!isZip(bytes)) return { text: new TextDecoder().decode(bytes), photos: new Map() };
@@ -84,7 +86,7 @@ export async function readBackupFile(file: Blob): Promise<BackupFile | undefined
   return { text: new TextDecoder().decode(backup.data), photos: new Map(photos) };
 }
 
-/** The pictures of a backup that a plan shows, by their ids. */
+/** The pictures of a backup that a plan uses, by their ids. */
 export function photosOf(plan: PlanDocument, { photos }: BackupFile): Map<string, Blob> {
   return new Map(
     collectImageIdsInUse(plan).flatMap((id): [string, Blob][] => {

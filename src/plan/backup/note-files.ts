@@ -13,7 +13,7 @@ function folderOf({ notebookId }: Note, { notepads }: PlanDocument): string {
 /** Every note as a text file, in a folder for each notebook. */
 export function noteTextFiles(plan: PlanDocument): ZipEntry[] {
   const encoder = new TextEncoder();
-  // Some systems take upper and lower case for the same.
+  // Some systems don't tell upper and lower case apart.
   const taken = new Map<string, number>();
   const freeName = (path: string): string => {
     const known = path.toLowerCase();

@@ -6,7 +6,7 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 interface Column {
   readonly name: string;
   value(task: Task, plan: PlanDocument): string | null | undefined;
-  /** Holds what people have typed, which may begin like a formula. */
+  /** Whether it holds what people have typed, which may begin like a formula. */
   readonly isTyped?: true;
 }
 
@@ -35,12 +35,12 @@ const columns: readonly Column[] = [
   { name: 'Done', value: ({ doneAt }) => doneAt },
 ];
 
-/** A spreadsheet runs what begins like a formula, whoever wrote it. */
+/** Keeps a text from running as a formula: spreadsheets run whatever begins like one. */
 const asText = (value: string) => (/^[=+\-@\t\r]/.test(value) ? `'${value}` : value);
 
 const quoted = (value: string) => (/[",\r\n]/.test(value) ? `"${value.replaceAll('"', '""')}"` : value);
 
-/** All tasks that are open or done, as a table that spreadsheets open. */
+/** All tasks that are open or done, as a table that spreadsheets can open. */
 export function tasksCsv(plan: PlanDocument): string {
   const rows = plan.tasks
     .filter(({ status }) => status !== 'released')
@@ -51,6 +51,6 @@ export function tasksCsv(plan: PlanDocument): string {
       }),
     );
   const lines = [columns.map(({ name }) => name), ...rows].map((cells) => `${cells.join(',')}\r\n`);
-  // By the mark at its beginning, spreadsheets know that the letters are in UTF-8.
+  // This mark at the beginning tells spreadsheets that the text is in UTF-8.
   return `\ufeff${lines.join('')}`;
 }

@@ -15,7 +15,7 @@ import {
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
-/** What the log tells of a task that goes from one state to the next. */
+/** What the log says about a task that goes through some states. */
 function logOf(...states: Partial<Task>[]) {
   const plan = makePlan();
   const tasks = states.map((fields) => makeTask('A', fields));
@@ -28,7 +28,7 @@ function logOf(...states: Partial<Task>[]) {
   };
 }
 
-test('doing a task is written on the day it was done, and taken off with a tomb when it is not done after all', () => {
+test('a done task is logged on the day it was done, and its entry is removed with a tomb when it is reopened', () => {
   const done = { status: 'done', doneAt: '2026-03-03T09:00:00.000Z' } as const;
   expect(logOf({}, done).log).toMatchObject([{ id: 'hd-t-a-2026-03-03', kind: 'done', day: '2026-03-03' }]);
   const reopened = logOf({}, done, {});
@@ -48,14 +48,14 @@ test.each([
   if (log.length > 0) expect(log.at(-1)).toMatchObject({ day: '2026-03-04', from, to });
 });
 
-test('only a task that the person deleted is written as deleted', () => {
+test('only a task that the person deleted is logged as deleted', () => {
   const plan = makePlan();
   const removed = ['A', 'B'].map((title) => ({ before: makeTask(title) }));
   taskActivity(plan, removed, new Set(['t-a']));
   expect(plan.activity).toMatchObject([{ kind: 'deleted', ref: 't-a' }]);
 });
 
-test('a task that was open on a day of the last week is missed once', () => {
+test('a task that was left open on a day of the last week is logged as missed once', () => {
   const on = (scheduledFor: string, fields: Partial<Task> = {}) =>
     makeTask(scheduledFor, { scheduledFor, ...fields });
   const plan = makePlan({
@@ -65,7 +65,7 @@ test('a task that was open on a day of the last week is missed once', () => {
   expect(plan.activity?.map(({ day }) => day)).toEqual(['2026-02-25']);
 });
 
-test('events and logged time are written with what is known of them', () => {
+test('events and time are logged with what is known about them', () => {
   const plan = makePlan();
   const { id, date: from } = makeEvent('', '2026-03-04');
   eventActivity(plan, 'moved', { id, title: '', from, to: '2026-03-05' });

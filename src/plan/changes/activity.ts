@@ -14,7 +14,7 @@ const sweptDays = 7;
 /** The most entries that the activity log holds. */
 export const activityCap = 4000;
 
-/** What the log calls its entries. */
+/** The names of the kinds of entries. */
 export const activityKindLabels: Readonly<Record<ActivityKind, string>> = {
   done: 'Done',
   moved: 'Moved',
@@ -26,12 +26,12 @@ export const activityKindLabels: Readonly<Record<ActivityKind, string>> = {
 
 const now = () => new Date().toISOString();
 
-/** The entry of a task done on a day; every device gives it this id. */
+/** The id of the entry for a task that was done on a day. It is the same on every device. */
 function doneActivityId(taskId: string, day: DayKey): string {
   return `hd-${taskId}-${day}`;
 }
 
-/** The entry of a task missed on a day; every device gives it this id. */
+/** The id of the entry for a task that was missed on a day. It is the same on every device. */
 function missedActivityId(taskId: string, day: DayKey): string {
   return `hm-${taskId}-${day}`;
 }
@@ -41,7 +41,7 @@ function newActivityId(): string {
   return `h-${Date.now().toString(36)}-${random}`;
 }
 
-/** The activity log of a plan, made when it has none. */
+/** The activity log of a plan, created if it has none. */
 function activityOf(plan: PlanDocument): ActivityEntry[] {
   plan.activity ??= [];
   return plan.activity;
@@ -53,7 +53,7 @@ type NewActivity = Omit<ActivityEntry, 'id' | 'createdAt' | 'listId' | 'pillarId
   pillarId?: string | null | undefined;
 };
 
-/** Adds an entry, unless there is one with its id. */
+/** Adds an entry, unless one with its id exists. Returns whether it was added. */
 function addActivity(
   plan: PlanDocument,
   { listId, pillarId, ...entry }: NewActivity,
@@ -77,7 +77,7 @@ export interface TaskChange {
   after?: Readonly<Task>;
 }
 
-/** Writes down what changes of tasks mean for the person's days. */
+/** Logs what changes of tasks mean for the person's days. */
 export function taskActivity(
   plan: PlanDocument,
   changes: readonly TaskChange[],
@@ -130,7 +130,7 @@ function noteTaskChange(
   }
 }
 
-/** Writes down the open tasks whose day went by in the last week; true when there were new ones. */
+/** Logs the open tasks whose day passed in the last week; true when there were new ones. */
 export function sweepMissedTasks(plan: PlanDocument, at: IsoTime = now()): boolean {
   const today = dateKeyOf(at);
   const since = addDays(today, -sweptDays);
@@ -145,7 +145,7 @@ export function sweepMissedTasks(plan: PlanDocument, at: IsoTime = now()): boole
   return missed.length > 0;
 }
 
-/** What the calendar tells of an event that was moved, done or deleted. */
+/** What is known of an event that was moved, done or deleted. */
 export interface EventActivity {
   id: string;
   sourceId?: string | undefined;
@@ -155,7 +155,7 @@ export interface EventActivity {
   to?: DayKey | null | undefined;
 }
 
-/** Writes down what happened to a calendar event. */
+/** Logs what happened to a calendar event. */
 export function eventActivity(
   plan: PlanDocument,
   kind: 'moved' | 'deleted' | 'done',
@@ -176,7 +176,7 @@ export function eventActivity(
   addActivity(plan, entry, at);
 }
 
-/** Writes down time that the person logs by hand, at least a minute, and returns the entry's id. */
+/** Logs time that the person enters by hand, at least a minute, and returns the entry's id. */
 export function logTimeEntry(
   plan: PlanDocument,
   {
@@ -193,7 +193,7 @@ export function logTimeEntry(
   return id;
 }
 
-/** Drops entries older than 120 days and the oldest beyond the cap; true when any went. */
+/** Removes entries that are older than 120 days, and the oldest ones beyond the limit; true when any were removed. */
 export function pruneActivity(plan: PlanDocument, at: IsoTime = now()): boolean {
   const log = plan.activity ?? [];
   const since = addDays(dateKeyOf(at), -keptDays);
@@ -207,7 +207,7 @@ export function pruneActivity(plan: PlanDocument, at: IsoTime = now()): boolean 
   return true;
 }
 
-/** The newest entries of a kind, by day and then by when they were written. */
+/** The newest entries of a kind, sorted by day and then by when they were logged. */
 export function listActivity(
   plan: PlanDocument,
   kind: ActivityKind | 'all' = 'all',
@@ -220,7 +220,7 @@ export function listActivity(
     .slice(0, limit);
 }
 
-/** The pillar of an event: its own choice, also when that is none, else that of its calendar. */
+/** The pillar of an event: the one chosen for it, which may be none, or else that of its calendar. */
 export function pillarOfEvent(plan: PlanDocument, event: CalendarEvent): string | null {
   if ('pillarId' in event) return event.pillarId ?? null;
   return recordById(plan.calendar.sources, event.sourceId)?.pillarId ?? null;

@@ -7,7 +7,7 @@ import { applyChanges, changesStillHold, diffPlan } from './change-lists.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
 
-/** Makes a step on a plan, something after it, and then takes the step back. */
+/** Makes a step on a plan, then another change, and then undoes the step. */
 function takeBack(
   plan: PlanDocument,
   step: (plan: PlanDocument) => void,
@@ -22,7 +22,7 @@ function takeBack(
   return plan;
 }
 
-test('taking a step back keeps what was edited since in other fields and other steps of the checklist', () => {
+test('undoing a step keeps what was edited since in other fields and other steps of the checklist', () => {
   const step = (id: string, text: string) => ({ id, text, done: false, order: 0 });
   const task = makeTask('Old', { tags: ['a'], steps: [step('1', 'one'), step('2', 'two')] });
   const plan = takeBack(
@@ -47,7 +47,7 @@ test('taking a step back keeps what was edited since in other fields and other s
   });
 });
 
-test('taking a step back keeps what was added to the settings since', () => {
+test('undoing a step keeps what was added to the settings since', () => {
   const person = (name: string) => ({ id: name, name });
   const [ann, bob, cleo] = [person('Ann'), person('Bob'), person('Cleo')];
   const plan = takeBack(
@@ -62,7 +62,7 @@ test('taking a step back keeps what was added to the settings since', () => {
   });
 });
 
-test('taking back what was the first of its kind keeps those that were added since', () => {
+test('undoing the first entry of its kind keeps the ones that were added since', () => {
   const person = (name: string) => ({ id: name, name });
   const step = (text: string) => ({ id: text, text, done: false, order: 0 });
   const write = (names: string[]) => (plan: PlanDocument) => {
@@ -84,7 +84,7 @@ test('taking back what was the first of its kind keeps those that were added sin
   expect({ settings, tasks }).toEqual({ settings: start().settings, tasks: start().tasks });
 });
 
-test('what comes back or goes is newer than any copy on another device', () => {
+test('what an undo restores or removes is newer than any copy on another device', () => {
   const note = makeNote('Idea', { updatedAt: '2026-01-01T00:00:00.000Z' });
   const mark = {
     habitId: 'hb',
@@ -100,7 +100,7 @@ test('what comes back or goes is newer than any copy on another device', () => {
       makeEvent('Made', '2026-03-01', { sourceId: 'orvane-local' }),
       makeEvent('Fetched', '2026-03-01'),
     ];
-    // Marking a day again forgets that its mark was once removed.
+    // Marking a day again removes the tomb of its earlier mark.
     each.tombs = {};
   });
   expect(plan.notes).toEqual([{ ...note, updatedAt: now }]);
@@ -109,7 +109,7 @@ test('what comes back or goes is newer than any copy on another device', () => {
   expect(plan.tombs).toEqual({ 'hb|2026-03-02': now, [makeEvent('Made', '2026-03-01').id]: now });
 });
 
-test('taking a step back leaves alone what Google knows', () => {
+test('undoing a step leaves alone what Google knows', () => {
   const linked = makeTask('Linked', { gtaskId: 'g1', gtaskList: 'gl' });
   const edited = makeTask('Edited');
   const gone = (id: string, sent?: true): GtaskGoneEntry => ({
@@ -136,7 +136,7 @@ test('taking a step back leaves alone what Google knows', () => {
   expect(plan.gtaskGone).toEqual([gone('g1', true)]);
 });
 
-test('a changed order is taken back when nothing else changed in the collection', () => {
+test('a changed order is undone when nothing else changed in the collection', () => {
   const lists = ['A', 'B', 'C'].map((name) => makeList(name));
   const plan = makePlan({ lists });
   const added = makeList('D');
@@ -148,7 +148,7 @@ test('a changed order is taken back when nothing else changed in the collection'
   expect(plan.lists.map(({ name }) => name)).toEqual(['A', 'B', 'C', 'D']);
 });
 
-test('a step holds in another plan as long as what it touched reads the same there', () => {
+test('a step can be undone in another plan as long as what it changed is the same there', () => {
   const plan = makePlan({ tasks: [makeTask('A'), makeTask('B')] });
   const before = structuredClone(plan);
   Object.assign(plan.tasks[0] ?? {}, { title: 'Changed' });

@@ -13,9 +13,10 @@ const ownSourceId = 'orvane-local';
 const gtaskFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase'];
 const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
 
-// What a sync wrote since the step is about the other side, so taking a step back leaves it alone.
+// Fields that an undo leaves alone. What a sync has written since the step is about the other side.
 const keptFields: Readonly<Record<string, readonly string[]>> = {
-  // The next commit stamps what the undo changes; later edits of other fields keep the stamps they have.
+  // Stamps are left alone, too: the next commit stamps what the undo changes, and fields that were edited later keep
+  // their stamps.
   tasks: [...gtaskFields, 'fieldAt', 'sharedSeen'],
   notes: ['sharedSeen'],
   lists: gtaskBoardFields,
@@ -26,17 +27,17 @@ const keptFields: Readonly<Record<string, readonly string[]>> = {
 
 const stampedKeys: ReadonlySet<string> = new Set(stampedCollections.map((collection) => collection.key));
 
-/** Whether a value is an object that is no array. */
+/** Whether a value is an object, but not an array. */
 export function isPlainObject(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** Whether two values are written as the same JSON text. */
+/** Whether two values give the same JSON text. */
 export function sameJson(one: unknown, other: unknown): boolean {
   return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
-/** How the elements of a collection are told apart, or none when they can't be. */
+/** How the elements of a collection are identified, or undefined when they can't be. */
 export function elementKeyOf(
   collection: string,
   ...sides: readonly (readonly unknown[])[]
@@ -51,7 +52,7 @@ function hasId(value: unknown): value is Fields & { id: string } {
   return isPlainObject(value) && typeof value.id === 'string';
 }
 
-/** What names one element within its collection. */
+/** The text that identifies an element within its collection. */
 export function identityOf(by: ElementKey, element: unknown): string {
   const fields = element as Fields;
   if (by === 'mark') return `${fields.habitId}|${fields.date}`;
@@ -61,7 +62,7 @@ export function identityOf(by: ElementKey, element: unknown): string {
 const arrayOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const fieldsOf = (value: unknown): Fields => (isPlainObject(value) ? value : {});
 
-/** What has to be taken back to get from a plan to the plan it was before. */
+/** The changes that lead from the later plan back to the earlier one. */
 export function diffPlan(before: PlanDocument, after: PlanDocument): ChangeEntry[] {
   const old = before as unknown as Fields;
   const now = after as unknown as Fields;
@@ -110,7 +111,7 @@ function diffFields(key: string, was: Fields, is: Fields): ChangeEntry[] {
   return changes;
 }
 
-// Some objects are keyed by what people type, and every object has a "toString".
+// Some objects have keys that people type, and every object has a "toString".
 const ownField = (fields: Fields, name: string): unknown =>
   Object.hasOwn(fields, name) ? fields[name] : undefined;
 
@@ -137,7 +138,7 @@ function diffElements(key: string, by: ElementKey, was: unknown[], is: unknown[]
   return reordered ? [{ k: 'order', key, by, ids }] : [];
 }
 
-/** What tells whether two changes are about the same thing. */
+/** The same for two changes when they are about the same thing. */
 const subjectOf = (change: ChangeEntry): string =>
   JSON.stringify([
     change.k,
@@ -146,7 +147,7 @@ const subjectOf = (change: ChangeEntry): string =>
     change.k === 'field' && change.sub,
   ]);
 
-/** A change as it is together with a later one of the same thing; none when that has taken it back. */
+/** Combines a change with a later one of the same thing; undefined when the later one has undone the first. */
 function changeThrough(first: ChangeEntry, then: ChangeEntry): ChangeEntry | undefined {
   if (first.k === 'item' && then.k === 'item') {
     const isThere = then.after !== undefined || then.before === undefined;
@@ -162,7 +163,7 @@ function changeThrough(first: ChangeEntry, then: ChangeEntry): ChangeEntry | und
   return first;
 }
 
-/** What takes back two steps of which one came right after the other. */
+/** The changes that undo two steps, one of which came right after the other. */
 export function joinedChanges(first: readonly ChangeEntry[], then: readonly ChangeEntry[]): ChangeEntry[] {
   const later = new Map(then.map((change) => [subjectOf(change), change]));
   const joined = first.flatMap((change) => {
@@ -173,7 +174,7 @@ export function joinedChanges(first: readonly ChangeEntry[], then: readonly Chan
   return [...joined, ...later.values()];
 }
 
-/** Whether what the changes touched reads the same in two plans. */
+/** Whether everything that the changes have touched is the same in two plans. */
 export function changesStillHold(
   one: PlanDocument,
   other: PlanDocument,
@@ -194,7 +195,10 @@ export function changesStillHold(
   });
 }
 
-/** Finds elements of a plan that does not change meanwhile; each collection is gone through once. */
+/**
+ * Returns a function that finds elements of a plan. It goes through each collection once, so the plan must not change
+ * meanwhile.
+ */
 function elementFinder(plan: PlanDocument): (key: string, by: ElementKey, id: string) => unknown {
   const found = new Map<string, Map<string, unknown>>();
   return (key, by, id) => {
@@ -211,7 +215,7 @@ function elementsById(by: ElementKey, elements: readonly unknown[]): Map<string,
   return new Map(elements.map((element) => [identityOf(by, element), element]));
 }
 
-/** A value with the step from `before` to `after` taken back, and what happened to it since kept. */
+/** The current value after undoing the step from `before` to `after`, with everything that has changed since. */
 function mergeThreeWay(current: unknown, before: unknown, after: unknown): unknown {
   if (sameJson(before, after)) return current;
   if (sameJson(current, after)) return before;
@@ -264,7 +268,7 @@ function mergeRecords(current: RecordList, before: RecordList, after: RecordList
   return merged;
 }
 
-/** Sorts elements as a list of identities has them; those it lacks go last in the order they have. */
+/** Sorts elements in the order of a list of identities. Those that are not in the list go last and keep their order. */
 function sortByIds(elements: unknown[], by: ElementKey, ids: readonly string[]): void {
   const places = new Map(ids.map((id, index) => [id, index]));
   const placeOf = (element: unknown) => places.get(identityOf(by, element)) ?? ids.length;
@@ -277,17 +281,17 @@ type FieldChange = Extract<ChangeEntry, { k: 'field' }>;
 const assigneeIds = ({ settings }: PlanDocument) => (settings.assignees ?? []).map(({ id }) => id);
 
 /**
- * Takes changes back in a plan and keeps what was edited since.
+ * Undoes changes in a plan and keeps what was edited since.
  *
- * What comes back counts as changed now, and what goes leaves a tomb, so that the next merge with another
- * device does not turn the undo around. The `before` sides become part of the plan.
+ * What is restored counts as changed now, and what is removed leaves a tomb. Otherwise the next merge with another
+ * device would reverse the undo. The `before` sides become part of the plan.
  */
 export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]): void {
   const now = new Date().toISOString();
   const fields = plan as unknown as Fields;
   const sent = new Set((plan.gtaskGone ?? []).filter((entry) => entry.sent).map((entry) => entry.id));
   const buried: string[] = [];
-  // The changes may take the tombs away, which other devices have all the same.
+  // The changes may remove tombs that other devices still have.
   const tombs = { ...plan.tombs };
   const assignees = assigneeIds(plan);
   const collections = new Map<string, Map<string, unknown>>();
@@ -320,7 +324,7 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
   }
   const kept = new Set(assigneeIds(plan));
   buried.push(...assignees.filter((id) => !kept.has(id)));
-  // Last, because the changes may hold an older tomb of the same record.
+  // This comes last, because the changes may contain an older tomb of the same record.
   for (const id of buried) bury(plan, id, now, false);
   if (buried.length > 0) pruneTombs(plan);
 }
@@ -334,10 +338,10 @@ function isTextList(value: unknown): value is string[] {
   return Array.isArray(value) && value.length > 0 && value.every((text) => typeof text === 'string');
 }
 
-/** What a field of a top-level object is once the change is taken back; nothing when it goes. */
+/** A field of a top-level object after undoing the change; undefined when the field has to be removed. */
 function fieldTakenBack(current: unknown, change: FieldChange): unknown {
   const { had, after } = change;
-  // What the step was the first to write into may hold other things by now.
+  // The step created this field, but other things may have been added to it since.
   if (!had && isTextList(after) && isTextList(current)) {
     const rest = current.filter((text) => !after.includes(text));
     return rest.length > 0 ? rest : undefined;
@@ -347,29 +351,34 @@ function fieldTakenBack(current: unknown, change: FieldChange): unknown {
   return sameJson(rest, {}) ? undefined : rest;
 }
 
-/** What a value was before a change, with what happened to it since. */
+/** The value before a change, with everything that has changed in it since. */
 function stepBack(current: unknown, { before, after }: { before?: unknown; after?: unknown }): unknown {
   return current === undefined || after === undefined ? before : mergeThreeWay(current, before, after);
 }
 
-/** The element that a change is about, if it still stands where it stood, or where new ones are put. */
+/**
+ * The element that a change is about, if it is still at its old position, or at either end, where new elements are put.
+ */
 function standingWhereExpected(elements: readonly unknown[], { by, id, index }: ItemChange): unknown {
   return [elements[index], elements[0], elements.at(-1)].find(
     (element) => element !== undefined && identityOf(by, element) === id,
   );
 }
 
-/** Puts one element in the place of another; either may be missing. */
+/**
+ * Replaces one element with another. Without an old one, the element is added; without a new one, the old one is
+ * removed.
+ */
 function putElement(elements: unknown[], index: number, old: unknown, element: unknown): void {
   if (old === undefined) elements.splice(Math.min(Math.max(index, 0), elements.length), 0, element);
   else if (element === undefined) elements.splice(elements.indexOf(old), 1);
   else elements[elements.indexOf(old)] = element;
 }
 
-/** What an element is once the change is taken back; nothing when the change had added it. */
+/** An element after undoing the change; undefined when the change had added it. */
 function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: ReadonlySet<string>): unknown {
   const { key, before } = change;
-  // A removal that Google knows of can't be called back.
+  // A removal that was already sent to Google can't be undone.
   if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return current;
   if (before === undefined) return undefined;
 
@@ -390,14 +399,14 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
   return restored;
 }
 
-/** Writes the stamp that a merge reads where no commit writes it. */
+/** Writes the stamp that a merge reads, for records that no commit stamps. */
 function stampRestored(key: string, value: Fields, now: IsoTime): void {
   if (key === 'notes') value.updatedAt = now;
   if (key === 'habitEntries') value.markedAt = now;
   if (key === 'events' && value.sourceId === ownSourceId) value.syncedAt = now;
 }
 
-/** Whether a removed element leaves no tomb at the next commit by itself. */
+/** Whether the next commit leaves no tomb for a removed element, so that one has to be written here. */
 function needsOwnTomb(key: string, element: unknown): boolean {
   if (key === 'habitEntries' || key === 'activity') return true;
   return key === 'events' && isPlainObject(element) && element.sourceId === ownSourceId;

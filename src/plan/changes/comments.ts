@@ -13,7 +13,7 @@ export function liveComments(comments: readonly Comment[] | undefined): Comment[
   return (comments ?? []).filter((comment) => !comment.deletedAt);
 }
 
-/** The names, in lower case, that a text calls with an @ before them. */
+/** The names, in lower case, that a text mentions with an @ before them. */
 export function mentionsIn(text: string, names: readonly string[]): string[] {
   const words = text.toLowerCase();
   const called = names
@@ -24,7 +24,7 @@ export function mentionsIn(text: string, names: readonly string[]): string[] {
 
 function callsName(words: string, call: string): boolean {
   for (let start = words.indexOf(call); start >= 0; start = words.indexOf(call, start + 1)) {
-    // "@anna" does not call Ann.
+    // "@anna" does not mention Ann.
     if (!/[a-z0-9]/.test(words.charAt(start + call.length))) return true;
   }
   return false;
@@ -34,8 +34,9 @@ const touchedAt = (entry: Comment | HistoryEntry): IsoTime =>
   ('deletedAt' in entry && entry.deletedAt) || ('editedAt' in entry && entry.editedAt) || entry.at;
 
 /**
- * The comments or history entries of two copies of a record; of one that both have, the one touched last. Only the last
- * `cap` stay; 0 keeps all. What only one side has touched since `before` needs no clock.
+ * The combined comments or history entries of two copies of a record. Of an entry that both have, the one changed last
+ * is kept. Only the last `cap` entries are kept, or all of them when it is 0. `before` is the list that both copies
+ * started from: if only one side has changed an entry since then, it wins whatever the clocks say.
  */
 export function mergeCommentLists<Entry extends Comment | HistoryEntry>(
   mine: readonly Entry[] | undefined,
@@ -59,7 +60,7 @@ export function mergeCommentLists<Entry extends Comment | HistoryEntry>(
   return cap > 0 ? entries.slice(-cap) : entries;
 }
 
-/** What was said and done about an event. One that lasts several days was once talked about on each of them. */
+/** The comments and history of an event. An event that lasts several days once had a thread for each of them. */
 export function threadOfEvent(
   plan: PlanDocument,
   id: string,
@@ -74,7 +75,7 @@ export function threadOfEvent(
   );
 }
 
-/** All threads of an event: the first one takes what is new. */
+/** All threads of an event. New entries go into the first one. */
 export function threadsOfEvent({ threads = [] }: PlanDocument, id: string): EventThread[] {
   const key = calendarEventId({ id });
   return threads.filter((thread) => calendarEventId(thread) === key);
@@ -86,7 +87,7 @@ interface Discussed {
   link?: string;
 }
 
-// Looked through after every change, so the many records without a comment are sorted out once.
+// This is searched after every change, so the items with comments are collected once.
 const discussedItems = derived((plan: PlanDocument): Discussed[] => {
   const found: Discussed[] = [];
   const add = (comments: readonly Comment[] | undefined, title: string, link?: string) => {
@@ -102,7 +103,7 @@ const discussedItems = derived((plan: PlanDocument): Discussed[] => {
   return found;
 });
 
-/** Tells a person that a comment calls them. */
+/** Tells a person that a comment mentions them. */
 export interface MentionNotice {
   id: string;
   at: IsoTime;
@@ -110,7 +111,7 @@ export interface MentionNotice {
   link?: string;
 }
 
-/** The notices of comments after a moment that call a person and are not their own. */
+/** A notice for each comment since a moment that mentions a person, except for their own comments. */
 export function mentionsOf(plan: PlanDocument, me: ActorRef, since: IsoTime): MentionNotice[] {
   const keys = [me.name, me.email, me.email?.split('@')[0]].flatMap((key) => key?.toLowerCase() || []);
   if (keys.length === 0) return [];

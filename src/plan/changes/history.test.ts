@@ -5,7 +5,7 @@ import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { addHistoryEntries, fieldChanges, historySentence, setPersonNameResolver } from './history.ts';
 
-// Days of another year are told with it.
+// Days in another year would be written with the year.
 beforeEach(() => setClock('2026-03-04T12:00:00Z'));
 
 const plan = makePlan({
@@ -16,7 +16,7 @@ plan.settings.assignees = [{ id: 'bob', name: 'Bob' }];
 
 const ann: ActorRef = { name: 'Ann', email: 'ann@example.com' };
 
-/** Writes the history of a task that takes the given changes, one after another, minutes apart. */
+/** The history of a task after some changes, made one after another, minutes apart. */
 function historyOf(changes: Partial<Task>[], { apart = 1, actors = [ann] } = {}): HistoryEntry[] {
   let task = makeTask('Milk');
   let history: HistoryEntry[] = [];
@@ -37,7 +37,7 @@ function historyOf(changes: Partial<Task>[], { apart = 1, actors = [ann] } = {})
   return history;
 }
 
-test('a change is told in words that a person knows', () => {
+test('a change is described in words that a person understands', () => {
   setPersonNameResolver((id) => (id === 'u1' ? 'cleo' : undefined));
   const told = (change: Partial<Task>) => historyOf([change]).map(historySentence);
   expect(told({ title: 'Bread', scheduledFor: '2026-03-05', scheduledStart: '13:30' })).toEqual([

@@ -7,12 +7,12 @@ import type { IdMaker } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { sameJson } from './change-lists.ts';
 
-/** Kinds of item that keep a history and comments; an event keeps them in a thread beside it. */
+/** Kinds of item that have a history and comments. Those of an event are kept in a separate thread. */
 export type HistoryKind = 'task' | 'note' | 'goal' | 'habit' | 'event';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Writes a value for a person; nothing when there is none. */
+/** Writes a value in words; the text is empty when there is no value. */
 type Formatter = (value: unknown, plan: PlanDocument) => string;
 
 /** What happened to one field. */
@@ -35,7 +35,7 @@ function day(value: unknown): string {
   return /^\d{4}-\d\d-\d\d/.test(words) ? shortDayOrYear(words.slice(0, 10)) : words;
 }
 
-// Always on the 12-hour clock: what is written into a history is read by people with other clocks too.
+// Always in the 12-hour form, because a history is also read by people who use other clocks.
 function time(value: unknown): string {
   const words = text(value);
   const [, hours, minute] = /^(\d\d?):(\d\d)/.exec(words) ?? [];
@@ -55,7 +55,7 @@ function repeat(value: unknown): string {
   return every === undefined ? 'Repeats' : `Every ${every}`;
 }
 
-/** Names the record that an id stands for, or says that there is one. */
+/** Writes the name of the record that an id stands for, or a general word if the record is not known. */
 function named(
   recordsOf: (plan: PlanDocument) => readonly { id: string; name: string }[] | undefined,
   unknown: string,
@@ -74,7 +74,7 @@ const customAssignee = named((plan) => plan.settings.assignees, 'a custom assign
 
 let personName: (id: string) => string | undefined = () => undefined;
 
-/** Sets how a person of a share is named. */
+/** Sets the function that names the people of a share. */
 export function setPersonNameResolver(resolve: (id: string) => string | undefined): void {
   personName = resolve;
 }
@@ -85,7 +85,10 @@ const assignee: Formatter = (value, plan) => {
   return id && (personName(id) || 'someone');
 };
 
-/** The fields whose changes are recorded, with their names; without a formatter only that they were edited. */
+/**
+ * The fields whose changes are recorded, with their names. Without a formatter, the history only says that the field
+ * was edited.
+ */
 const historyFields: Readonly<
   Record<HistoryKind, readonly (readonly [field: string, label: string, format?: Formatter])[]>
 > = {
@@ -155,7 +158,7 @@ const historyFields: Readonly<
   ],
 };
 
-/** What a history tells of the way from one version of a record to the next. */
+/** What a history says about the changes from one version of a record to the next. */
 export function fieldChanges(
   kind: HistoryKind,
   before: object,
@@ -191,7 +194,7 @@ const isEmpty = (value: unknown) => isBlank(value) || (Array.isArray(value) && v
 
 const isDoneMark = ({ how }: HistoryChange) => how === 'Marked done' || how === 'Marked not done';
 
-/** A history with changes added; quick changes of one field by one person become one entry. */
+/** A history with changes added. Quick changes of the same field by the same person become one entry. */
 export function addHistoryEntries(
   history: readonly HistoryEntry[] | undefined,
   changes: readonly HistoryChange[],
@@ -214,7 +217,7 @@ export function addHistoryEntries(
   return entries.slice(-historyLimit);
 }
 
-/** An entry that takes in a later change, or nothing when the two cancel each other out. */
+/** An entry combined with a later change, or nothing when the two cancel each other out. */
 function folded({ to: _, ...last }: HistoryEntry, { to }: HistoryChange, at: IsoTime): HistoryEntry[] {
   const entry: HistoryEntry = { ...last, at, ...(to && { to }) };
   if (last.how === 'edited') return [entry];
@@ -223,7 +226,7 @@ function folded({ to: _, ...last }: HistoryEntry, { to }: HistoryChange, at: Iso
   return [{ ...entry, how }];
 }
 
-/** Whether two references mean one person, or one AI app acting for them. */
+/** Whether two references mean the same person, or the same AI app acting for them. */
 export function samePerson(one: ActorRef | undefined, other: ActorRef | undefined): boolean {
   if (!one || !other || (one.ai ?? '') !== (other.ai ?? '')) return false;
   if (one.uid && other.uid) return one.uid === other.uid;
@@ -231,7 +234,7 @@ export function samePerson(one: ActorRef | undefined, other: ActorRef | undefine
   return one.name === other.name;
 }
 
-/** What to call somebody. */
+/** The name to show for somebody. */
 export function actorName(actor: ActorRef | undefined): string {
   return actor?.name || actor?.email?.split('@')[0] || 'Someone';
 }

@@ -6,7 +6,7 @@ import { identityOf, isPlainObject } from './change-lists.ts';
 const trashLimit = 300;
 const trashLifeMs = 30 * 86_400_000;
 
-// In order of precedence: the first of them that lost a record gives a trash entry its kind and title.
+// In order of precedence: the first collection that lost a record gives a trash entry its kind and title.
 const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: string, label: string])[] = [
   ['notepads', 'notebook', 'Notebook'],
   ['lists', 'board', 'List'],
@@ -22,7 +22,7 @@ const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: stri
   ['events', 'event', 'Event'],
 ];
 
-/** What an entry of the trash holds, in a word: Task, or 3 tasks. */
+/** The contents of a trash entry in a word: Task, or 3 tasks. */
 export function trashKindText({ kind, count }: Pick<TrashEntry, 'kind' | 'count'>): string {
   const label = trashKinds.find(([, known]) => known === kind)?.[2] ?? 'Item';
   return count > 1 ? plural(count, label.toLowerCase()) : label;
@@ -31,11 +31,11 @@ export function trashKindText({ kind, count }: Pick<TrashEntry, 'kind' | 'count'
 /** A change that removed a record. */
 export type Removal = Extract<ChangeEntry, { k: 'item' }> & { before: object };
 
-/** The changes of a step that removed records which are not in the plan again. */
+/** The changes of a step that removed records, except records that are in the plan again. */
 export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]): Removal[] {
   const present = new Map<string, Set<string>>();
   return changes.filter((change): change is Removal => {
-    // What the step only edited may be gone by now too, but not by this step.
+    // A record that the step only edited may be gone by now too, but the step did not remove it.
     if (change.k !== 'item' || !isPlainObject(change.before) || change.after !== undefined) return false;
     const { key, by } = change;
     let ids = present.get(key);
@@ -48,11 +48,14 @@ export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]):
   });
 }
 
-/** Whether a record can be put back by itself: a day of a repeating event would go again, as its rule leaves it out. */
+/**
+ * Whether a record can be restored by itself. A single day of a repeating event can't, because the rule of the series
+ * leaves it out and it would be removed again.
+ */
 const standsAlone = ({ key, before }: Removal) =>
   key !== 'events' || !('seriesId' in before && before.seriesId);
 
-/** The trash entry of a deletion, or none when it removed nothing that the trash knows. */
+/** The trash entry for a deletion, or undefined when nothing was removed that the trash takes. */
 export function trashEntryOf(
   plan: PlanDocument,
   changes: readonly ChangeEntry[],
@@ -69,23 +72,23 @@ export function trashEntryOf(
       title: String(title || name || label || '').trim() || 'Untitled',
       count: others.length + 1,
       deletedAt: new Date().toISOString(),
-      // The step puts its own records back into the plan when it is undone.
+      // Copied, because undoing the step puts the same records back into the plan.
       changes: structuredClone([...changes]),
     };
   }
   return undefined;
 }
 
-/** The trash without what lies in it for more than 30 days. */
+/** The trash without entries that are older than 30 days. */
 export function currentTrash(plan: PlanDocument): TrashEntry[] {
   const oldest = new Date(Date.now() - trashLifeMs).toISOString();
   const trash = plan.trash ?? [];
-  // A damaged plan can have nothing where an entry should be: that must not keep anybody from deleting.
+  // A damaged plan can have null in place of an entry. This must not keep anybody from deleting things.
   const isCurrent = (entry: TrashEntry | null) => entry !== null && entry.deletedAt >= oldest;
   return trash.every(isCurrent) ? trash : trash.filter(isCurrent);
 }
 
-/** Puts an entry on top of the trash, from which the oldest fall out. */
+/** Adds an entry at the top of the trash. The oldest ones are dropped when there are too many. */
 export function putInTrash(plan: PlanDocument, entry: TrashEntry): void {
   plan.trash = [entry, ...currentTrash(plan)].slice(0, trashLimit);
 }

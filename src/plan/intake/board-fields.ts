@@ -57,7 +57,7 @@ import {
   weekday,
 } from './shared-fields.ts';
 
-// What every field of lists, goals, pillars and reviews has to be.
+// The kinds of all fields of lists, goals, pillars and reviews.
 
 const lane = record<Lane>(
   { id, name: words, order: number },
@@ -198,7 +198,7 @@ export const project = record<Project>(
 
 const energy = oneOf('none', 'low', 'medium', 'high');
 
-/** Pillars once lay inside one another, and named their lists. */
+/** Pillars could once contain others, and referred to their lists. */
 type OlderPillar = Pillar & { parentId?: string | null; linkedBoardIds?: string[] };
 
 export const pillar = record<OlderPillar>(

@@ -27,7 +27,7 @@ import {
 } from './kinds.ts';
 import { link, weekday } from './shared-fields.ts';
 
-// What every field of calendars and events has to be.
+// The kinds of all fields of calendars and events.
 
 export const eventType = oneOf('appointment', 'window', 'marker');
 
@@ -63,7 +63,7 @@ const person = record<Attendee>(
   { response: text, ...all(flag, 'organizer', 'self') },
 );
 
-/** What an event has in common with the series that it may be made of. */
+/** The fields that an event shares with a repeating event. */
 const happening: FieldsAtTimes<
   Pick<CalendarEvent, 'start' | 'end' | 'location' | 'description' | 'boardId' | 'pillarId'> &
     Pick<CalendarEvent, 'pillarIds' | 'tags' | 'reminders' | 'spaceId'>

@@ -9,7 +9,7 @@ import { soundRecords } from './share-fields.ts';
 
 const stored = (plan: PlanDocument): PlanDocument => JSON.parse(JSON.stringify(plan));
 
-test('a plan that the application has made is left as it is, and so is what only a newer build knows', () => {
+test('a plan that the application has made is not changed, nor are fields that only a newer build knows', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const plan = Object.assign(stored(planWithAll()), { later: [{ a: 1 }] });
   Object.assign(plan.settings, { later: { a: [null] } });
@@ -73,14 +73,14 @@ test('records without an id get the same one on every device, and measures keep 
   expect(one.goals[0]?.measure).toMatchObject({ kind: 'state', current: 0 });
 });
 
-test('a plan of a newer version is refused and stays as it is', () => {
+test('a plan of a newer version is refused and not changed', () => {
   const plan = { ...makePlan(), version: 27, tasks: 5 as never };
   const before = structuredClone(plan);
   expect(() => upgradePlan(plan)).toThrow(NewerPlanError);
   expect(plan).toEqual(before);
 });
 
-test('what another tab tells of is known to be odd, and what others share is put right', () => {
+test('unsound changes from another tab are noticed, and unsound records of shares are mended', () => {
   const plan = makePlan({ tasks: [makeTask('Milk')] });
   const news = (is: unknown) => ({
     tasks: { kind: 'records' as const, by: 'id' as const, records: [{ id: 't-milk', at: 0, is }] },

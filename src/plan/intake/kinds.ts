@@ -3,22 +3,25 @@ import { todayKey } from '#foundation/dates.ts';
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import { stableId } from '#plan/document/ids.ts';
 
-/** What the values of a field have to be. */
+/** Describes which values a field can have, and mends any other. */
 export interface Kind<Value> {
-  /** Gives a value as it has to be: nearly always the same. Gives undefined where nothing can be made of it. */
+  /**
+   * Returns a valid value for the given one, which is nearly always that value itself. Returns undefined when nothing
+   * can be made of it.
+   */
   readonly read: (value: unknown) => Value | undefined;
-  /** Makes what a record has that lacks it and can't be without; absent where the upgrade makes that. */
+  /** Creates a value for a record that lacks the field and can't be without it. Absent when the upgrade creates it. */
   readonly make?: ((record: object) => Value) | undefined;
-  /** A record that lacks it is of no use to anybody. */
+  /** Whether a record without this field is useless. */
   readonly isVital?: true;
-  /** Never there; has the compiler take no kind for another that knows fewer values. */
+  /** Never set. It makes the compiler refuse a kind that knows fewer values than the field's type. */
   readonly takes?: (value: Value) => void;
 }
 
-/** How often something was put right since the page was opened. */
+/** How many things were mended since the page was opened. */
 let mends = 0;
 
-/** Does work that puts things right, and tells whether there was anything. */
+/** Runs work that may mend things, and returns whether it did. */
 export function mendsAny(work: () => void): boolean {
   const before = mends;
   work();
@@ -30,22 +33,22 @@ const kind = <Value>(read: Kind<Value>['read'], make: (record: object) => Value)
   make,
 });
 
-/** A field that the upgrade fills in where it is missing, in its own way. */
+/** A field that the upgrade fills in in its own way when it is missing. */
 export const filledLater = <Value>({ read }: Kind<Value>): Kind<Value> => ({ read });
 
-/** A field without which a record is of no use. */
+/** A field without which a record is useless. */
 export const vital = <Value>({ read }: Kind<Value>): Kind<Value> => ({ read, isVital: true });
 
-/** A field that has a certain value when it is missing. */
+/** A field that gets a certain value when it is missing. */
 export const or = <Value>(value: Value, { read }: Kind<Value>): Kind<Value> => kind(read, () => value);
 
-/** What a program reads: ids, names of choices. */
+/** A text that the program reads, such as an id or the name of a choice. */
 export const text = kind<string>(
   (value) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined),
   () => '',
 );
 
-/** What a person reads: of whatever stands there, nothing is lost. */
+/** A text that a person reads. Any other value is turned into text, so that nothing is lost. */
 export const words = kind<string>(
   (value) => {
     if (typeof value === 'string') return value;
@@ -56,13 +59,13 @@ export const words = kind<string>(
   () => '',
 );
 
-/** The id of a record. One that lacks it gets the same on every device. */
+/** The id of a record. If it is missing, every device creates the same one. */
 export const id: Kind<string> = {
   read: (value) => (typeof value === 'string' && value !== '' ? value : undefined),
   make: (record) => stableId('r', JSON.stringify(record)),
 };
 
-/** A finite number; also one that was written as a text. */
+/** A finite number, which may also be written as text. */
 export const number = kind<number>(
   (value) => {
     if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
@@ -73,7 +76,7 @@ export const number = kind<number>(
   () => 0,
 );
 
-/** A number of times, or of days between them: counting on by less would never end. */
+/** A number of times, or the number of days between them. It is at least 1, because a smaller step would never end. */
 export const count = kind<number>(
   (value) => {
     const read = number.read(value);
@@ -87,13 +90,13 @@ export const flag = kind<boolean>(
   () => false,
 );
 
-/** A mark that is there or not. */
+/** A mark that is either true or absent. */
 export const mark = kind<true>(
   (value) => (value === true ? true : undefined),
   () => true,
 );
 
-/** A mark whose presence says no. */
+/** A mark that is either false or absent. */
 export const denial = kind<false>(
   (value) => (value === false ? false : undefined),
   () => false,
@@ -101,7 +104,7 @@ export const denial = kind<false>(
 
 const dayForm = /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\d|3[01])(?!\d)/;
 
-/** A day; of a moment, its day. */
+/** A day. A moment is cut down to its day. */
 export const day = kind<DayKey>(
   (value) => {
     if (typeof value !== 'string' || !dayForm.test(value)) return undefined;
@@ -110,7 +113,7 @@ export const day = kind<DayKey>(
   () => todayKey(),
 );
 
-/** A time of day; an empty text stands for none. */
+/** A time of day; an empty text means that there is none. */
 export const clock = kind<ClockTime>(
   (value) => {
     if (typeof value !== 'string') return undefined;
@@ -120,7 +123,7 @@ export const clock = kind<ClockTime>(
   () => '',
 );
 
-/** A minute on the plan's clock. */
+/** A minute on the plan's clock, such as "2026-03-04T10:30". */
 export const minute = kind<MinuteStamp>(
   (value) =>
     typeof value === 'string' && dayForm.test(value) && clock.read(value.slice(11, 16)) ? value : undefined,
@@ -129,10 +132,10 @@ export const minute = kind<MinuteStamp>(
 
 const stampForm =
   /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\d|3[01])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/;
-/** One commit writes the same moment to several fields. */
+/** The moment read last. One commit writes the same moment into several fields, which then needs no second check. */
 let lastMoment: IsoTime = '';
 
-/** A moment; one that is missing is when the record was last changed, or now. */
+/** A moment. If it is missing, it is when the record was last changed, or now. */
 export const moment: Kind<IsoTime> = kind<IsoTime>(
   (value) => {
     if (typeof value !== 'string' || value === '') return undefined;
@@ -143,7 +146,7 @@ export const moment: Kind<IsoTime> = kind<IsoTime>(
   (record) => moment.read((record as { updatedAt?: unknown }).updatedAt) ?? new Date().toISOString(),
 );
 
-/** One of some texts; the first stands where none does. */
+/** One of several texts. If it is missing, it is the first of them. */
 export function oneOf<const Choice extends string>(...choices: readonly [Choice, ...Choice[]]): Kind<Choice> {
   return kind<Choice>(
     (value) => (choices.includes(value as Choice) ? (value as Choice) : undefined),
@@ -151,18 +154,18 @@ export function oneOf<const Choice extends string>(...choices: readonly [Choice,
   );
 }
 
-/** A value that may be none. */
+/** A value that may be null. */
 export const orNull = <Value>({ read }: Kind<Value>): Kind<Value | null> =>
   kind<Value | null>(
     (value) => (value === null ? null : read(value)),
     () => null,
   );
 
-/** A value of one kind or of another; only one of them is an object. */
+/** A value of either of two kinds; only one of them may be an object. */
 export const either = <One, Other>(one: Kind<One>, other: Kind<Other>): Kind<One | Other> =>
   kind<One | Other>((value) => one.read(value) ?? other.read(value), one.make as () => One);
 
-/** Records of several forms, told apart by their `kind`. */
+/** Records of several forms, which differ in their `kind`. */
 export const byKind = <Form extends { kind: string }>(
   forms: {
     readonly [Name in Form['kind']]: Pick<Kind<Extract<Form, { kind: Name }>>, 'read'>;
@@ -174,7 +177,7 @@ export const byKind = <Form extends { kind: string }>(
   };
 };
 
-/** What of the items of a list is any good. */
+/** A list, without the items of which nothing can be made. */
 export const listOf = <Item>({ read }: Kind<Item>): Kind<Item[]> =>
   kind<Item[]>(
     (value) => {
@@ -191,7 +194,7 @@ export const listOf = <Item>({ read }: Kind<Item>): Kind<Item[]> =>
     () => [],
   );
 
-/** Values by ids or other texts. */
+/** Values by id or by another text. */
 export const mapOf = <Value>({ read }: Kind<Value>): Kind<Record<string, Value>> =>
   kind<Record<string, Value>>(
     (value) => {
@@ -216,25 +219,27 @@ function isNestedDeeper(value: unknown, levels: number): boolean {
   return levels === 0 || Object.values(value).some((inside) => isNestedDeeper(inside, levels - 1));
 }
 
-/** Whatever a build may have written that knows more; nested so deep that it can't be written down, it is none. */
+/**
+ * Any value, as a newer build may have written it. A value that is nested too deeply to be written as JSON is refused.
+ */
 export const shallow = kind<unknown>(
   (value) => (isNestedDeeper(value, mostNested) ? undefined : value),
   () => null,
 );
 
-/** The fields of a record that have names of their own. */
+/** The fields of a record that are named in its type, without an index signature. */
 type Named<Record> = { [Name in keyof Record as string extends Name ? never : Name]: Record[Name] };
 type KindsOf<Record> = { readonly [Name in keyof Record]-?: Kind<Exclude<Record[Name], undefined>> };
 type NamesAtTimes<Record> = {
   [Name in keyof Record]-?: undefined extends Record[Name] ? Name : never;
 }[keyof Record];
 
-/** What the fields of a record have to be that every one has. */
+/** The kinds of the fields that every record has. */
 export type FieldsAlways<Record> = KindsOf<Omit<Named<Record>, NamesAtTimes<Named<Record>>>>;
-/** What the fields have to be that a record may lack. */
+/** The kinds of the fields that a record may lack. */
 export type FieldsAtTimes<Record> = KindsOf<Pick<Named<Record>, NamesAtTimes<Named<Record>>>>;
 
-/** A kind, whatever its values are. */
+/** A kind of any values. */
 type Reader = Omit<Kind<unknown>, 'takes'>;
 
 interface Field extends Pick<Reader, 'read'> {
@@ -243,7 +248,7 @@ interface Field extends Pick<Reader, 'read'> {
 
 const unknownField: Field = { read: shallow.read, isNeeded: false };
 
-/** Several fields of one kind. */
+/** Several fields of the same kind. */
 export function all<Name extends string, Value>(
   kind: Kind<Value>,
   ...names: readonly Name[]
@@ -252,8 +257,8 @@ export function all<Name extends string, Value>(
 }
 
 /**
- * A record: what is wrong in it is put right in place, or taken out. Fields that are not known here stay as they are.
- * `always` are those that every one has, `atTimes` those that may be missing.
+ * A record. Invalid fields are mended in place or removed, and fields that are not known here are kept. `always` are
+ * the fields that every record has, `atTimes` those that may be missing.
  */
 export function record<Type extends object>(
   always: FieldsAlways<Type>,

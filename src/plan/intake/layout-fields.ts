@@ -31,16 +31,16 @@ import {
 } from './kinds.ts';
 import { ruleGroup } from './shared-fields.ts';
 
-// What every field of pages and of the navigation has to be.
+// The kinds of all fields of pages and of the navigation.
 
 const onScreens = oneOf('both', 'desktop', 'phone');
 
-/** A block inside a tab, which may hold tabs itself. */
+/** A block inside a tab. It may contain tabs itself. */
 const blockInside: Kind<Block> = { read: (value) => anyBlock.read(value) };
 
 const tab = record<BlockTab>({ id, name: words, block: orNull(blockInside) }, {});
 
-/** What the rules of the plan read of it; all else is checked by whoever draws the block. */
+/** The settings of a block that the rules of the plan read. All others are checked by the code that draws the block. */
 interface ReadConfig {
   tabs?: BlockTab[];
   feed?: { rules?: RuleGroup; cols?: { filter?: RuleGroup }[] };

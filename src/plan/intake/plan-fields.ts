@@ -24,7 +24,7 @@ import * as layouts from './layout-fields.ts';
 import { settings } from './settings-fields.ts';
 import * as items from './task-fields.ts';
 
-/** What it puts back is looked at when it is in the plan again. */
+/** The records in a change are checked when they are put back into the plan. */
 const change = record<Pick<ChangeEntry, 'k' | 'key'>>(
   { k: vital(oneOf('item', 'order', 'field', 'whole')), key: vital(text) },
   {},
@@ -80,21 +80,21 @@ const atTimes: FieldsAtTimes<PlanDocument> = {
 const plan = record<PlanDocument>(always, atTimes);
 
 /**
- * Makes a plan from wherever into what its types promise, in place. What is not known here stays: a newer build may
- * have written it.
+ * Mends a plan from any source in place, so that it is what its types promise. Fields that are not known here are kept,
+ * because a newer build may have written them.
  */
 export function makeSound(incoming: IncomingPlan): asserts incoming is PlanDocument {
   plan.read(incoming);
 }
 
-/** Does the same, and tells whether anything had to be mended. */
+/** Does the same, and returns whether anything had to be mended. */
 export function mendPlan(incoming: IncomingPlan): boolean {
   return mendsAny(() => makeSound(incoming));
 }
 
 const kinds = new Map<string, Pick<Kind<unknown>, 'read'>>(Object.entries({ ...always, ...atTimes }));
 
-/** Whether a plan that was sound still is after some changes. */
+/** Whether a sound plan is still sound after some changes. */
 export function areSound(changes: PlanChanges, after: PlanDocument): boolean {
   let areKept = true;
   const wereMended = mendsAny(() => {

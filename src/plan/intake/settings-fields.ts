@@ -26,7 +26,7 @@ import {
 import { impact, photo, schedulingPreference, weekday } from './shared-fields.ts';
 import { stage } from './task-fields.ts';
 
-// What every setting has to be. Those that are missing have their defaults.
+// The kinds of all settings. Settings that are missing have their defaults.
 
 type Settings = types.PlanSettings;
 type Part<Name extends keyof Settings> = NonNullable<Settings[Name]>;
@@ -132,7 +132,7 @@ const schedule = record<types.LegacySchedule>(
         {},
       ),
     ),
-    // Its windows are those of any other preference.
+    // These windows are the same as those of any other preference.
     rules: listOf(schedulingPreference),
   },
 );
@@ -188,7 +188,7 @@ export const settings = record<Settings>(
   {
     ...all(orNull(text), 'avatarImageId', 'timeZone', 'googleLink'),
 
-    // How it looks and sounds.
+    // Look and sound.
     ...all(text, 'clock', 'theme', 'appIcon', 'openOn'),
     weekStartsOn: weekday,
     themeAuto: record<types.AutoThemePrefs>(
@@ -198,7 +198,7 @@ export const settings = record<Settings>(
     ...all(flag, 'experimental', 'impactOn', 'sounds', 'betaNoticeSeen', 'coachButtonHidden'),
     ...all(flag, 'noticeSyncProblems', 'noticeShared', 'noticeAssigned', 'noticeMention'),
 
-    // Planning, and what comes by itself.
+    // Planning, and notices that come on their own.
     reminders,
     dailyPlanDay: day,
     ...all(listOf(day), 'plannedDays', 'plannedWeeks'),
@@ -247,7 +247,7 @@ export const settings = record<Settings>(
     taskDeadlines: flag,
     taskHue: orNull(number),
 
-    // Lists and where they show.
+    // Lists and where they are shown.
     boardShow: mapOf(oneOf('show', 'hide', 'auto')),
     boardSide: mapOf(oneOf('do', 'plan', 'both')),
     boardViews: mapOf(record<Part<'boardViews'>[string]>({}, all(text, 'group', 'sort'))),
@@ -291,7 +291,7 @@ export const settings = record<Settings>(
     ),
     goalsSomedaySort: text,
 
-    // What the upgrade has done.
+    // Marks of changes that the upgrade has already made.
     ...all(flag, 'tagsDefaulted', 'tagsRevealed', 'imagesFill', 'sampleTaskMade', 'phoneLayoutsRetired'),
     ...all(flag, 'defaultNotepadMade', 'todayStarSortSet', 'blocksPageHiddenSet', 'planPagesHiddenSet'),
     ...all(flag, 'planButtonsOffSet', 'assignedBlockSet', 'viewDatesSet', 'todayOverdueOffSet'),

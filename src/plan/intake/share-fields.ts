@@ -34,7 +34,7 @@ import {
 } from './kinds.ts';
 import { comment, historyEntry, impact, photo } from './shared-fields.ts';
 
-// What others share with the person comes as they have written it.
+// What others share with the person arrives just as they have written it.
 
 const taskData = record<SharedTaskData>(
   {
@@ -146,7 +146,7 @@ const member = record<ShareMember>(
   {},
 );
 
-/** Puts right what the device has kept of the person's shares. */
+/** Mends what the device has stored of the person's shares. */
 export function mendShareState(state: ShareState): ShareState {
   state.shares = soundShares(state.shares);
   state.members = soundMembers(state.members);
@@ -154,11 +154,11 @@ export function mendShareState(state: ShareState): ShareState {
   return state;
 }
 
-/** The shares in an answer of the account, each as its type promises. */
+/** The shares in an answer of the account, made into what their type promises. */
 export const soundShares = (rows: unknown): Share[] => listOf(share).read(rows) ?? [];
 
-/** The people of shares in an answer of the account. */
+/** The members of shares in an answer of the account, made into what their type promises. */
 export const soundMembers = (rows: unknown): ShareMember[] => listOf(member).read(rows) ?? [];
 
-/** The tasks and notes of shares in an answer of the account. */
+/** The tasks and notes of shares in an answer of the account, made into what their types promise. */
 export const soundRecords = (rows: unknown): SharedRecord[] => listOf(sharedRecord).read(rows) ?? [];

@@ -22,7 +22,7 @@ import {
   words,
 } from './kinds.ts';
 
-// What several kinds of record hold.
+// Parts that several kinds of record have.
 
 export const impact = oneOf('medium', 'high', 'low');
 

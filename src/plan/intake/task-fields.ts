@@ -53,7 +53,7 @@ import {
   weekday,
 } from './shared-fields.ts';
 
-// What every field of tasks, habits and notes has to be.
+// The kinds of all fields of tasks, habits and notes.
 
 const repeatRule = record<RepeatRule>(
   { unit: oneOf('day', 'week', 'month', 'year'), n: count, from: oneOf('scheduled', 'completed') },
@@ -236,7 +236,7 @@ export const habitMark = record<PlanDocument['habitMarks'][number]>(
   {},
 );
 
-/** The pages of a section lay in it once. */
+/** A section once contained its pages. */
 type OlderSection = NotebookSection & { pages?: Pick<Note, 'id'>[] };
 
 export const note = record<Note>(
@@ -250,7 +250,7 @@ export const note = record<Note>(
     pageOrder: number,
     ...all(listOf(text), 'pillarIds', 'tags'),
     links: listOf(link),
-    // Only what draws them knows more of them.
+    // Only the code that draws a sketch knows its other fields.
     sketches: { read: listOf(record<StoredSketch>({ id }, {})).read },
     attachments: listOf(attachment),
     comments: listOf(comment),

@@ -15,7 +15,7 @@ const before = '2026-03-04T09:00:00.000Z';
 const merge = (local: Partial<PlanDocument>, remote: Partial<PlanDocument>) =>
   mergeDocuments(makePlan(local), makePlan(remote), agreed);
 
-/** The one task of two plans that hold it in different states. */
+/** Merges two plans that contain the same task in different states, and returns the task. */
 function mergeTask(mine: Partial<Task>, theirs: Partial<Task>): Task | undefined {
   const base = { updatedAt: before };
   const [local, remote] = [mine, theirs].map((fields) => makeTask('Milk', { ...base, ...fields }));
@@ -41,7 +41,7 @@ test.each<[string, string | undefined, string | undefined, string | undefined, b
   expect([merged.notes.length, merged.lists?.length]).toEqual(stays ? [1, 1] : [0, 0]);
 });
 
-test('edits of different fields of a task come together, whichever copy is the later one', () => {
+test('edits of different fields of a task are both kept, whichever copy is the later one', () => {
   const mine = { title: 'Oat milk', updatedAt: at(5), fieldAt: { title: at(5) } };
   const theirs = { estimateMin: 5, updatedAt: at(7), fieldAt: { estimateMin: at(7), title: before } };
   const both = { title: 'Oat milk', estimateMin: 5, fieldAt: { title: at(5), estimateMin: at(7) } };
@@ -66,7 +66,7 @@ test('a tick survives an edit of the open copy, and a later untick survives the 
   expect(mergeTask(unticked, renamed)).toMatchObject({ status: 'open', doneAt: null, title: 'Oat milk' });
 });
 
-test('a task that got two Google tasks keeps one, and the other is to go', () => {
+test('a task that got two Google tasks keeps one, and the other is queued for removal', () => {
   const tasks = (gtaskId: string | null, updatedAt: string) => [
     makeTask('Milk', { gtaskId, gtaskList: 'g', updatedAt }),
   ];
@@ -78,7 +78,7 @@ test('a task that got two Google tasks keeps one, and the other is to go', () =>
   expect(merge({ tasks: tasks(null, at(5)) }, { tasks: tasks('b', at(3)) }).tasks[0]?.gtaskId).toBe('b');
 });
 
-test('the newest link of a board to Google, or its end, holds', () => {
+test('the latest linking of a board to Google, or its unlinking, counts', () => {
   const list = (fields: object) => ({ lists: [makeList('Work', fields)] });
   const linked = list({ gtaskListId: 'g', gtaskLinkedAt: at(3), updatedAt: at(3) });
   expect(merge(linked, list({ updatedAt: at(5) })).lists?.[0]?.gtaskListId).toBe('g');
@@ -88,7 +88,7 @@ test('the newest link of a board to Google, or its end, holds', () => {
   expect(merge(renamed, unlinked).lists?.[0]?.gtaskListId).toBeNull();
 });
 
-test('the Inbox of this device goes into that of the account, with its tasks', () => {
+test('the Inbox of this device is merged into that of the account, with its tasks', () => {
   const inbox = (id: string) => makeList('Inbox', { id, isInbox: true, isDefault: true, updatedAt: at(5) });
   const task = makeTask('Milk', { listId: 'mine', updatedAt: at(5) });
   const merged = merge({ lists: [inbox('mine')], tasks: [task] }, { lists: [inbox('theirs')] });
@@ -160,7 +160,7 @@ test('comments, history, logged values, pillar notes and used sections of both c
   ]);
 });
 
-test('the later mark of a habit holds, and a removed one stays away', () => {
+test('the later mark of a habit counts, and a removed one stays away', () => {
   const entry = (date: string, state: HabitEntry['state'], markedAt: string): HabitEntry => ({
     habitId: 'run',
     date,
@@ -173,7 +173,7 @@ test('the later mark of a habit holds, and a removed one stays away', () => {
   expect(merged.habitEntries?.map(({ date, state }) => `${date} ${state}`)).toEqual(['d1 done', 'd2 missed']);
 });
 
-test('own events are merged by their stamps, those of other calendars come from the other side', () => {
+test('events of the own calendar are merged by their stamps, and events of other calendars come from the other side', () => {
   const own = (title: string, syncedAt: string, start = '09:00') =>
     makeEvent(title, '2026-03-05', { sourceId: 'orvane-local', syncedAt, start });
   const google = (start: string) => makeEvent('Standup', '2026-03-05', { start, syncedAt: at(9) });
@@ -194,7 +194,7 @@ test('own events are merged by their stamps, those of other calendars come from 
   ]);
 });
 
-test('a reminder counts as shown when it first was, and what was decided about a Google task holds', () => {
+test('a reminder counts as shown from the first time on, and a decision about a Google task stays', () => {
   const gone = (id: string, fields: Partial<GtaskGoneEntry>): GtaskGoneEntry => ({
     id,
     at: before,

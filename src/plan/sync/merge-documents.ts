@@ -18,7 +18,7 @@ import {
 } from './merge-records.ts';
 import { type Fields, mergeJsonValues, mergeKeyed, type PlainRecord } from './merge-values.ts';
 
-// One plan out of two that were changed apart. There is no log of what was done: the merge reads the stamps and
+// Merges two plans that were changed separately. There is no log of what was done, so the merge reads the stamps and
 // tombs that every change leaves. "Local" is the plan on this device or in this tab, "remote" the other one.
 
 /** The collections that are merged record by record. */
@@ -51,17 +51,17 @@ const keysWithRules: ReadonlySet<string> = new Set([
 const earlier = (one: string, other: string): string => (one < other ? one : other);
 
 /**
- * The remote plan with what was done to the local one since both were the same, at `agreed`. What holds afterwards:
+ * The remote plan, with everything that was done to the local one since both were the same, at `agreed`. Afterwards:
  *
- * - Whatever was made on either side is there. What was removed on one side is gone, unless the other has changed it
- *   since.
- * - A record that was changed on both sides is as its later copy says, a task field by field. A task done on one side
- *   is done. Comments, history, logged values and the notes of pillars are there from both.
+ * - Whatever was created on either side is there. What was removed on one side is gone, unless the other side has
+ *   changed it since.
+ * - A record that was changed on both sides is as in the later copy. For tasks, this is decided field by field. A task
+ *   that was done on one side is done. Comments, history, logged values and notes of pillars are kept from both sides.
  * - There is one Inbox, with the tasks of both.
  * - Neither of the two plans was changed.
  *
- * Of the keys that have no records in them the remote value stays; `mergeOtherKeys` can do better. The result has yet
- * to be upgraded.
+ * For keys without records, the remote value is kept; `mergeOtherKeys` can do better. The result still has to be
+ * upgraded.
  */
 export function mergeDocuments(
   local: PlanDocument,
@@ -117,19 +117,24 @@ function mergeCollection(
   );
 }
 
-/** Whether something that only the local plan has was made since, rather than removed on the other side. */
+/** Whether something that only the local plan has was created since then, and not removed on the other side. */
 function isNew(id: string, stamp: string, { agreed, tombs }: MergeNotes): boolean {
   return stamp > agreed && !tombstonedSince(id, stamp, tombs);
 }
 
-/** What makes two lists one although they were made apart; most lists have nothing of the kind. */
+/**
+ * Lists with the same key are merged into one, even though they were created separately. Most lists have no such key.
+ */
 function joinKey(list: PlanList): string | undefined {
   if (list.isInbox) return 'inbox';
   if (!list.isDefault) return undefined;
   return `default:${list.projectId ?? ''}:${list.goalId ?? ''}:${list.pillarId ?? ''}`;
 }
 
-/** Each device makes the Inbox and the hidden lists for itself: the remote ones stay and take the tasks in. */
+/**
+ * Merges the Inboxes and hidden lists, which each device creates for itself. The remote ones stay and take in the
+ * tasks.
+ */
 export function joinDefaultLists(plan: PlanDocument, remoteIds: ReadonlySet<string>): void {
   const staying = new Map<string, string>();
   for (const list of plan.lists ?? []) {
@@ -149,7 +154,7 @@ export function joinDefaultLists(plan: PlanDocument, remoteIds: ReadonlySet<stri
   });
 }
 
-/** Keeps a section that came with the losing copy of a notebook only when a note lies in it. */
+/** Removes the sections that came from the losing copy of a notebook, except those that contain a note. */
 export function dropUnusedJoinedSections(plan: PlanDocument): void {
   const isJoined = (section: JoinedSection) => section.joined === true;
   if (!plan.notepads?.some(({ sections }) => sections?.some(isJoined))) return;
@@ -185,7 +190,7 @@ function mergeHabitEntries(
 
 const isOwn = ({ sourceId }: CalendarEvent): boolean => isLocalCalendarId(sourceId);
 
-/** Events of the application's own calendar are merged; all others are as the remote plan has them. */
+/** Merges the events of the application's own calendar; all others are taken from the remote plan. */
 function mergeEvents(
   local: readonly CalendarEvent[],
   remote: readonly CalendarEvent[],
@@ -204,13 +209,13 @@ function mergeEvents(
       const mine = isOwn(theirs) ? fresh.get(theirs.id) : undefined;
       if (!mine) return theirs;
       fresh.delete(mine.id);
-      // An earlier merge may have brought in a change that the other side has gone beyond since.
+      // An earlier merge may have brought in a change that the other side has changed again since.
       return stampOf(mine.syncedAt) > stampOf(theirs.syncedAt) ? mine : theirs;
     });
   return [...merged, ...fresh.values()];
 }
 
-/** The reminders that either side has shown, and the Google tasks that either side has seen go. */
+/** The reminders that either side has shown, and the removals of Google tasks that either side has queued. */
 export function mergeNotifiedAndGone(
   local: PlanDocument,
   remote: PlanDocument,
@@ -227,7 +232,10 @@ export function mergeNotifiedAndGone(
   };
 }
 
-/** What the person decided about a Google task holds over what they did not. */
+/**
+ * Merges two entries about the same Google task. What the person has decided counts more than an entry without a
+ * decision.
+ */
 function mergeGoneEntries(first: GtaskGoneEntry, second: GtaskGoneEntry): GtaskGoneEntry {
   const { kept, keepCopy, ask, sent, chosen, ...entry } = {
     ...first,
@@ -243,7 +251,7 @@ function mergeGoneEntries(first: GtaskGoneEntry, second: GtaskGoneEntry): GtaskG
   return { ...merged, ...(kept && { kept }) };
 }
 
-/** Adds tasks at Google that are there twice to those that are to go. */
+/** Queues the removal of duplicate Google tasks. */
 export function addCopies(plan: PlanDocument, copies: readonly GtaskGoneEntry[]): void {
   if (copies.length === 0) return;
   const known = new Set(plan.gtaskGone?.map(({ id }) => id));
@@ -269,8 +277,8 @@ function mergeSettings(local: PlanSettings, remote: PlanSettings, tombs: Tombs):
 }
 
 /**
- * Merges what has no rule of its own, such as settings and layouts, value by value against what it was before.
- * `merged` is what `mergeDocuments` made of the two plans.
+ * Merges keys without rules of their own, such as settings and layouts, value by value, by comparing both sides with
+ * the earlier plan `base`. `merged` is the result of `mergeDocuments` for the two plans.
  */
 export function mergeOtherKeys(
   base: Partial<PlanDocument> | undefined,

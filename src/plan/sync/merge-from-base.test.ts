@@ -25,7 +25,7 @@ const someEdits = fc.array(
 
 type Words = ReadonlyMap<string, string>;
 
-/** The paths of what one side has removed or replaced and the other changed: either may have its way. */
+/** The paths of what one side has removed or replaced while the other changed it. Either side may win there. */
 function contested(old: Words, left: Words, changed: Words): string[] {
   const removed = [...old.keys()].filter((path) => old.get(path)?.startsWith('@') && !left.has(path));
   const replaced = [...new Set([...old.keys(), ...left.keys()])].filter(
@@ -40,17 +40,17 @@ function contested(old: Words, left: Words, changed: Words): string[] {
 const isWithin = (record: string, path: string): boolean =>
   path.startsWith(record) && /^$|^[./#]/.test(path.slice(record.length));
 
-/** What is not as it is on the side that alone has changed it since both were the same. */
+/** Values that the merge lacks although only one side has changed them since both were the same. */
 function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument, merged: PlanDocument) {
   const [old, own, other, found] = [wordsOf(base), wordsOf(mine), wordsOf(theirs), wordsOf(merged)];
-  // A thing can also be said to be gone that was never there.
+  // A tomb may also be for something that was never in the base.
   const buried = [mine, theirs].flatMap(({ tombs = {} }) =>
     Object.keys(tombs).filter((id) => !base.tombs?.[id]),
   );
   const open = [...contested(old, own, other), ...contested(old, other, own)];
   const paths = [...new Set([...old.keys(), ...own.keys(), ...other.keys()])];
   const removed = paths.filter((path) => !own.has(path) || !other.has(path) || !found.has(path));
-  // A link in the sidebar goes with what it leads to.
+  // A link in the sidebar is removed together with its target.
   const goneAlong = paths
     .filter((path) => /^\.shortcuts\/[^.]+\.targetId$/.test(path))
     .filter((path) => !found.has(path) && namesOneOf(own.get(path) ?? other.get(path), removed))
@@ -58,7 +58,7 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   const isContested = (path: string) => new Set([old, own, other].map((words) => words.get(path))).size === 3;
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
-    // An order of records follows which of them there are.
+    // The order of records depends on which of them are there.
     if (path.endsWith('#')) return [];
     // Both sides have written there, and both texts are found in it.
     if (/\.(html|body|note)$/.test(path) && here !== before && there !== before) return [];
@@ -122,18 +122,18 @@ test('a note that was written on in two places has the words of both, in plain t
   }
 });
 
-test('a task that was deleted before its Google task was known there takes that one along', () => {
+test('deleting a task also removes its Google task, even if that was not known yet where the task was deleted', () => {
   const plan = (...fields: Partial<Task>[]) =>
     makePlan({ tasks: fields.map((each) => makeTask('Milk', each)) });
   const linked = plan({ gtaskId: 'g-1', gtaskList: 'G' });
   const gone = [expect.objectContaining({ id: 'g-1', list: 'G', why: 'deleted', task: 't-milk' })];
   expect(mergeFromBase(plan({}), plan(), linked)).toMatchObject({ tasks: [], gtaskGone: gone });
   expect(mergeFromBase(plan({}), linked, plan())).toMatchObject({ tasks: [], gtaskGone: gone });
-  // Who knew of it has decided about it.
+  // Whoever knew of the Google task has already decided about it.
   expect(mergeFromBase(linked, plan(), linked).gtaskGone ?? []).toEqual([]);
 });
 
-test('what others did on a share and either side has taken in is no news to the merge', () => {
+test('a change that others made on a share, and that either side has taken in, does not count as new after the merge', () => {
   const heard = (rev: number, updatedAt: string) =>
     makePlan({ tasks: [{ ...makeTask('Tickets'), sharedSeen: { trip: rev }, updatedAt }] });
   const [earlier, later] = ['2026-03-03T08:00:00.000Z', '2026-03-03T09:00:00.000Z'];

@@ -5,12 +5,13 @@ import { mergeRecordFromBase } from './merge-record-from-base.ts';
 import { googleTaskOfRemoved, lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
 import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
-// Where it is known what a plan was before it was changed in two places, the values themselves tell which side has
-// changed them. Stamps, which clocks may have got wrong, only decide between two changes of the same field.
+// When it is known what a plan was before it was changed in two places, the values themselves show which side has
+// changed them. Stamps, which can be wrong because clocks are, only decide between two changes of the same field.
 
 /**
- * The collections whose records leave a tomb when they are removed, each with the fields whose change keeps no record
- * from being removed. The thread of an event has the event's id, so that a tomb does not tell which of them went.
+ * The collections whose records leave a tomb when they are removed. Each comes with the fields that don't count: if
+ * only these have changed, the record can still be removed by the other side. Threads are left out, because the thread
+ * of an event has the event's id, and a tomb does not tell which of the two was removed.
  */
 const buriedCollections: ReadonlyMap<string, ReadonlySet<string>> = new Map([
   ...stampedCollections.flatMap(({ key, unsigned }) => (key === 'threads' ? [] : [[key, unsigned] as const])),
@@ -18,7 +19,7 @@ const buriedCollections: ReadonlyMap<string, ReadonlySet<string>> = new Map([
   ['events', new Set()],
 ]);
 
-/** One plan out of two that both went on from `base`. It has yet to be upgraded. */
+/** Merges two plans that were both made from `base`. The result still has to be upgraded. */
 export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument): PlanDocument {
   const tombs = mergeKeyed(mine.tombs, theirs.tombs, later);
   const reviewedAt = mergeKeyed(mine.reviewedAt, theirs.reviewedAt, later);
@@ -57,7 +58,7 @@ function mergeRecordLists(
     if (!only) return undefined;
     // What did not change on one side and is missing on the other was removed there.
     const isUnchanged = before && alike(signedPart(only, unsigned), signedPart(before, unsigned));
-    // A tomb beside a living record is that of something else which had its id.
+    // If a plan has both the record and its tomb, the tomb belongs to something else that had the same id before.
     const { tombs = {} } = ours ? theirs : mine;
     if (!isUnchanged && !tombstonedSince(name, lastChange(only), tombs)) return only;
     if (only.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskOfRemoved(only));
@@ -65,7 +66,10 @@ function mergeRecordLists(
   });
 }
 
-/** A record without the fields whose change says nothing of it; its stamp tells of one that was brought back. */
+/**
+ * A record without the fields whose change doesn't count. Its stamp is kept, because it shows that a record was
+ * restored.
+ */
 function signedPart(record: Fields, unsigned: ReadonlySet<string>): Fields {
   const isSigned = (field: string) => field === 'updatedAt' || !unsigned.has(field);
   return Object.fromEntries(Object.entries(record).filter(([field]) => isSigned(field)));

@@ -15,13 +15,13 @@ import {
 import { textFields } from './merge-texts.ts';
 import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
-/** Fields of which both copies have something to keep, with what becomes of them. */
+/** Fields that combine the values of both copies, with the function that combines them. */
 const joinedFields: Readonly<Record<string, (one: never, other: never, before: never) => unknown>> = {
   updatedAt: later,
   markedAt: later,
   syncedAt: later,
   fieldAt: (one: Record<string, string>, other: Record<string, string>) => mergeKeyed(one, other, later),
-  // What either side has heard of a share is in the merge.
+  // The merge contains what either side has heard of a share.
   sharedSeen: (one: Record<string, number>, other: Record<string, number>) =>
     mergeKeyed(one, other, Math.max),
   comments: (one: Comment[], other: Comment[], before?: Comment[]) =>
@@ -30,8 +30,9 @@ const joinedFields: Readonly<Record<string, (one: never, other: never, before: n
 };
 
 /**
- * Fields that say something together with another one: the day of a task with its hour, the status with when it was
- * reached. Half of two changes would be neither, so the side that has the leading field right has them too.
+ * Fields whose meaning depends on another one, such as the hour of a task on its day, or the time it was done on its
+ * status. Half of one change and half of another would make no sense, so these fields are taken from the side that wins
+ * the field they depend on.
  */
 export const leadingFields: Readonly<Record<string, string>> = {
   ...{ doneAt: 'status', releasedAt: 'status', releasedReason: 'status' },
@@ -43,7 +44,10 @@ export const leadingFields: Readonly<Record<string, string>> = {
 
 type Copy = Readonly<Fields>;
 
-/** The two copies of one record that was `before` on both sides; none when it was made, or brought back, on each. */
+/**
+ * Merges two copies of a record that was `before` on both sides. `before` is undefined when each side has created or
+ * restored the record itself.
+ */
 export function mergeRecordFromBase(
   before: Copy | undefined,
   mine: Copy,
@@ -79,19 +83,19 @@ function mergeField(field: string, before: Copy | undefined, winner: Copy, loser
   const isLaterKnown = changeOf(field, loser) !== changeOf(field, winner);
   const [first, second] =
     changeOf(field, loser) > changeOf(field, winner) ? [loser, winner] : [winner, loser];
-  // Where nothing is known of before, parts that only one side has may be new or removed.
+  // If the earlier record is not known, parts that only one side has may be new there or removed on the other side.
   if (before ? lead && isContested(lead, before, winner, loser) : isLaterKnown) return first[field];
   const merged = mergeJsonValues(before?.[field], first[field], second[field]);
   return field === 'measureLog' ? inTimeOrder(merged as MeasureLogEntry[]) : merged;
 }
 
-/** Whether both sides have changed a field, and not to the same. */
+/** Whether both sides have changed a field, each to another value. */
 function isContested(field: string, before: Copy, winner: Copy, loser: Copy): boolean {
   const [old, own, other] = [before[field], winner[field], loser[field]];
   return !alike(own, other) && !alike(own, old) && !alike(other, old);
 }
 
-/** When a field was changed, in a text to be compared; empty where nobody knows. */
+/** When a field was changed, as a text that can be compared; empty when that is not known. */
 function changeOf(field: string, { fieldAt, measureLog }: Copy): string {
   if (field === 'measure') return stampOf((measureLog as MeasureLogEntry[] | undefined)?.at(-1)?.at);
   const stamps = (fieldAt ?? {}) as Record<string, string>;

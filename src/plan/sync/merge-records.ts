@@ -7,30 +7,30 @@ import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { alike, type Fields, type PlainRecord } from './merge-values.ts';
 
-/** Ids of removed things, with the time of their removal. */
+/** The ids of removed things, with the time of their removal. */
 export type Tombs = Readonly<Record<string, string>>;
 
-/** What the merge of two plans goes by, and what it finds on its way. */
+/** What a merge of two plans is based on, and what it finds on the way. */
 export interface MergeNotes {
   /** When both plans were last known to be the same, by this device's clock; empty when never. */
   readonly agreed: string;
   readonly tombs: Tombs;
-  /** Tasks at Google that stand for a task which has another one there. */
+  /** Duplicate Google tasks: the task that they belong to is linked to another one. */
   readonly copies: GtaskGoneEntry[];
 }
 
-/** A stamp as it compares: a missing one is earlier than every other. */
+/** A stamp in a form that can be compared: a missing one is earlier than all others. */
 export const stampOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** The later of two stamps. */
 export const later = (one: string, other: string): string => (one > other ? one : other);
 
-/** When a record was last made or changed. */
+/** When a record was created or last changed. */
 export function recordStamp(record: Readonly<Fields>): string {
   return later(stampOf(record.updatedAt), stampOf(record.createdAt));
 }
 
-/** When a record of any kind was last made or changed. */
+/** When a record of any kind was created or last changed, including records with other stamps. */
 export function lastChange({ markedAt, syncedAt, ...record }: Readonly<Fields>): string {
   return [recordStamp(record), stampOf(markedAt), stampOf(syncedAt)].reduce(later);
 }
@@ -40,7 +40,7 @@ export function tombstonedSince(id: string, stamp: string, tombs: Tombs): boolea
   return Object.hasOwn(tombs, id) && stampOf(tombs[id]) >= stamp;
 }
 
-/** The two copies of one record; the merged one starts as a copy of the winner. */
+/** Two copies of one record. The merged one starts as a copy of the winner. */
 interface Pair {
   readonly merged: Fields;
   readonly winner: Readonly<PlainRecord>;
@@ -49,7 +49,7 @@ interface Pair {
   readonly notes: MergeNotes;
 }
 
-/** One record out of the two copies that were changed apart. */
+/** Merges two copies of a record that were changed separately. */
 export function mergeRecordPair(
   collection: string,
   mine: PlainRecord,
@@ -78,7 +78,7 @@ export function mergeRecordPair(
   return merged;
 }
 
-/** Copies the fields that the loser has. */
+/** Copies the given fields from the loser, if it has them. */
 function take({ merged, loser }: Pair, ...fields: string[]): void {
   for (const field of fields) if (field in loser) merged[field] = loser[field];
 }
@@ -93,7 +93,7 @@ function linkToOneGoogleTask(pair: Pair): void {
   notes.copies.push(...googleTaskCopy(winner, loser));
 }
 
-/** The task at Google that stands for the losing copy of a task, when the winner has another one there. */
+/** The Google task of the losing copy of a task, when the winner is linked to another one. */
 export function googleTaskCopy(winner: Readonly<Fields>, loser: Readonly<Fields>): GtaskGoneEntry[] {
   if (!winner.gtaskId || !loser.gtaskId || winner.gtaskId === loser.gtaskId) return [];
   const list = (loser.gtaskList as string | undefined) ?? null;
@@ -101,14 +101,14 @@ export function googleTaskCopy(winner: Readonly<Fields>, loser: Readonly<Fields>
   return [{ id: String(loser.gtaskId), list, at, why: 'copy', task: String(winner.id) }];
 }
 
-/** The task at Google that a removed task got while whoever removed it did not know yet. */
+/** The Google task of a removed task, if the side that removed the task did not know of it yet. */
 export function googleTaskOfRemoved({ id, gtaskId, gtaskList }: Readonly<Fields>): GtaskGoneEntry[] {
   if (!gtaskId) return [];
   const list = (gtaskList as string | undefined) ?? null;
   return [{ id: String(gtaskId), list, at: new Date().toISOString(), why: 'deleted', task: String(id) }];
 }
 
-/** A task done on one side is done, whatever else the other side did to it. */
+/** A task that was done on one side is done, whatever else the other side has changed. */
 function keepTick(pair: Pair): void {
   const { merged, winner, loser, notes } = pair;
   if (loser.status !== 'done' || winner.status !== 'open' || stampOf(loser.doneAt) <= notes.agreed) return;
@@ -116,7 +116,7 @@ function keepTick(pair: Pair): void {
   take(pair, 'doneAt', 'laneId', 'doneFromLaneId', 'stageId');
 }
 
-/** The newest link to a list of Google Tasks, or its end, holds. */
+/** The latest linking to a Google Tasks list, or unlinking from it, counts. */
 function linkToGoogleList(collection: string, pair: Pair): void {
   const { merged, winner, loser } = pair;
   const linked = (record: Readonly<Fields>) => stampOf(record.gtaskLinkedAt);
@@ -137,7 +137,9 @@ function linkToGoogleList(collection: string, pair: Pair): void {
   Object.assign(merged, sinceEarlierGoogleSync(merged, loser));
 }
 
-/** A merged record that the next sync with Google looks at since the earlier sync of both: it skips what is older. */
+/**
+ * Makes the next sync with Google start from the earlier sync of the two copies, because it skips whatever is older.
+ */
 export function sinceEarlierGoogleSync(merged: Fields, loser: Readonly<Fields>): Fields {
   const synced = stampOf(loser.gtaskSyncedAt);
   const sameList = merged.gtaskListId && merged.gtaskListId === loser.gtaskListId;
@@ -155,8 +157,8 @@ function keepPlacesOfOldTasks({ merged, winner, loser }: Pair): void {
 /**
  * Takes every field that was changed later on the losing side.
  *
- * What is older than the agreed time on this side is no change since. The other side's stamps say nothing of the
- * kind: they may come from a device that was offline, or whose clock is slow.
+ * On this side, a field that was changed before `agreed` does not count as changed. This can't be said of the other
+ * side, whose stamps may come from a device that was offline, or whose clock is slow.
  */
 function takeLaterFields({ merged, winner, loser, loserIsRemote, notes }: Pair): void {
   const stamps = Object.entries((loser.fieldAt ?? {}) as Record<string, string>);
@@ -204,7 +206,7 @@ function joinPillarNotes({ merged, winner, loser, notes }: Pair): void {
   if (added.length > 0) merged.notes = [...((winner.notes ?? []) as PillarNote[]), ...added];
 }
 
-/** A section as the merge brings it in, to be kept when a note turns out to lie in it. */
+/** A section that comes from the losing copy of a notebook. It is only kept if a note turns out to be in it. */
 export interface JoinedSection extends NotebookSection {
   joined?: true;
 }
@@ -216,7 +218,7 @@ function joinSections({ merged, winner, loser, notes }: Pair): void {
   merged.sections = [...own, ...added.map((section) => ({ ...section, joined: true }))];
 }
 
-/** What only the second list has and nobody removed. */
+/** The items that only the second list has, except those that were removed. */
 function missing<Item extends { id: string }>(own: unknown, other: unknown, tombs: Tombs): Item[] {
   const known = new Set(((own ?? []) as Item[]).map(({ id }) => id));
   return ((other ?? []) as Item[]).filter(({ id }) => !known.has(id) && !Object.hasOwn(tombs, id));

@@ -31,7 +31,7 @@ test.each([
   expect(mergePlainTexts(base, other, one)).toBe(merged);
 });
 
-test('of a line that is very long every piece stays', () => {
+test('every piece of a very long line stays', () => {
   const line = '<'.repeat(300_000);
   expect(mergePlainTexts(line, `${line} end`, `begin ${line}`) === `begin ${line} end`).toBe(true);
 });
@@ -49,7 +49,7 @@ test('items of a list are ticked and added on two devices', () => {
   );
 });
 
-test('no line that somebody wrote is lost, whoever merges', () => {
+test('no line that somebody wrote is lost, and both sides get the same result', () => {
   const lines = fc.array(fc.constantFrom('a', 'b', 'c', 'd'), { maxLength: 8 });
   const fresh = (mark: string) => (text: readonly string[]) => [...text, mark];
   fc.assert(

@@ -1,14 +1,14 @@
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
 
-// Texts are merged piece by piece, as code is: what was changed on one side only is taken from there, and of what both
-// sides changed both versions stay, in the same order on every device.
+// Texts are merged piece by piece, like code. What only one side has changed is taken from there. Where both sides have
+// changed the same part, both versions stay, in the same order on every device.
 
 type Pieces = readonly string[];
 
-/** Beyond so many comparisons a text counts as written anew. */
+/** If comparing two texts would take more steps than this, the whole text counts as rewritten. */
 const mostWork = 4_000_000;
 
-/** For the pieces of a text the places where another one has the same, in order; −1 for those that it lacks. */
+/** For each piece of a text, its place in another text, or −1 if it is not there. The places are in ascending order. */
 function placesIn(text: Pieces, other: Pieces): number[] {
   const places = text.map(() => -1);
   let start = 0;
@@ -24,7 +24,7 @@ function placesIn(text: Pieces, other: Pieces): number[] {
   }
   const [rows, columns] = [end - start, otherEnd - start];
   if (rows * columns > mostWork) return places;
-  // How many pieces can be the same from each pair of places on.
+  // The length of the longest common sequence of pieces, from each pair of places to the end.
   const width = columns + 1;
   const same = new Uint32Array((rows + 1) * width);
   const at = (row: number, column: number) => same[row * width + column] ?? 0;
@@ -44,7 +44,7 @@ function placesIn(text: Pieces, other: Pieces): number[] {
   return places;
 }
 
-/** Pieces of the old text, from one place up to another, and what one side has made of them. */
+/** A range of pieces in the old text, and what one side has replaced it with. */
 interface Edit {
   from: number;
   to: number;
@@ -63,7 +63,7 @@ function editsOf(base: Pieces, text: Pieces): Edit[] {
   return edits;
 }
 
-/** A part of the old text with the edits that fall into it. */
+/** A part of the old text after applying the edits within it. */
 function withEdits(base: Pieces, from: number, to: number, edits: readonly Edit[]): Pieces {
   let at = from;
   const text = edits.flatMap((edit) => {
@@ -79,7 +79,10 @@ type Clash = (base: Pieces, one: Pieces, other: Pieces) => Pieces | undefined;
 const isSame = (one: Pieces, other: Pieces) =>
   one.length === other.length && one.every((piece, index) => piece === other[index]);
 
-/** The pieces of a text that was changed in two places; nothing when `clash` gives nothing for a part of them. */
+/**
+ * The pieces of a text that was changed in two places. Where edits overlap, `clash` merges them; if it gives undefined,
+ * so does this.
+ */
 function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): string[] | undefined {
   const edits = [one, other]
     .flatMap((text, side) => editsOf(base, text).map((edit) => ({ ...edit, side })))
@@ -90,7 +93,7 @@ function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): st
     const { from } = next;
     let { to } = next;
     const met = [next];
-    // Two edits meet where they change the same pieces, or both write between the same two.
+    // Two edits overlap when they change the same pieces, or when both insert between the same two.
     while (edits[0] && (edits[0].from < to || (edits[0].to === from && to === from))) {
       to = Math.max(to, edits[0].to);
       met.push(...edits.splice(0, 1));
@@ -112,7 +115,9 @@ function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): st
 
 const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s+|[^\s<]+|</g) ?? [];
 
-/** Of a line that both sides changed, the words of both where they do not meet; else both lines. */
+/**
+ * Merges a line that both sides have changed, word by word. If both have changed the same words, both lines are kept.
+ */
 function mergeLine(base: string, one: string, other: string): Pieces {
   if (one === other || one === base) return [other];
   if (other === base) return [one];
@@ -125,7 +130,7 @@ const keepBoth: Clash = (base, one, other) => {
     return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
   }
   const [first = [], second = []] = [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
-  // A line that both have has come from one of them to the other before, and stands once.
+  // A line that both versions have was copied from one to the other by an earlier merge, and is kept only once.
   const places = placesIn(first, second).map((place, at) => (first[at]?.trim() ? place : -1));
   const merged: string[] = [];
   let [at, secondAt] = [0, 0];
@@ -144,21 +149,21 @@ const keepBoth: Clash = (base, one, other) => {
 const merge = (split: (text: string) => Pieces, base: string, one: string, other: string): string =>
   mergePieces(split(base), split(one), split(other), keepBoth)?.join('') ?? one;
 
-/** Plain text that was changed in two places. */
+/** Merges plain text that was changed in two places. */
 export function mergePlainTexts(base: string, one: string, other: string): string {
-  // The last line ends as the others do, so that something can be written below it.
+  // The last line gets an end as well, so that lines can be added below it.
   const lines = (text: string) => (text ? `${text}\n`.split(/(?<=\n)/) : []);
   return merge(lines, base, one, other).replace(/\n$/, '');
 }
 
 const blockEdges = /(?=<(?:p|h[1-6]|li|ul|ol|blockquote|hr|div)\b|<\/(?:ul|ol|blockquote|div)>)/;
 
-/** The markup of a note that was changed in two places. */
+/** Merges the markup of a note that was changed in two places. */
 export function mergeMarkup(base: string, one: string, other: string): string {
   return sanitizeRichHtml(merge((text) => (text ? text.split(blockEdges) : []), base, one, other));
 }
 
-/** The fields of records in which people write, with what becomes of two versions of them. */
+/** The fields in which people write, with the function that merges two versions of each. */
 export const textFields: Readonly<Record<string, (base: string, one: string, other: string) => string>> = {
   html: mergeMarkup,
   body: mergePlainTexts,

@@ -51,7 +51,7 @@ test.each<[string, unknown, unknown, unknown, unknown]>([
   expect(mergeJsonValues(base, mine, theirs)).toEqual(expected);
 });
 
-test('values are alike when they say the same', () => {
+test('values are alike when they mean the same', () => {
   expect(alike({ a: [1, { b: null }], c: undefined }, { a: [1, { b: null }] })).toBe(true);
   expect(alike({ a: 1 }, { a: 1, b: 1 })).toBe(false);
   expect(alike([], {})).toBe(false);
@@ -59,7 +59,7 @@ test('values are alike when they say the same', () => {
   expect(alike({ toString: undefined, a: 1 }, { a: 1 })).toBe(true);
 });
 
-test('maps are joined, and a key of both goes to whoever is picked', () => {
+test('maps are joined, and for a key that both have, one value is picked', () => {
   expect(mergeKeyed({ a: 1 }, { a: 2, b: 3 }, Math.max)).toEqual({ a: 2, b: 3 });
   expect(mergeKeyed(undefined, undefined, Math.max)).toBeUndefined();
 });
