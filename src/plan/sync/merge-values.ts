@@ -33,7 +33,7 @@ function alikeLists(one: unknown, other: unknown): boolean {
 const ownValue = <Value>(fields: Readonly<Record<string, Value>>, key: string): Value | undefined =>
   Object.hasOwn(fields, key) ? fields[key] : undefined;
 
-/** Two maps in one; of a key that both have, `pick` chooses the value. */
+/** Joins two maps. For a key that both have, `pick` chooses the value. */
 export function mergeKeyed<Value>(
   local: Readonly<Record<string, Value>> | undefined,
   remote: Readonly<Record<string, Value>> | undefined,
@@ -48,8 +48,9 @@ export function mergeKeyed<Value>(
   return Object.fromEntries(merged);
 }
 
-// What names an item among the others of its list, whatever else is changed about it. A word that stands for a board has
-// that board's id. The strokes of a sketch are never changed but replaced: all that they are names them.
+// The fields that identify an item in its list, even when everything else about it changes. A word that stands for a
+// board has that board's id, so `word` comes first. The strokes of a sketch are only ever replaced, never changed, so
+// all their fields together identify them.
 const strokeFields = ['t', 'c', 's', 'p'] as const;
 const namingFields = [
   ['word'],
@@ -69,13 +70,13 @@ function nameOf(item: unknown): string | undefined {
   return fields?.map((name) => item[name]).join('|');
 }
 
-/** The items of a list by their names; none when some have no name of their own. */
+/** The items of a list by what identifies them; undefined when that is not known for all of them. */
 export function itemsByName<Item = unknown>(list: unknown): Map<string, Item> | undefined {
   if (!Array.isArray(list)) return undefined;
   const items = new Map<string, Item>();
   for (const item of list) {
     let name = nameOf(item);
-    // Two presses at one place leave the same dot twice.
+    // Pressing twice at the same place draws the same dot twice.
     while (name !== undefined && items.has(name) && isStroke(item)) name += '+';
     if (name === undefined || items.has(name)) return undefined;
     items.set(name, item);
@@ -84,8 +85,8 @@ export function itemsByName<Item = unknown>(list: unknown): Map<string, Item> | 
 }
 
 /**
- * What became of a value that was changed in two places, part by part where it has parts. `base` is what it was
- * before; where both sides changed the same thing, mine stays.
+ * Merges a value that was changed in two places, part by part if it has parts. `base` is the value before both changes.
+ * Where both sides have changed the same thing, `mine` is kept.
  */
 export function mergeJsonValues(base: unknown, mine: unknown, theirs: unknown): unknown {
   if (alike(mine, theirs) || isUnchanged(theirs, base)) return mine;
@@ -109,22 +110,22 @@ const isNoList = (value: unknown) => value === undefined || (Array.isArray(value
 const isUnchanged = (value: unknown, base: unknown) =>
   alike(value, base) || (isNoList(value) && isNoList(base));
 
-// Half of "every 2 weeks" and half of "every month" is neither, and things of two kinds are made up differently.
+// Half of "every 2 weeks" and half of "every month" is neither, and records of different kinds have different fields.
 const haveSameFields = (mine: Fields, theirs: Fields): boolean =>
   mine.kind === theirs.kind && (mine.kind !== undefined || mine.unit === undefined);
 
 function mergeListItem(before: unknown, mine: unknown, theirs: unknown): unknown {
   if (mine !== undefined && theirs !== undefined) return mergeJsonValues(before, mine, theirs);
   const only = mine ?? theirs;
-  // Unchanged on one side and missing on the other: it was removed there.
+  // If one side has not changed it and the other lacks it, it was removed there.
   return before !== undefined && alike(only, before) ? undefined : only;
 }
 
 type Items = ReadonlyMap<string, unknown>;
 
 /**
- * Merges two lists item by item; `merge` gives nothing for one that is to go. Whoever moved items decides on their
- * order, and what only the other side has stays behind what it stood behind.
+ * Merges two lists item by item. If `merge` gives undefined for an item, it is removed. The side that has moved items
+ * decides on their order, and an item that only the other side has stays behind the one that it was behind.
  */
 export function mergeItems<Item>(
   base: Items,
@@ -152,7 +153,7 @@ export function mergeItems<Item>(
   return merged;
 }
 
-/** Whether what is left of the old items still stands as it did. */
+/** Whether the old items that are left are still in the same order. */
 function isInOrderOf(base: Items, items: Items): boolean {
   const left = [...base.keys()].filter((name) => items.has(name));
   let next = 0;

@@ -8,7 +8,7 @@ import { alike } from '#plan/sync/merge-values.ts';
 
 type Fields = Record<string, unknown>;
 
-/** What a part of the plan is now and was before; a side is missing where the part was. */
+/** A part of the plan as it is now, and as it was before. A side is missing when the part did not exist. */
 export interface Sides {
   is?: unknown;
   was?: unknown;
@@ -17,9 +17,9 @@ export interface Sides {
 /** A changed record. */
 export interface RecordSides extends Sides {
   id: string;
-  /** Its place in the collection: where it was put, or where it was taken from. */
+  /** Its place in the collection: where it was added, or where it was removed from. */
   at: number;
-  /** The stamp that it had, when what it was is left out. */
+  /** The stamp of the old record, when `was` is left out. */
   since?: string;
 }
 
@@ -38,17 +38,17 @@ export type KeyChange =
 /** What was done to a plan, by its top-level keys. */
 export type PlanChanges = Record<string, KeyChange>;
 
-/** The plan after the changes. Unchanged records are shared with the given plan, which stays as it is. */
+/** Applies changes to a plan. The result shares unchanged records with the given plan, which is not changed. */
 export function withChanges(plan: PlanDocument, changes: PlanChanges): PlanDocument {
   return changedPlan(plan, changes, 'is');
 }
 
-/** The plan as it was before the changes, as far as they tell. */
+/** The plan as it was before the changes, as far as they contain the old values. */
 export function withoutChanges(plan: PlanDocument, changes: PlanChanges): PlanDocument {
   return changedPlan(plan, changes, 'was');
 }
 
-/** The changes as somebody needs them who has the plan that they were made to. */
+/** The changes without the old values, for anybody who has the plan that they were made to. */
 export function newSides(changes: PlanChanges): PlanChanges {
   const bare = <Given extends Sides>({ was, ...rest }: Given) => rest;
   const entries = Object.entries(changes).map(([key, change]): [string, KeyChange] => {
@@ -105,7 +105,7 @@ function changedValue(value: unknown, change: KeyChange, side: keyof Sides): unk
   return all.sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-/** A list with more items, each put where it is to stand in the end. */
+/** A list with more items, each at the place that it is to have in the result. */
 export function putInPlaces<Item>(
   items: readonly Item[],
   added: readonly { at: number; item: Item }[],
@@ -127,7 +127,7 @@ export function putInPlaces<Item>(
   return all;
 }
 
-/** Whether a plan has what a change was made to, or has the change already. */
+/** Whether a value is still what a change was made to, or already has the change. */
 function fits(value: unknown, { is, was, since }: Sides & { since?: string }): boolean {
   const isUntouched = since === undefined ? alike(value, was) : ownField(value, 'updatedAt') === since;
   return isUntouched || alike(value, is);
@@ -154,7 +154,10 @@ function partThatFits(value: unknown, change: KeyChange, wanted: boolean): KeyCh
   return records.length > 0 ? { ...rest, records } : undefined;
 }
 
-/** What of the changes meets nothing that somebody else did to the same records and fields since, or what does. */
+/**
+ * The part of some changes that does not conflict with what others have done to the same records and fields since. If
+ * `wanted` is false, it is the part that does.
+ */
 export function changesThatFit(plan: PlanDocument, changes: PlanChanges, wanted = true): PlanChanges {
   const values = plan as unknown as Fields;
   return Object.fromEntries(

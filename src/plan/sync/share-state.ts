@@ -10,7 +10,7 @@ import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.t
 /** The things that can be shared. */
 export type SharedKind = 'list' | 'goal' | 'project' | 'notebook' | 'view';
 
-/** A column as a share tells of it, or a section of a notebook. */
+/** A column of a board or a section of a notebook, as a share describes it. */
 export interface LaneSummary {
   id: string;
   name: string;
@@ -26,7 +26,7 @@ export interface SharedLook {
   group?: string;
   sort?: string;
   dir?: string;
-  /** False: what has the Priority Pin does not go first. */
+  /** False when items with the Priority Pin are not shown first. */
   pinnedFirst?: boolean;
   /** The co-owner who changed columns or look last; absent when it was the owner. */
   by?: string;
@@ -38,7 +38,7 @@ export interface ShareAssignee extends CustomAssignee {
   by?: string;
 }
 
-/** A block of a shared view: words, or the items of a board. */
+/** A block of a shared view: a text, or the items of a board. */
 export type SharedViewBlock =
   | { kind: 'text'; html: string }
   | { kind: 'list' /** "<kind>:<id>". */; board: string; name: string; lanes: LaneSummary[] };
@@ -48,7 +48,7 @@ export interface SharedViewRow {
   columns: { span: number; blocks: SharedViewBlock[] }[];
 }
 
-/** What a share tells of the shape of the thing that is shared. */
+/** What a share says about the shared thing, apart from its tasks and notes. */
 export interface ShareMeta {
   /** The columns of a board, or the sections of a notebook. */
   lanes?: LaneSummary[];
@@ -59,11 +59,11 @@ export interface ShareMeta {
   texts?: { part: RowPart; html: string }[];
   view?: { rows: SharedViewRow[] };
   assignees?: ShareAssignee[];
-  /** The owner's plan has the thing no more. */
+  /** Whether the thing no longer exists in the owner's plan. */
   gone?: boolean;
 }
 
-/** The longest name that the account has for a share. */
+/** The longest name that the account can store for a share. */
 export const shareNameLimit = 200;
 
 /** Something that is shared, as the account holds it. */
@@ -77,7 +77,7 @@ export interface Share {
   object_id: string;
   name: string;
   meta: ShareMeta;
-  /** Counts the changes of `meta`; absent where the account has yet to be brought up to date. */
+  /** Counts the changes of `meta`; absent while the account's database is still an older one. */
   rev?: number | undefined;
   notify_completed: boolean;
   created_at: IsoTime;
@@ -106,13 +106,13 @@ interface SharedRow {
   updated_by: string | null;
   deleted_at: IsoTime | null;
   /**
-   * By field, the revision in which a member changed it last, where the owner has not written it since; "deleted_at" is
-   * one of them. Nothing is known of old records.
+   * For each field, the revision in which a member last changed it, unless the owner has written the field since.
+   * "deleted_at" counts as a field. Missing for old records.
    */
   member_revs?: Readonly<Record<string, number>> | null;
-  /** Who but the owner wrote it last. Nothing is known of old records. */
+  /** The person who last wrote it, if that was not the owner. Missing for old records. */
   member_id?: string | null;
-  /** What the last writers called their writes. */
+  /** What the last writers called their writes, by which they recognise them. */
   writes?: readonly string[];
 }
 
@@ -147,18 +147,21 @@ export interface PushedRecord {
   /** Its fingerprint, or "gone" when it is deleted. */
   fp: string;
   rev: number;
-  /** Another device of the owner has made it, and the plan here has yet to hear of it. */
+  /** Whether another device of the owner has created it, and the plan on this device does not have it yet. */
   waiting?: true;
   /**
-   * Who changed it while the plan did not have it, or an empty text where nobody can tell. Should it come back, it comes
-   * with what they did.
+   * Who changed it while it was missing from the plan; an empty text when that is not known. If it comes back to the
+   * plan, it comes with their changes.
    */
   missed?: string;
-  /** The last revision of others that the data have which this device knows of it. */
+  /** The last revision by others that is contained in the data on this device. */
   seen?: number;
 }
 
-/** What this device knows of the person's shares. Maps go by share, and `pushed` and `base` then by record. */
+/**
+ * What this device knows of the person's shares. The keys of the maps are ids of shares; in `pushed` and `base`, there
+ * is a map by record for each share.
+ */
 export interface ShareState {
   userId: string | null;
   shares: Share[];
@@ -167,16 +170,16 @@ export interface ShareState {
   /** The latest change of a share's records that was seen. */
   cursor: Record<string, IsoTime>;
   pushed: Record<string, Record<string, PushedRecord>>;
-  /** Each record as it was last written or read, from which both sides went on. */
+  /** Each record as it was last written or read. Both sides have changed it from there. */
   base: Record<string, Record<string, SharedRecord['data']>>;
   /** Fingerprint of a share's columns and look as the owner left them. */
   metaBase?: Record<string, string>;
-  /** These columns themselves, from which a co-owner went on. */
+  /** Those columns themselves. A co-owner has changed them from there. */
   lanesBase?: Record<string, LaneSummary[]>;
   /** The ids of a share's custom assignees as they were last seen. */
   assigneesBase?: Record<string, string[]>;
   prefs?: EmailPrefs;
-  /** Whether news of the product come by e-mail; null when the account cannot say. */
+  /** Whether the person gets news about the product by e-mail; null when the account can't tell. */
   updates?: boolean | null;
 }
 
@@ -190,7 +193,7 @@ export function parseKindRef(text: string): { kind: string; id: string } | undef
   return blockBoardRef({ config: { board: text } });
 }
 
-/** The main columns of a board, as a share tells of them. */
+/** The main columns of a board in the form in which a share describes them. */
 export function laneSummaries(lanes: readonly Lane[]): LaneSummary[] {
   return lanes
     .filter((lane) => laneSlot(lane) === mainSlot)

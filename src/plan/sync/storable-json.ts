@@ -2,7 +2,7 @@
 // pasted somewhere, would keep the whole plan from being saved to the account.
 
 const unstorable = /\\u(?:0000|d[89a-f][0-9a-f]{2})/;
-// Every escape is read, so that a backslash typed before "u0000" is not taken for one.
+// Every escape is matched, so that a backslash that somebody typed before "u0000" is not mistaken for one.
 const escapes = /\\(?:u[0-9a-f]{4}|.)/g;
 
 /** A value as JSON that the backend can store. */

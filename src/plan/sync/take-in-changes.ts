@@ -3,11 +3,11 @@ import { mergeFromBase } from './merge-from-base.ts';
 import { changesThatFit, type PlanChanges, withChanges, withoutChanges } from './plan-changes.ts';
 
 /**
- * A plan with changes that were made to an earlier copy of it.
+ * Applies changes to a plan that were made to an earlier copy of it.
  *
- * Where nobody else touched a record or a field since, it becomes exactly what the changes say. What was changed on
- * both sides is merged as between two devices. The result has yet to be upgraded, and shares what did not change with
- * the given plan.
+ * Where nobody else has changed a record or a field since, it becomes exactly what the changes say. What both sides
+ * have changed is merged, as between two devices. The result still has to be upgraded, and shares everything unchanged
+ * with the given plan.
  */
 export function takeInChanges(plan: PlanDocument, changes: PlanChanges): PlanDocument {
   const theirs = withChanges(plan, changesThatFit(plan, changes));

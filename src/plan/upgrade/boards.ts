@@ -9,7 +9,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { pillarFields } from '#plan/links/record-links.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
 
-/** Lanes once said by an axis that they cross the columns. */
+/** Turns the axis, by which older lanes said that they cross the columns, into a slot. */
 export function giveLanesSlots(plan: PlanDocument): void {
   for (const { lanes = [] } of [...plan.lists, ...plan.goals, ...plan.projects]) {
     for (const lane of lanes as (Lane & { axis?: string })[]) {
@@ -19,7 +19,7 @@ export function giveLanesSlots(plan: PlanDocument): void {
   }
 }
 
-/** Puts the notes of boards that lie in no lane among the board's notes. */
+/** Puts notes that are on a board, but in none of its lanes, into the board's lane for notes. */
 export function putNotesInLanes(plan: PlanDocument): void {
   for (const note of plan.notes) {
     const { attachedToType: kind, attachedToId: id } = note;
@@ -28,14 +28,14 @@ export function putNotesInLanes(plan: PlanDocument): void {
   }
 }
 
-/** Only lists go with a Google Tasks list; goals, projects and pillars once did too. */
+/** Unlinks goals, projects and pillars from Google Tasks lists. Only lists can still be linked. */
 export function unlinkGoogleLists(plan: PlanDocument): void {
   for (const record of [...plan.pillars, ...plan.goals, ...plan.projects]) {
     if (record.gtaskListId) record.gtaskListId = null;
   }
 }
 
-/** A goal once had a commitment beside its status. */
+/** Turns the commitment, which goals once had beside their status, into the status. */
 export function turnCommitmentIntoStatus(plan: PlanDocument): void {
   for (const goal of plan.goals as (Goal & { commitment?: string })[]) {
     if (goal.commitment === 'someday' && goal.status === 'active') goal.status = 'dormant';
@@ -43,14 +43,16 @@ export function turnCommitmentIntoStatus(plan: PlanDocument): void {
   }
 }
 
-/** What becomes of the things on hidden lists, given what the list stood for. */
+/** What to do with the things on hidden lists that are removed, given what each list stood for. */
 interface Heirs<Owner> {
   task(task: Task, owner: Owner): void;
   habit(habit: Habit, owner: Owner): void;
   note(note: Note, owner: Owner): void;
 }
 
-/** Removes lists, each with what it stood for: tasks go to the Inbox, habits and notes to no list. */
+/**
+ * Removes hidden lists; `owners` tells what each of them stood for. Tasks go to the Inbox, habits and notes to no list.
+ */
 function dissolveLists<Owner>(plan: PlanDocument, owners: Map<string, Owner>, heirs: Heirs<Owner>): void {
   if (!owners.size) return;
   const inbox = ensureInbox(plan);
@@ -89,7 +91,7 @@ function givePillar(record: WithPillars, pillarId: string): void {
   if (!record.pillarId && !record.pillarIds?.length) Object.assign(record, pillarFields([pillarId]));
 }
 
-/** Pillars once had hidden lists and notes of their own; now tasks, habits and notes name their pillars. */
+/** Removes the hidden lists and the notes that pillars once had. Now tasks, habits and notes refer to their pillars. */
 export function dissolvePillarLists(plan: PlanDocument): void {
   const pillars = new Map<string, string>();
   for (const list of plan.lists) {
@@ -112,23 +114,23 @@ export function dissolvePillarLists(plan: PlanDocument): void {
   }
 }
 
-/** The goal behind a hidden list: null without one, none when the list is to stay. */
+/** The goal that a hidden list belongs to: null when there is none, undefined when the list has to stay. */
 function goalBehind(plan: PlanDocument, list: PlanList): string | null | undefined {
   if (!isHidden(list) || !(list.goalId || list.projectId)) return undefined;
   const project = recordById(plan.projects, list.projectId);
   const goal = recordById(plan.goals, list.goalId ?? project?.goalId);
-  // Nothing else would hold the tasks of a project without a goal together.
+  // Without a goal, only this list holds the tasks of the project together.
   return !goal && project ? undefined : (goal?.id ?? null);
 }
 
-/** Goals once had hidden lists, and so had their projects; now tasks, habits and notes name their goal. */
+/** Removes the hidden lists that goals and their projects once had. Now tasks, habits and notes refer to their goal. */
 export function dissolveGoalLists(plan: PlanDocument): void {
   const goals = new Map<string, string | null>();
   for (const list of plan.lists) {
     const goalId = goalBehind(plan, list);
     if (goalId !== undefined) goals.set(list.id, goalId);
   }
-  // A list that became a goal gave it its columns; a place in another list's column means nothing on the goal.
+  // A list that became a goal has given the goal its columns. A column of any other list means nothing on the goal.
   const keepsLane = (laneId: string | null | undefined, goalId: string | null) =>
     recordById(plan.goals, goalId)?.lanes?.some((lane) => lane.id === laneId) ?? false;
   dissolveLists(plan, goals, {

@@ -19,7 +19,7 @@ import { notifiedOfDay } from '#plan/reminders/reminder-rules.ts';
 /** Gives a plan the reviews and settings that readers and the steps of the upgrade rely on. */
 export function fillPlan(plan: PlanDocument): void {
   plan.recaps ??= defaultRecaps(migrationId);
-  // What was shown was not missed.
+  // A reminder that was shown does not count as missed, so this is kept for the days on which reminders can be missed.
   const { notified } = plan;
   plan.notified = Object.assign({}, ...daysOfMissed().map((day) => notifiedOfDay(notified, day)));
   plan.settings = {
@@ -35,7 +35,7 @@ export function fillPlan(plan: PlanDocument): void {
   };
 }
 
-/** The built-in daily review once had no hour. */
+/** Gives the built-in daily review an hour, which it once did not have. */
 export function giveDailyCloseItsHour(plan: PlanDocument): void {
   for (const recap of plan.recaps) {
     if (recap.cadence === 'daily' && recap.name === 'Daily close') recap.hourOfDay ??= 18;
@@ -47,7 +47,7 @@ const laterSections: readonly Pick<RecapStep, 'scope' | 'staleDays' | 'limit'>[]
   { scope: 'pillars', staleDays: 28, limit: 2 },
 ];
 
-/** The built-in weekly review once had fewer sections. */
+/** Adds the sections that the built-in weekly review once did not have. */
 export function completeWeeklyReset(plan: PlanDocument): void {
   for (const { cadence, name, steps } of plan.recaps) {
     if (cadence !== 'weekly' || name !== 'Weekly reset') continue;
@@ -59,7 +59,7 @@ export function completeWeeklyReset(plan: PlanDocument): void {
   }
 }
 
-/** Removes the links of the sidebar whose record is gone, and takes the others out of folders that are. */
+/** Removes sidebar links whose record is gone, and takes the other links out of folders that are gone. */
 export function mendShortcuts(plan: PlanDocument): void {
   plan.shortcuts = plan.shortcuts.filter(
     ({ targetType, targetId }) =>
@@ -72,7 +72,7 @@ export function mendShortcuts(plan: PlanDocument): void {
   }
 }
 
-/** Of several events with one id, only the last is good. */
+/** Removes events with a repeated id. Only the last event with an id is valid. */
 export function dropRepeatedEvents(plan: PlanDocument): void {
   const { events } = plan;
   const last = new Map(events.map((event) => [event.id, event]));

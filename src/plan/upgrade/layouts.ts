@@ -20,7 +20,7 @@ export function columnBlocks(layouts: readonly LayoutRows[]): Block[] {
   return layouts.flatMap(layoutColumns).flatMap((column) => column.blocks);
 }
 
-/** Takes the blocks that a test names out of the columns of layouts. */
+/** Removes the blocks that pass a test from the columns of layouts. */
 export function removeBlocks(layouts: readonly LayoutRows[], goes: (block: Block) => boolean): void {
   for (const column of layouts.flatMap(layoutColumns)) {
     column.blocks = column.blocks.filter((block) => !goes(block));
@@ -45,7 +45,7 @@ export function giveLayoutsRows(plan: PlanDocument): void {
   }
 }
 
-/** Takes out the Google Tasks part of boards and the text that introduced the vision board. */
+/** Removes the Google Tasks part of boards, and the text that introduced the vision board. */
 export function dropOldBoxes(plan: PlanDocument): void {
   const introduction = 'Your vision board: a picture of the life you are building.';
   removeBlocks(
@@ -56,7 +56,7 @@ export function dropOldBoxes(plan: PlanDocument): void {
   );
 }
 
-/** Lets pictures fill their place; earlier versions gave each the same height. */
+/** Makes pictures fill their place. Earlier versions gave all of them the same height. */
 export function letPicturesFill(plan: PlanDocument): void {
   for (const { kind, config } of columnBlocks(plan.dashboards)) {
     if (kind === 'image' && (config.height ?? 240) === 240) config.height = -1;
@@ -82,7 +82,7 @@ export function moveBoardViewsIntoBoxes(plan: PlanDocument): void {
   for (const id of moved) delete boardViews[id];
 }
 
-/** Tells the rows on the pages of items which part of the page they are. */
+/** Stores, for each row on the page of an item, which part of the page it is. */
 export function giveRowsParts(plan: PlanDocument): void {
   for (const layout of plan.dashboards) {
     if (!isItemLayoutKey(layout.target ?? '')) continue;
@@ -93,7 +93,7 @@ export function giveRowsParts(plan: PlanDocument): void {
   }
 }
 
-/** The boxes over the columns of a board were once called as the part of the page is. */
+/** Renames the boxes above the columns of a board, which once had the same name as that part of the page. */
 export function renameHeaderBoxes(plan: PlanDocument): void {
   for (const block of columnBlocks(plan.dashboards)) {
     const isHeader = block.kind === 'items' && block.config.slot === 'band';
@@ -101,7 +101,7 @@ export function renameHeaderBoxes(plan: PlanDocument): void {
   }
 }
 
-/** One layout now serves both screens: what the phone's own layout did not show stays off the phone. */
+/** Hides on the phone what the phone's own layout did not show, because one layout now serves both screens. */
 export function keepBlocksOffThePhone({ settings, dashboards }: PlanDocument): void {
   for (const [page, phoneId] of Object.entries(settings.layoutsPhone ?? {})) {
     const phone = recordById(dashboards, phoneId);
@@ -116,7 +116,7 @@ export function keepBlocksOffThePhone({ settings, dashboards }: PlanDocument): v
 
 const isRetired = ({ kind }: Block): boolean => kind === 'view' || kind === 'quadrant';
 
-/** Takes out blocks of kinds that are no longer there, and the columns that this leaves empty beside others. */
+/** Removes blocks of kinds that no longer exist. A column that becomes empty goes too, unless it is the only one. */
 export function dropRetiredBlocks(plan: PlanDocument): void {
   for (const layout of plan.dashboards) {
     for (const row of layout.rows) {
@@ -137,7 +137,10 @@ const isStarterText = ({ kind, config }: Block): boolean =>
 
 const staysOnLists = ({ kind }: Block): boolean => kind === 'items' || kind === 'header';
 
-/** Pages of lists hold their items only; whatever else a person put there moves into a view of its own. */
+/**
+ * Moves everything but the list's items from the pages of lists into views of their own, because those pages no longer
+ * show anything else.
+ */
 export function moveListBoxesIntoViews(plan: PlanDocument): void {
   const views: Dashboard[] = [];
   const { dashboards } = plan;

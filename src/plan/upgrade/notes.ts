@@ -7,7 +7,7 @@ import { dashboardsFor } from '#plan/pages/layout-keys.ts';
 import { allLayoutBlocks, layoutColumns } from '#plan/pages/layout-model.ts';
 import { twinKey } from '#plan/pages/twins.ts';
 
-/** Notebooks once held their pages themselves. */
+/** A page of a notebook, from the time when notebooks contained their pages. */
 interface OlderPage extends BlockConfig {
   id: string;
   title?: string;
@@ -21,12 +21,14 @@ type OlderNotebook = Omit<Notebook, 'sections'> & { sections: OlderSection[] };
 
 const textOf = (value: unknown): string => String(value ?? '');
 
-/** The Priority Pin of notes goes by two names. */
+/** Makes the two fields for the Priority Pin of a note the same. */
 export function pinNotesByBothNames({ notes }: PlanDocument): void {
   for (const note of notes) if (note.pinned || note.starred) note.pinned = note.starred = true;
 }
 
-/** Moves what was typed into boxes of the first kind into pages of a notebook, to which the boxes then point. */
+/**
+ * Moves the texts that were typed into the first kind of note box to pages of a notebook, which the boxes then show.
+ */
 export function fileTextsOfBoxes(plan: PlanDocument): void {
   for (const layout of plan.dashboards) {
     for (const block of allLayoutBlocks(layout)) {
@@ -82,7 +84,9 @@ export function addDefaultNotebook(plan: PlanDocument): void {
   });
 }
 
-/** Points the boxes of Today and of the week that show no note yet at their pages in the default notebook. */
+/**
+ * Makes the boxes of Today and of the week show their pages in the default notebook, unless they already show a note.
+ */
 export function bindStandingPages(plan: PlanDocument): void {
   const notebook = plan.notepads.find(({ id }) => id === defaultNotebookId);
   if (!notebook) return;
@@ -96,7 +100,7 @@ export function bindStandingPages(plan: PlanDocument): void {
       .flatMap((column) => column.blocks);
     for (const { kind, config } of blocks) {
       const isFree = !config.notepadId && !config.pageId && !config.noteId && !config.source;
-      // A box with a text of its own shows that; it becomes a note below.
+      // A box with a text of its own shows that text, which `turnPagesIntoNotes` makes into a note.
       if (kind === 'notepad' && isFree && !ownText(config)) {
         Object.assign(config, { notepadId: defaultNotebookId, pageId });
       }
@@ -104,7 +108,7 @@ export function bindStandingPages(plan: PlanDocument): void {
   }
 }
 
-/** Makes notes of the pages that notebooks hold and of the texts that boxes hold. */
+/** Turns the pages inside notebooks and the texts inside boxes into notes. */
 export function turnPagesIntoNotes(plan: PlanDocument): void {
   const known = new Map(plan.notes.map((note) => [note.id, note]));
   const addNote = (note: Note) => {
@@ -134,7 +138,7 @@ export function turnPagesIntoNotes(plan: PlanDocument): void {
       if (!text) continue;
       const title = block.title?.trim() || layout.name || '';
       const note = { ...newNote(`n-blk-${twinKey(block)}`, title, text, now), updatedAt: now };
-      // Copies of one box in several layouts show one note, unless they were written on apart.
+      // Copies of one box in several layouts show the same note, unless their texts have become different.
       const other = known.get(note.id);
       if (other && (other.body !== note.body || other.html !== note.html)) {
         note.id = stableId('n-blk', JSON.stringify([note.id, note.body, note.html]));
@@ -160,7 +164,7 @@ function newNote(id: string, title: string, { body, html }: BlockConfig, created
 
 const withoutTags = (html: unknown): string => textOf(html).replace(/<[^<>]*>/g, ' ');
 
-/** What is written in a box itself. */
+/** The text that is stored in a box itself. */
 function ownText({ body, html }: BlockConfig): string {
   return textOf(body).trim() || withoutTags(html).trim();
 }
@@ -170,7 +174,7 @@ function holdsItsText({ source, noteId, pageId, notepadId }: BlockConfig): boole
   return ![noteId, pageId, notepadId].some((id) => typeof id === 'string');
 }
 
-/** Makes a box that held a text of its own show a note, and gives that text unless it is blank. */
+/** Makes a box with a text of its own show a note instead. Returns that text, unless it is blank. */
 function takeOwnText(block: Block): BlockConfig | undefined {
   const { config } = block;
   if (block.kind === 'note') {

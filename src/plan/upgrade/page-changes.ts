@@ -10,33 +10,33 @@ import { columnBlocks, removeBlocks } from './layouts.ts';
 import { isUntouched } from './samples.ts';
 import type { UpgradeStep } from './steps.ts';
 
-/** Takes pages out of the navigation. */
+/** A step that removes pages from the navigation. */
 export function hidePages(...pages: string[]): UpgradeStep {
   return ({ settings }) => {
     settings.hiddenViews = [...new Set([...(settings.hiddenViews ?? []), ...pages])];
   };
 }
 
-/** Puts a page back into the navigation. */
+/** A step that puts a page back into the navigation. */
 export function showPage(page: string): UpgradeStep {
   return ({ settings }) => {
     settings.hiddenViews = (settings.hiddenViews ?? []).filter((hidden) => hidden !== page);
   };
 }
 
-/** Hides the pages that would stand empty in a new plan until there is something on them. */
+/** Hides the pages that would be empty in a new plan, until there is something on them. */
 export function hideEmptyPages(plan: PlanDocument): void {
   if (plan.settings.autoHidden) return;
   plan.settings.autoHidden = isUntouched(plan) ? unearnedViews(plan) : [];
   hidePages(...plan.settings.autoHidden)(plan);
 }
 
-/** The planners' own buttons are gone; their settings stay. */
+/** Switches off the planners' own buttons, which no longer exist. Their settings stay. */
 export function turnOffPlannerButtons({ settings }: PlanDocument): void {
   for (const view of Object.values(settings.planViews ?? {})) view.on = false;
 }
 
-/** Reviewing and planning come before doing. */
+/** Puts the tabs for planning and reviewing before those for doing, if they are still in their old order. */
 export function reorderTabs({ settings }: PlanDocument): void {
   const [first, second, third, fourth, ...others] = settings.tabsDesktop ?? [];
   if (!first || !second || !third || !fourth) return;
@@ -44,7 +44,7 @@ export function reorderTabs({ settings }: PlanDocument): void {
   if (order === 'do,calendar,plan,review') settings.tabsDesktop = [third, fourth, first, second, ...others];
 }
 
-/** What a Feed Box collects and how, as far as it was stored. */
+/** The stored settings of a Feed Box: what it gathers, and how. */
 function feedOf({ kind, config }: Block): Partial<FeedSpec> | undefined {
   return kind === 'feed' && isPlainObject(config.feed) ? config.feed : undefined;
 }
@@ -92,13 +92,13 @@ function conditionsIn(node: RuleNode | undefined): RuleCondition[] {
   return isRuleGroup(node) ? node.rules.flatMap(conditionsIn) : [node];
 }
 
-/** Whether all that a Feed Box asks for is a day within a range. */
+/** Whether the only rule of a Feed Box is that the day lies within a range. */
 function asksOnlyForDays(feed: Partial<FeedSpec> | undefined, days: string): boolean {
   const rules = feed?.rules?.rules;
   return rules?.length === 1 && isDayWithin(rules[0], days);
 }
 
-/** Lets the boxes of Today and of the week follow the day or week that the page shows. */
+/** Makes the boxes of Today and of the week follow the day or week that the page shows. */
 export function followShownDays(plan: PlanDocument): void {
   for (const [page, range, days] of [
     ['today', 'day', 'today'],
@@ -113,7 +113,7 @@ export function followShownDays(plan: PlanDocument): void {
   }
 }
 
-/** Takes the strip of overdue tasks off Today. */
+/** Removes the strip of overdue tasks from Today. */
 export function dropOverdueStrip(plan: PlanDocument): void {
   removeBlocks(dashboardsFor(plan, 'today'), (block) => {
     const feed = feedOf(block);
@@ -121,7 +121,7 @@ export function dropOverdueStrip(plan: PlanDocument): void {
   });
 }
 
-/** What is due this week does not include what is overdue. */
+/** Keeps overdue tasks out of the boxes with what is due this week. */
 export function keepOverdueOutOfTheWeek(plan: PlanDocument): void {
   for (const block of columnBlocks(plan.dashboards)) {
     const feed = feedOf(block);

@@ -5,18 +5,21 @@ import { numberRecords } from '#plan/document/neighbours.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { pillarIdsOf, uniqueIds } from '#plan/links/record-links.ts';
 
-/** Pillars once lay inside one another, and named their lists instead of being named by them. */
+/**
+ * A pillar from the time when pillars could contain others, and when they referred to their lists instead of the other
+ * way round.
+ */
 interface OlderPillar extends Pillar {
   parentId?: string | null;
   linkedBoardIds?: string[];
 }
 
-/** The pillar for experiences, once the application's own, is one like any other. */
+/** Turns the pillar for experiences, which was once built in, into an ordinary one. */
 export function freeExperiences({ pillars }: PlanDocument): void {
   for (const pillar of pillars) if (pillar.system === 'experiences') pillar.system = null;
 }
 
-/** Lets lists name the pillars that once named them. */
+/** Moves the links between pillars and lists from the pillars to the lists. */
 export function turnPillarLinksRound(plan: PlanDocument): void {
   for (const pillar of plan.pillars as OlderPillar[]) {
     if (!pillar.linkedBoardIds?.length) continue;
@@ -57,7 +60,9 @@ function takeIn(top: Pillar, child: Pillar): void {
   if (child.tags?.length) top.tags = uniqueIds([...(top.tags ?? []), ...child.tags]);
 }
 
-/** A value in which every text and every key names other ids; lists of texts that become alike lose repeats. */
+/**
+ * A value in which ids are renamed, in all texts and keys. If texts in a list become the same, only one of them stays.
+ */
 function withOtherNames(value: unknown, rename: (text: string) => string): unknown {
   if (typeof value === 'string') return rename(value);
   if (Array.isArray(value)) {
@@ -75,7 +80,7 @@ function withOtherNames(value: unknown, rename: (text: string) => string): unkno
   return Object.fromEntries(renamed);
 }
 
-/** Joins each pillar that lies inside another with the topmost one above it, which takes its place everywhere. */
+/** Merges each pillar inside another one into the topmost pillar above it, which replaces it everywhere. */
 export function flattenPillars(plan: PlanDocument): void {
   const tops = topPillars(plan.pillars);
   for (const pillar of plan.pillars as OlderPillar[]) {
@@ -87,9 +92,9 @@ export function flattenPillars(plan: PlanDocument): void {
 
   plan.pillars = plan.pillars.filter((pillar) => !tops.has(pillar.id));
   numberRecords(plan.pillars.toSorted((a, b) => a.order - b.order));
-  // An id is a whole word: the one inside a longer id is another.
+  // An id is a whole word, so parts of a longer id are not renamed.
   const rename = (text: string) => text.replace(/[\p{L}\p{N}_-]+/gu, (word) => tops.get(word)?.id ?? word);
-  // The tombs of a pillar must not bury the one that takes its place.
+  // The tombs are left out. Otherwise the tomb of a merged pillar would bury the pillar that replaces it.
   const { pillars, tombs, ...rest } = plan;
   Object.assign(plan, withOtherNames(rest, rename));
 

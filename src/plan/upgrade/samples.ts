@@ -5,12 +5,12 @@ import { androidTaskId, googleTaskId, onboardingTasks, sampleHabit } from '#plan
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
 
-/** Whether nothing was ever put into a plan. */
+/** Whether nothing was ever added to a plan. */
 export function isUntouched({ goals, tasks, habits, notes, projects }: PlanDocument): boolean {
   return [goals, tasks, habits, notes, projects].every((records) => !records.length);
 }
 
-/** Nobody is asked to connect or to get what isn't there. */
+/** Whether a sample task can be done here. Nobody is asked to connect or install what isn't available. */
 function isPossible({ id }: { id: string }): boolean {
   if (id === googleTaskId) return buildConfig.googleClientId !== '';
   return id !== androidTaskId || hasServerPart('apk');

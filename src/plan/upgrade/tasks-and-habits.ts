@@ -6,17 +6,17 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
 
-/** Whether a task was for work, in earlier versions. */
+/** Earlier versions stored whether a task was for work. */
 interface WithWork {
   work?: unknown;
 }
 
-/** Every board once had defaults for its tasks. */
+/** Every kind of board once had defaults for its tasks. */
 interface WithDefaults {
   taskDefaults?: (TaskDefaults & WithWork) | null;
 }
 
-/** Gives a home to tasks whose list is gone, and another kind to those of one that is no more. */
+/** Moves tasks whose list is gone to the Inbox, and gives another kind to tasks of a kind that no longer exists. */
 export function mendTasks(plan: PlanDocument): void {
   const inbox = ensureInbox(plan);
   const lists = new Set(plan.lists.map((list) => list.id));
@@ -28,7 +28,7 @@ export function mendTasks(plan: PlanDocument): void {
   }
 }
 
-/** Gives habits the status that they once lacked, and a rule made of their old number of times a week. */
+/** Gives habits the status that they once did not have, and turns their old number of times a week into a rule. */
 export function mendHabits(plan: PlanDocument): void {
   for (const habit of plan.habits) {
     habit.status ??= 'tracking';
@@ -63,7 +63,7 @@ export function turnMarksIntoEntries(plan: PlanDocument): void {
   plan.habitMarks = [];
 }
 
-/** A habit begins no later than its first entry. */
+/** Makes a habit begin no later than its first entry. */
 export function startHabitsAtFirstEntry(plan: PlanDocument): void {
   const first = new Map<string, DayKey>();
   for (const { habitId, date } of plan.habitEntries) {
@@ -77,7 +77,7 @@ export function startHabitsAtFirstEntry(plan: PlanDocument): void {
   }
 }
 
-/** Impact was once called priority. */
+/** Copies the priority of tasks and habits into their impact, which is its new name. */
 export function nameImpact(plan: PlanDocument): void {
   const nameIn = (items: (Task | Habit)[]) => {
     for (const item of items) if (item.impact === undefined && item.priority) item.impact = item.priority;
@@ -86,7 +86,7 @@ export function nameImpact(plan: PlanDocument): void {
   nameIn(plan.habits);
 }
 
-/** Takes off whether a task was for work. */
+/** Removes the mark that tells whether a task was for work. */
 export function dropWorkMarks(plan: PlanDocument): void {
   for (const task of plan.tasks as (Task & WithWork)[]) delete task.work;
   const boards: (BoardFields & WithDefaults)[] = [...plan.lists, ...plan.goals, ...plan.projects];
@@ -97,7 +97,7 @@ export function dropWorkMarks(plan: PlanDocument): void {
   }
 }
 
-/** Lets open tasks notify as their board says; earlier versions wrote it on every task. */
+/** Makes open tasks notify as their board says. Earlier versions stored this on every task. */
 export function letTasksNotifyAsTheirBoard(plan: PlanDocument): void {
   for (const task of plan.tasks) if (task.status === 'open') delete task.notify;
 }

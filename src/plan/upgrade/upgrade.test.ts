@@ -55,7 +55,7 @@ test('a plan that holds anything gets no samples, and keeps its pages in sight',
   expect(plan.notepads).toHaveLength(1);
 });
 
-test('a plan of which little is left becomes a whole one', () => {
+test('a plan in which most is missing becomes a complete one', () => {
   expect(Object.keys(upgraded({ pillars: [] })).toSorted()).toEqual(Object.keys(upgraded()).toSorted());
   expect(upgraded({ pillars: [], settings: { shortlistSize: 5 } }).settings).toMatchObject({
     shortlistSize: 5,
@@ -67,7 +67,7 @@ test.each(olderShapes)('$name', ({ plan, read, gives }) => {
   expect(read(upgraded({ ...emptyPlan(), ...plan }))).toEqual(gives);
 });
 
-/** Older plans laid together: records side by side, settings key by key. */
+/** Several older plans in one: their records side by side, their settings combined key by key. */
 function joined(plans: readonly OlderPlan[]): OlderPlan {
   const all: Record<string, unknown> = { ...emptyPlan() };
   for (const [key, value] of structuredClone(plans).flatMap((plan) => Object.entries(plan))) {
@@ -80,15 +80,15 @@ function joined(plans: readonly OlderPlan[]): OlderPlan {
 
 describe('any mixture of older shapes', () => {
   const marks = Object.entries(upgraded().settings).filter(([, value]) => value === true);
-  // A plan may have had any of the changes that are made once.
+  // A plan may already have had any of the steps that run only once.
   const hadBefore = fc.subarray(marks).map((had) => ({ settings: Object.fromEntries(had) }));
   const mixtures = fc
     .tuple(fc.subarray(olderShapes.map(({ plan }) => plan)), hadBefore)
     .map(([plans, had]) => joined([...plans, had]));
-  // What a person wrote is marked in the shapes by a pencil.
+  // A pencil marks what a person wrote in these older plans.
   const written = (plan: object) => new Set(JSON.stringify(plan).match(/✎\w+/g));
 
-  test('comes through twice with the same result, and loses nothing that was written', () => {
+  test('stays the same when it is upgraded again, and loses nothing that was written', () => {
     fc.assert(
       fc.property(mixtures, (older) => {
         const plan = upgraded(older);
@@ -138,7 +138,7 @@ describe('pillars inside others', () => {
       reviewedAt: { 'p-sport': '2026-01-01', 'p-running': '2026-01-02' },
     });
 
-  test('join the topmost one above them with all that they hold', () => {
+  test('are merged into the topmost one above them, with everything in them', () => {
     const { pillars, tasks, reviewedAt } = plan();
     expect(pillars).toMatchObject([
       { id: 'p-health', order: 1, goingWell: 'Sleep\nRunning: Twice a week', tags: ['body', 'outside'] },
@@ -149,12 +149,12 @@ describe('pillars inside others', () => {
     expect(reviewedAt).toEqual({ 'p-health': '2026-01-01' });
   });
 
-  test('do not bury the one that takes their place', () => {
+  test('do not bury the one that replaces them', () => {
     expect(Object.keys(plan().tombs ?? {})).toEqual(['p-running']);
   });
 });
 
-test('hidden lists go, but for those that alone hold a project together', () => {
+test('hidden lists are removed, except those that alone hold a project together', () => {
   const hidden = (name: string, fields: Parameters<typeof makeList>[1]) =>
     makeList(name, { isDefault: true, ...fields });
   const plan = upgraded(

@@ -16,7 +16,7 @@ import { addSamples } from './samples.ts';
 import { once, type UpgradeStep } from './steps.ts';
 import * as items from './tasks-and-habits.ts';
 
-// Later steps rely on what earlier ones made: the Inbox that takes tasks in, pages that become notes.
+// Later steps rely on earlier ones, for example on the Inbox that takes in tasks, and on pages that become notes.
 const steps: readonly UpgradeStep[] = [
   collections.giveDailyCloseItsHour,
   once('weeklyResetFilled', collections.completeWeeklyReset),
@@ -68,7 +68,7 @@ const steps: readonly UpgradeStep[] = [
   once('notifyFollowsListSet', items.letTasksNotifyAsTheirBoard),
   collections.dropRepeatedEvents,
 
-  // Only now is it settled on which boards notes lie, and what links can point to.
+  // Only now is it certain on which boards notes lie, and what links can point to.
   findHomes,
   boards.putNotesInLanes,
   notes.pinNotesByBothNames,
@@ -78,7 +78,7 @@ const steps: readonly UpgradeStep[] = [
   movePlacementSettings,
 ];
 
-/** Says that a newer version has written a plan, which this one would damage. */
+/** Thrown when a newer version has written a plan, which this version would damage. */
 export class NewerPlanError extends Error {
   constructor() {
     super('A newer version of Orvane saved this plan. Reload to update — nothing here is lost.');
@@ -86,10 +86,10 @@ export class NewerPlanError extends Error {
 }
 
 /**
- * Brings a plan of any age to the current schema, in place, and gives it back; a plan that is current stays as it is.
+ * Upgrades a plan of any age to the current schema, in place, and returns it. A current plan is not changed.
  *
- * It has to happen before a store takes the plan. Days are read by the clock preferences in force.
- * Fails with a `NewerPlanError`, and leaves the plan as it is, where a newer version has written it.
+ * This has to happen before a store takes the plan, and after the clock preferences are set, because days depend on
+ * them. Throws a `NewerPlanError`, and does not change the plan, when a newer version has written it.
  */
 export function upgradePlan(plan: IncomingPlan): PlanDocument {
   if (plan.version > schemaVersion) throw new NewerPlanError();
@@ -100,9 +100,9 @@ export function upgradePlan(plan: IncomingPlan): PlanDocument {
   return plan;
 }
 
-/** The plan that a new account begins with. */
+/** The plan with which a new account begins. */
 export function newPlan(): PlanDocument {
-  // The reviews that come with it are made for a plan that knows of none.
+  // Without this key, the upgrade adds the built-in reviews.
   const { recaps: _, ...plan } = emptyPlan();
   return upgradePlan(plan);
 }
