@@ -60,7 +60,7 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
     if (path.endsWith('#')) return [];
-    // Both sides have written there, and both texts are found in it.
+    // Both sides have written there, and the merge contains both texts.
     if (/\.(html|body|note)$/.test(path) && here !== before && there !== before) return [];
     const right = here === before ? [there] : there === before ? [here] : [here, there];
     if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))

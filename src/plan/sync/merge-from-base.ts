@@ -56,7 +56,7 @@ function mergeRecordLists(
     if (ours && others) return mergeRecordFromBase(before, ours, others, notes);
     const only = ours ?? others;
     if (!only) return undefined;
-    // What did not change on one side and is missing on the other was removed there.
+    // If one side has not changed it and the other lacks it, it was removed there.
     const isUnchanged = before && alike(signedPart(only, unsigned), signedPart(before, unsigned));
     // If a plan has both the record and its tomb, the tomb belongs to something else that had the same id before.
     const { tombs = {} } = ours ? theirs : mine;
