@@ -21,15 +21,15 @@ export interface FeedColumn {
   key: string;
   label: string;
   items: readonly FeedItem[];
-  /** A drop on it can file a thing there. */
+  /** Whether an item can be dropped on it, which files the item there. */
   droppable: boolean;
 }
 
-/** The column of things without a value. */
+/** The column of items without a value. */
 const noKey = '~';
-/** The one column of a box without any. */
+/** The only column of a box that is not grouped. */
 const wholeKey = 'all';
-/** The column of things whose pillar no longer exists. */
+/** The column of items whose pillar no longer exists. */
 export const goneKey = '~gone';
 /** The column of tasks that fit none of the box's own columns. */
 export const nofitKey = '~nofit';
@@ -41,10 +41,10 @@ function orderFeedColumns(columns: readonly FeedColumn[], order: Order): FeedCol
   return order === 'count' ? [...columns].sort((a, b) => b.items.length - a.items.length) : [...columns];
 }
 
-/** The things of each column. */
+/** The items of each column. */
 type ColumnItems = Pick<RecordGroups<string, FeedItem>, 'get' | 'keys'>;
 
-/** Makes the test of which columns a thing stands in; a thing with two values stands in both. */
+/** Makes a function that tells which columns an item is in. An item with two values is in both. */
 export function feedColumnFinder(
   plan: PlanDocument,
   group: string,
@@ -62,7 +62,7 @@ export function feedColumnFinder(
   const grouping = feedGrouping(group);
   if (!grouping) return () => [wholeKey];
   const valuesOf = (item: FeedItem) => grouping.valuesOf(item, { plan, today });
-  // Things that no column is for are left out.
+  // Items that fit none of these columns are left out.
   if (standingGroups.includes(group)) return valuesOf;
   const nameOf = columnNamer(grouping, plan);
   return (item) => {
@@ -89,7 +89,7 @@ function ownColumns(held: ColumnItems, order: Order, own: readonly FeedOwnColumn
   ];
 }
 
-/** Columns that are all there, whatever they hold. */
+/** Columns that are always shown, even when they are empty. */
 function standingColumns(
   held: ColumnItems,
   { columns, drop }: Grouping,
@@ -110,32 +110,34 @@ function standingColumns(
 
 type Compare = (a: FeedColumn, b: FeedColumn) => number;
 
-/** The groupings whose columns are all there, whatever they hold. */
+/** The groupings whose columns are always shown, even when they are empty. */
 const standingGroups: readonly string[] = ['day', 'deadline', 'timeOfDay'];
 
 const feedGrouping = (group: string): Grouping | undefined =>
   feedGroupOptions.find(({ id }) => id === group)?.grouping;
 
-// Stored under this key, and things can be put there.
+// For impact this column is called "none" in stored orders, and items can be dropped on it.
 const withoutValueKey = (group: string): string => (group === 'impact' ? 'none' : noKey);
 
-/** The places of the columns among those of their grouping. */
+/** Makes a function that returns the place of a column in the usual order of its grouping. */
 function columnPlaces(plan: PlanDocument, group: string, { columns }: Grouping): (key: string) => number {
   if (group === 'pillar') return pillarPlaces(plan);
   const isByBoard = group === 'board' || group === 'boardOnly';
   const inOrder = isByBoard ? listBoards(plan, { includeHidden: true }) : (columns?.(plan) ?? []);
   const places = new Map(inOrder.map(({ id }, place) => [id, place]));
-  // Things that are no goals go before the goals.
+  // Items that are not goals come before the goals.
   const others = group === 'visionStage' ? -1 : places.size;
   return (key) => places.get(key) ?? others;
 }
 
-/** Ordinary columns, then things without a value, then things whose value has gone. */
+/**
+ * Sorts ordinary columns first, then the one for items without a value, then the one for items whose value was deleted.
+ */
 function keyClass(key: string): number {
   return [noKey, goneKey].indexOf(key) + 1;
 }
 
-/** What the columns are sorted by in an order that is not the person's own. */
+/** What a column is sorted by in an order that is not the person's own. */
 function orderKey(column: FeedColumn, order: Order, today: string): string | number {
   switch (order) {
     case 'count':
@@ -156,7 +158,7 @@ function chosenOrder(columns: readonly FeedColumn[], order: Order): Compare {
   return (a, b) => compareKeys(keys.get(a) ?? 0, keys.get(b) ?? 0);
 }
 
-/** Columns made as things need them. */
+/** Columns that exist only when there are items for them. */
 function foundColumns(
   plan: PlanDocument,
   held: ColumnItems,
@@ -184,7 +186,7 @@ function foundColumns(
   );
 }
 
-/** The columns of a Feed Box, given what stands in each; the columns of dates are those of today. */
+/** The columns of a Feed Box, given the items in each of them. Columns by date are relative to today. */
 export function feedColumns(
   plan: PlanDocument,
   held: ColumnItems,
@@ -205,7 +207,7 @@ export function feedColumns(
   return foundColumns(plan, held, option, grouping, order);
 }
 
-/** Puts things into the columns of a grouping. */
+/** Groups items into the columns of a grouping. */
 export function groupFeedItems(
   plan: PlanDocument,
   items: readonly FeedItem[],

@@ -13,7 +13,7 @@ import { anyBoardValue } from '#plan/rules/rule-values.ts';
 import { isEmptyCondition } from '#plan/rules/rules.ts';
 import type { FeedSpec } from './feed-spec.ts';
 
-/** The fields that a thing made inside a Feed Box starts with, so that the box shows it. */
+/** The fields that a new item made inside a Feed Box starts with, so that the box shows it. */
 export interface FeedItemDefaults {
   task: Partial<Task>;
   note: Partial<Note>;
@@ -22,13 +22,16 @@ export interface FeedItemDefaults {
   stageId?: string;
 }
 
-/** The conditions that everything in the box meets: those under groups that want all of their rules. */
+/** The conditions that every item in the box meets: those that are only inside groups in which all rules must hold. */
 function certainConditions(node: RuleNode): RuleCondition[] {
   if (!isRuleGroup(node)) return isEmptyCondition(node) ? [] : [node];
   return node.match === 'all' && !node.not ? node.rules.flatMap(certainConditions) : [];
 }
 
-/** A day that meets a condition, the given one when it does; none when the condition names no first day. */
+/**
+ * A day that meets a condition: `day` itself if it does, else the first one. Undefined if the condition has no first
+ * day.
+ */
 function dayInside(condition: RuleCondition, day: DayKey): DayKey | undefined {
   const window = dateWindow(String(condition.value), day);
   if (condition.op !== 'within' || !window.from || !window.to || window.from > window.to) return undefined;
@@ -37,7 +40,7 @@ function dayInside(condition: RuleCondition, day: DayKey): DayKey | undefined {
 
 type Fill = (defaults: FeedItemDefaults, condition: RuleCondition, day: DayKey) => void;
 
-/** Fills in what follows from a field that is asked to have one value; a choice of values says nothing. */
+/** Handles a condition that requires one value. A choice between several values sets no default. */
 function fromOneValue(fill: (defaults: FeedItemDefaults, value: string) => void): Fill {
   return (defaults, condition) => {
     const [value, ...others] = ruleValues(condition.value);
@@ -45,7 +48,7 @@ function fromOneValue(fill: (defaults: FeedItemDefaults, value: string) => void)
   };
 }
 
-// What a condition on each field means for new things; fields that are not here mean nothing for them.
+// How a condition on each field sets the defaults of new items. Conditions on other fields set none.
 const fills = new Map<string, Fill>(
   Object.entries<Fill>({
     day: ({ task }, condition, day) => {
@@ -95,7 +98,9 @@ const fills = new Map<string, Fill>(
   }),
 );
 
-/** The fields that things made inside a Feed Box start with, read off what its rules ask of everything. */
+/**
+ * The fields that new items made inside a Feed Box start with, taken from the conditions that every item in it meets.
+ */
 export function feedNewItemDefaults(
   spec: Pick<FeedSpec, 'rules'>,
   day: DayKey = todayKey(),
@@ -106,7 +111,7 @@ export function feedNewItemDefaults(
   return defaults;
 }
 
-/** The one board whose things a Feed Box shows, when its rules name just one. */
+/** The board of all items in a Feed Box, if its rules name exactly one. */
 export function feedBoardOf(spec: Pick<FeedSpec, 'rules'>): string | null {
   const boards = new Set(
     certainConditions(spec.rules)
@@ -118,7 +123,7 @@ export function feedBoardOf(spec: Pick<FeedSpec, 'rules'>): string | null {
   return boards.size === 1 && board ? board : null;
 }
 
-/** The one day whose things a Feed Box shows, when its rules name one outright. */
+/** The day of all items in a Feed Box, if one of its top-level rules names a single day. */
 export function feedDayOf(spec: Pick<FeedSpec, 'rules'>, day: DayKey = todayKey()): DayKey | null {
   const { match, not, rules } = spec.rules;
   if (match !== 'all' || not) return null;

@@ -3,14 +3,14 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 
-/** What a rule looks at and a Feed Box shows: one record, told apart by its kind. A vision is a goal. */
+/** A record that rules test and Feed Boxes show, with its kind. The kind "vision" stands for a goal. */
 export type FeedItem =
   | { kind: 'task'; id: string; task: Task }
   | { kind: 'note'; id: string; note: Note }
   | { kind: 'habit'; id: string; habit: Habit }
   | { kind: 'vision'; id: string; vision: Goal };
 
-/** The kinds of record that rules can look at. */
+/** The kinds of record that rules can test. */
 export type FeedKind = FeedItem['kind'];
 
 /** What the kinds are called, in the plural. */
@@ -21,17 +21,17 @@ export const feedKindLabels: Readonly<Record<FeedKind, string>> = {
   vision: 'Goals',
 };
 
-/** A task as rules look at it. */
+/** A task as an item for rules and Feed Boxes. */
 export function taskItem(task: Task): FeedItem {
   return { kind: 'task', id: task.id, task };
 }
 
-/** A note as rules look at it. */
+/** A note as an item for rules and Feed Boxes. */
 export function noteItem(note: Note): FeedItem {
   return { kind: 'note', id: note.id, note };
 }
 
-/** A habit as rules look at it. */
+/** A habit as an item for rules and Feed Boxes. */
 export function habitItem(habit: Habit): FeedItem {
   return { kind: 'habit', id: habit.id, habit };
 }

@@ -3,7 +3,7 @@ import { applySequence } from '#plan/boards/sequences.ts';
 import type { FeedColumn } from './feed-columns.ts';
 import type { FeedSpec } from './feed-spec.ts';
 
-/** The columns that a grouping shows even with nothing in them. */
+/** The columns that a grouping shows even when they are empty. */
 function standingColumns({ group, kinds }: Pick<FeedSpec, 'group' | 'kinds'>): FeedColumn[] {
   const { itemKind, goalCategory } = groupings;
   if (group === 'type') {
@@ -16,7 +16,10 @@ function standingColumns({ group, kinds }: Pick<FeedSpec, 'group' | 'kinds'>): F
   return goalCategory.columns().map(({ id, label }) => ({ key: id, label, items: [], droppable: true }));
 }
 
-/** The columns of a Feed Box as it shows them: those that are always there included, in the person's own order. */
+/**
+ * The columns as a Feed Box shows them: in the person's own order, and with those that are shown even when they are
+ * empty.
+ */
 export function shownFeedColumns(
   columns: readonly FeedColumn[],
   spec: Pick<FeedSpec, 'group' | 'kinds' | 'groupOrder' | 'seqs'>,

@@ -52,13 +52,16 @@ export function feedTimeKey(item: FeedItem, today: string = todayKey()): string 
   return start === noTime ? last : `${today} ${start}`;
 }
 
-/** When an item was added; what was added on a day counts as added at its end, what has no date as the oldest. */
+/**
+ * When an item was added. One with only a day counts as added at the end of that day, and one without a date as the
+ * oldest.
+ */
 function feedAddedKey(item: FeedItem): string {
   const { createdAt = '' } = feedItemRecord(item);
   return !createdAt || createdAt.includes('T') ? createdAt : `${createdAt}T23:59:59Z`;
 }
 
-/** What a thing is sorted by. */
+/** What an item is sorted by. The first part that differs decides. */
 export type SortKey = readonly (string | number)[];
 
 function compareSortKeys(a: SortKey, b: SortKey): number {
@@ -69,7 +72,10 @@ function compareSortKeys(a: SortKey, b: SortKey): number {
   return 0;
 }
 
-/** The places of the pillars; a missing pillar and the one for unsorted things go last. */
+/**
+ * Makes a function that returns the place of a pillar. The pillar for unsorted items is next to last, and missing
+ * pillars are last.
+ */
 export function pillarPlaces(plan: PlanDocument): (id: string | null | undefined) => number {
   const pillars = sortedPillars(plan);
   const places = new Map(
@@ -107,7 +113,7 @@ function sortKeyFor(plan: PlanDocument, sort: string, today: DayKey): (item: Fee
   }
 }
 
-/** What things are sorted by in one of a Feed Box's orders, and how that is compared. */
+/** What items are sorted by in one of a Feed Box's orders, and how these keys are compared. */
 export function feedSorting(
   plan: PlanDocument,
   sort: string,

@@ -4,7 +4,7 @@ import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import { type FeedKind, feedKindLabels } from './feed-item.ts';
 
-/** A column that a Feed Box has of its own; `filter` belongs to the rule "filter". */
+/** A column that the person has made in a Feed Box; `filter` is used by the rule "filter" only. */
 export interface FeedOwnColumn {
   id: string;
   name: string;
@@ -12,13 +12,13 @@ export interface FeedOwnColumn {
   filter?: RuleGroup;
 }
 
-/** The ways in which the columns of a Feed Box can be ordered by themselves. */
+/** The automatic orders for the columns of a Feed Box. */
 export type FeedGroupOrder = 'az' | 'stars' | 'time' | 'count';
 
 /** The ways in which a Feed Box can be drawn. */
 export type FeedShape = 'kanban' | 'strip' | 'gallery' | 'wall' | 'list';
 
-/** Where things in a Feed Box can come from. */
+/** Where the items of a Feed Box can come from. */
 export type FeedSource = 'board' | 'pillar' | 'nowhere';
 
 /** What a Feed Box pulls out of the whole plan, and how it shows it. */
@@ -44,7 +44,7 @@ export interface FeedSpec {
   groupOrder?: FeedGroupOrder;
   /** The box's own columns, for the grouping "columns". */
   cols?: FeedOwnColumn[];
-  /** Things on closed boards are pulled too. */
+  /** Items on closed boards, such as archived lists, are pulled too. */
   putAway?: true;
   /** Which parts the cards of goals show. */
   card?: Partial<Record<VisionCardField, boolean>>;
@@ -57,11 +57,11 @@ export interface FeedGroupOption {
   id: string;
   label: string;
   hint: string;
-  /** A drop on one of its columns can file a thing there. */
+  /** Whether dropping an item on one of its columns files the item there. */
   droppable: boolean;
-  /** The kinds of item it makes sense for; absent: any. */
+  /** The kinds of item for which it makes sense; absent: all. */
   kinds?: readonly FeedKind[];
-  /** What its columns are; absent where the box has columns of its own, or none. */
+  /** Defines its columns. Absent if the box has columns of its own, or none. */
   grouping?: Grouping;
 }
 
@@ -98,14 +98,14 @@ export const feedGroupOptions: readonly FeedGroupOption[] = [
   { id: 'none', label: 'None', hint: 'One flat list.', droppable: false },
 ];
 
-/** The groupings whose columns can be ordered by themselves. */
+/** The groupings whose columns can be sorted automatically. */
 export const feedOrderedGroups: readonly string[] = ['board', 'boardOnly', 'pillar', 'tag'];
 
 /** One way of sorting a Feed Box. */
 export interface FeedSortOption {
   id: string;
   label: string;
-  /** The kinds of item it makes sense for; absent: any. */
+  /** The kinds of item for which it makes sense; absent: all. */
   kinds?: readonly FeedKind[];
 }
 
@@ -133,7 +133,7 @@ export const defaultFeedColumns: readonly FeedOwnColumn[] = [
   { id: 'c4', name: 'Unscheduled', rule: 'nodate' },
 ];
 
-/** Where things in a Feed Box can come from, as the person chooses it. */
+/** Where the items of a Feed Box can come from, as the person chooses it. */
 export const pullFromOptions: readonly { id: FeedSource; label: string; hint: string }[] = [
   { id: 'board', label: 'Lists', hint: 'Things on a list, Inbox included.' },
   { id: 'pillar', label: 'Pillars', hint: 'Things on no list that carry a pillar.' },
@@ -176,7 +176,7 @@ export function feedSortsFor(kinds: readonly FeedKind[]): FeedSortOption[] {
   return feedSortOptions.filter((option) => allows(option, asked));
 }
 
-/** A spec whose choices fit its kinds, and in words what had to be put right. */
+/** A spec whose choices suit its kinds of item, and a text for each choice that had to be changed. */
 export function repairFeedSpec(spec: FeedSpec): { spec: FeedSpec; changed: string[] } {
   const changed: string[] = [];
   const { split, ...rest } = spec;
@@ -219,7 +219,7 @@ function oneOf<Choice extends string>(choices: readonly Choice[], value: unknown
   return choices.find((choice) => choice === value);
 }
 
-/** Saved orders reduced to what can be one: lists of texts that are not empty. */
+/** Saved orders without invalid keys, and without orders that have no keys left. */
 export function cleanSequences(stored: unknown): Record<string, string[]> | undefined {
   if (!isStored(stored)) return undefined;
   const kept = Object.entries(stored).flatMap(([group, keys]): [string, string[]][] => {
@@ -264,7 +264,7 @@ function readChoices(stored: Stored): Partial<FeedSpec> {
   return choices;
 }
 
-/** The spec of a Feed Box, read from its block's settings and put right where they do not fit together. */
+/** The spec of a Feed Box, read from its block's settings. Choices that don't fit together are repaired. */
 export function normalizeFeedSpec(config: { feed?: unknown } | null | undefined): FeedSpec {
   const stored = isStored(config?.feed) ? config.feed : {};
   const fallback = defaultFeedSpec();

@@ -133,7 +133,7 @@ describe('what a Feed Box pulls', () => {
     expect(said(spec(fields), options)).toBe(`: ${expected}`.trim());
   });
 
-  test('what lies on an open list, whatever became of its goal, and else what serves an active one', () => {
+  test('items on an open list whatever the state of their goal, and others only if their goal is active', () => {
     const goals = [
       makeGoal('Run'),
       makeGoal('Sail', { status: 'dormant' }),
@@ -160,7 +160,7 @@ describe('what a Feed Box pulls', () => {
     ]);
   });
 
-  test('things of the current space, and lists that the page asks for', () => {
+  test('items of the current space, and of lists that the page asks for', () => {
     const spaced = makePlan({
       spaces: [{ id: 'sp-work', name: 'Work', hue: 0, order: 0, createdAt: '' }],
       lists: [makeList('Job', { spaceId: 'sp-work' }), makeList('Inbox')],
@@ -182,7 +182,7 @@ describe('what a Feed Box pulls', () => {
   });
 });
 
-test('an item is foreseen in a box by its kind, state, rules and lens', () => {
+test('whether a box would show an item depends on its kind, its state, the rules and the lens', () => {
   const away = taskItem(makeTask('away', { listId: 'l-away', pillarId: 'p-work' }));
   expect(feedWouldShow(plan, spec(), away)).toBe(true);
   expect(feedWouldShow(plan, spec({ kinds: ['note'] }), away)).toBe(false);
@@ -202,7 +202,7 @@ test.each<[string, boolean, string]>([
   expect(said(spec({ sort, desc, pinnedFirst: false }))).toBe(`: ${expected}`);
 });
 
-test('the newest thing comes first, one added on a day counting as added at its end, one without a date last', () => {
+test('the newest item comes first; one with only a day counts as added at its end, and one without a date is last', () => {
   const added = makePlan({
     habits: [makeHabit('habit', { createdAt: '2026-03-02' })],
     notes: [
@@ -248,7 +248,7 @@ test.each<[Partial<FeedSpec>, string]>([
   expect(said(spec(fields))).toBe(expected);
 });
 
-test('a pillar that has gone comes after things without one, and only real columns take drops', () => {
+test('columns for items without a fitting value come last and take no drops', () => {
   const found = makePlan({
     lists: [makeList('Inbox')],
     tasks: [makeTask('a', { pillarId: 'p-gone' }), makeTask('b'), makeTask('c', { pillarId: 'p-work' })],
@@ -294,14 +294,14 @@ describe('a stored spec', () => {
     ],
     [{ split: 'pillar', group: 'pillar' }, { group: 'pillar' }, ['the split was taken off']],
     [{ split: 'pillar', group: 'none' }, { group: 'none' }, ['the split was taken off']],
-  ])('%j is put right', (fields, expected, changed) => {
+  ])('%j is repaired', (fields, expected, changed) => {
     const repaired = repairFeedSpec(spec(fields));
     expect(repaired.spec).toMatchObject(expected);
     expect('split' in repaired.spec).toBe('split' in expected);
     expect(repaired.changed).toEqual(changed);
   });
 
-  test('is read with its defaults, and without what cannot be meant', () => {
+  test('is read with its defaults, and without invalid values', () => {
     expect(normalizeFeedSpec({})).toEqual(defaultFeedSpec());
     const filter = all(asks('pinned', 'yes'));
     const stored = {
@@ -335,8 +335,8 @@ describe('a stored spec', () => {
   });
 });
 
-describe('things made inside a Feed Box', () => {
-  test('start with what its rules ask of everything', () => {
+describe('items made inside a Feed Box', () => {
+  test('start with what its rules require of every item', () => {
     const rules = all(
       asks('day', 'within', 'nextWeek'),
       asks('deadline', 'within', 'thisMonth'),

@@ -24,13 +24,13 @@ import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './f
 import { feedSorting, type SortKey } from './feed-sorting.ts';
 import { type FeedSource, type FeedSpec, repairFeedSpec } from './feed-spec.ts';
 
-/** What surrounds a Feed Box while it is worked out. */
+/** What the content of a Feed Box depends on besides its spec. */
 export interface FeedOptions {
-  /** The day on which its rules are judged; absent: today. */
+  /** The day that its rules take for today; absent: the present day. */
   when?: DayKey | undefined;
   /** The lens of the page it stands on. */
   wrap?: TaskLens | null | undefined;
-  /** How long its done tasks stay in sight; absent: not at all. */
+  /** Which done tasks it shows; absent: none. */
   done?: CompletedDisplay | undefined;
   /** The page it stands on, when lists can be kept out of that page. */
   place?: string | undefined;
@@ -39,11 +39,11 @@ export interface FeedOptions {
 /** What a Feed Box shows. */
 export interface FeedResult {
   columns: FeedColumn[];
-  /** How many things its rules let through. */
+  /** How many items its rules let through. */
   total: number;
   /** How many of them are shown. */
   shown: number;
-  /** Its rules say nothing of the status, so that only open tasks are pulled. */
+  /** Its rules don't mention the status, so only open tasks are pulled. */
   openOnly: boolean;
 }
 
@@ -60,7 +60,7 @@ const sources = {
   },
 } satisfies Record<FeedKind, unknown>;
 
-/** Whether a rule tree asks anything of a field. */
+/** Whether a rule tree has a condition on a field that is filled in. */
 export function rulesMention(node: RuleNode, field: string): boolean {
   if (isRuleGroup(node)) return node.rules.some((rule) => rulesMention(rule, field));
   return node.field === field && !isEmptyRule(node);
@@ -75,7 +75,7 @@ function sourceOf(item: FeedItem, board: string | null): FeedSource {
   return filed ? 'pillar' : 'nowhere';
 }
 
-/** Where an item comes from, as the sources of a Feed Box tell them apart. */
+/** The source of an item, as Feed Boxes distinguish them. */
 export function itemSource(plan: PlanDocument, item: FeedItem): FeedSource {
   return sourceOf(item, boardOfItem(plan, item));
 }
@@ -85,7 +85,7 @@ export function pullsFrom(spec: Pick<FeedSpec, 'pullFrom'>, source: FeedSource):
   return spec.pullFrom?.[source] !== false;
 }
 
-/** Makes the test of a page's lens for all kinds of item; a lens that narrows nothing lets everything through. */
+/** Turns a page's lens into a test for all kinds of item. An empty lens lets everything through. */
 export function itemLensTest(
   plan: PlanDocument,
   lens: TaskLens | null | undefined,
@@ -100,7 +100,10 @@ export function itemLensTest(
   };
 }
 
-/** Makes the test of where an item lives: open boards, lists kept out of the page, the current space, sources. */
+/**
+ * Makes a test for where an item belongs. It rejects items on closed boards, on lists kept out of the page, in other
+ * spaces, and from sources that are off.
+ */
 function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const asksBoard = rulesMention(asked.rules, 'board');
   const asksDay = rulesMention(asked.rules, 'day');
@@ -119,7 +122,7 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
     if (item.kind === 'note' && item.note.notebookId && ids.has(item.note.notebookId)) return true;
     const isHidden = (!!board && ids.has(board)) || (item.kind === 'task' && ids.has(item.task.listId));
     if (!isHidden || chosenByLens) return false;
-    // A box that asks for days shows what is planned, wherever it lives.
+    // A box with a condition on the day shows planned tasks of all lists.
     return asked.place !== undefined || !asksDay || item.kind !== 'task' || !item.task.scheduledFor;
   }
 
@@ -141,23 +144,23 @@ function goesFirst(item: FeedItem, { pinnedFirst }: Asked): boolean {
   return item.kind === 'habit' && !!item.habit.pinned;
 }
 
-/** What of a Feed Box and its surroundings decides what it shows, and in which order. */
+/** The parts of a spec and its options that decide which items are found, and in which order. */
 interface Asked
   extends Pick<FeedSpec, 'rules' | 'pullFrom' | 'sort' | 'desc' | 'group' | 'cols'>,
     Pick<FeedOptions, 'wrap' | 'place'> {
   putAway: boolean;
   pinnedFirst: boolean;
-  /** Which done tasks are shown, where the rules don't say. */
+  /** Which done tasks are shown if the rules don't mention the status. */
   done: CompletedDisplay | undefined;
 }
 
-/** What dates are read by, beside the day that rules are judged on. */
+/** What date conditions depend on, apart from the day for which rules are tested. */
 const clockNow = () => [todayKey(), currentTimeZone(), weekStartDay(), viewScopeNow()] as const;
 
 function askedTest(plan: PlanDocument, asked: Asked, day: DayKey): RuleTest {
   const trackedOnly = !rulesMention(asked.rules, 'habitStatus');
   const isInSight = asked.done ? shownWithDoneTest(asked.done, day) : () => true;
-  // The cheap ones first.
+  // The fastest tests come first.
   const tests: RuleTest[] = [
     (item) => item.kind !== 'task' || isInSight(item.task),
     (item) => item.kind !== 'note' || !isBlankNotebookPage(item.note),
@@ -169,9 +172,9 @@ function askedTest(plan: PlanDocument, asked: Asked, day: DayKey): RuleTest {
   return (item) => tests.every((test) => test(item));
 }
 
-/** An item with what it is sorted by, and the columns that it stands in. */
+/** An item with what it is sorted by, and the columns that it is in. */
 type SortedItem = FeedItem & {
-  /** What goes first is before the others, and done tasks come after those that are not. */
+  /** Items that go first have a lower rank than others, and in both groups done tasks come last. */
   rank: number;
   key: SortKey;
   columns: readonly string[];
@@ -248,7 +251,7 @@ export function evaluateFeed(plan: PlanDocument, wanted: FeedSpec, options: Feed
   return { columns, total: entries.length, shown: isCut ? limit : entries.length, openOnly };
 }
 
-/** Whether the rules of a Feed Box and the lens of its page let one item through, wherever it lives. */
+/** Whether the rules of a Feed Box and the lens of its page let an item through, whatever board it is on. */
 export function feedWouldShow(
   plan: PlanDocument,
   spec: FeedSpec,

@@ -45,7 +45,7 @@ function sortKey(plan: PlanDocument, sort: string, day: DayKey): (task: Task) =>
   }
 }
 
-/** The tasks of a block in one of its orders; tasks without a day go last by day, whichever way it runs. */
+/** The tasks of a block in one of its orders. When they are sorted by day, tasks without one are always last. */
 export function sortLensTasks(
   plan: PlanDocument,
   tasks: readonly Task[],
@@ -73,19 +73,19 @@ export function sortLensTasks(
   return sortedBy(tasks, sortKey(plan, sort, day), (a, b) => sign * compareKeys(a, b));
 }
 
-// What the catalog calls the groupings that have another name in stored blocks.
+// Groupings that have another name in stored blocks than in the catalog.
 const catalogNames: Readonly<Record<string, keyof typeof groupings>> = {
   status: 'stage',
   type: 'taskKind',
   kind: 'taskKind',
 };
 
-/** A grouping of blocks in the catalog that all views share. */
+/** The grouping that a block stores under a name, from the catalog that all views share. */
 export function lensGrouping(by: string): Grouping | undefined {
   return groupingById(catalogNames[by] ?? by);
 }
 
-/** The tasks of a block under headings; a task with two tags or pillars stands under both. */
+/** The tasks of a block under headings. A task with two tags or pillars is under both. */
 export function groupLensTasks(
   plan: PlanDocument,
   tasks: readonly Task[],
@@ -97,7 +97,7 @@ export function groupLensTasks(
   if (!grouping) return [];
   const nameOf = columnNamer(grouping, plan);
   const byKey = groupByEach(tasks, (task) => {
-    // What has gone is passed over.
+    // Values whose record was deleted are ignored.
     const values = grouping
       .valuesOf(taskItem(task), { plan, today })
       .filter((value) => nameOf(value) !== undefined);

@@ -31,7 +31,7 @@ function either(
   return (ids ?? []).map((id) => nameOf(id) ?? '?').join(' or ');
 }
 
-/** Words around a phrase, unless there is none. */
+/** A phrase with words around it, or an empty text if there is no phrase. */
 function around(before: string, phrase: string, after = ''): string {
   return phrase && before + phrase + after;
 }

@@ -73,7 +73,7 @@ test.each<[TaskLens, string, string]>([
   expect(passed.map((task) => task.title).join(' ')).toBe(expected);
 });
 
-test('a size holds its largest estimate', () => {
+test('a size includes its largest estimate', () => {
   expect([15, 16, 60, 180, 181, undefined].map(sizeOf)).toEqual([
     'quick',
     'short',

@@ -80,7 +80,7 @@ export function isEmptyFilter(lens: TaskLens | null | undefined): boolean {
   return !lens || !filterFacets.some((facet) => narrows(lens, facet));
 }
 
-/** One lens that narrows by both; where both choose one value for the same facet, the second wins. */
+/** A lens that applies both. If both set a facet that has a single value, the second wins. */
 export function mergeFilters(
   first: TaskLens | null | undefined,
   second: TaskLens | null | undefined,
@@ -106,12 +106,12 @@ export function mergeFilters(
   return merged;
 }
 
-/** The result of a facet's test, turned round when the lens wants everything except it. */
+/** The result of a facet's test, inverted if the lens excludes the chosen values. */
 export function applyExcept(lens: TaskLens, facet: FilterFacet, result: boolean): boolean {
   return lens.except?.includes(facet) ? !result : result;
 }
 
-// What the due words of a lens are called in the rule language.
+// The names that the due values of a lens have in the rule language.
 const ruleDates: Readonly<Record<string, string>> = {
   today: 'today',
   tomorrow: 'tomorrow',
@@ -150,7 +150,7 @@ export function dueMatches(date: MaybeDay, due: string | DayRange | undefined, t
 type Test<Item> = (item: Item) => boolean;
 type FacetTests<Item> = Partial<Record<FilterFacet, Test<Item>>>;
 
-/** Puts together the tests of those facets by which the lens narrows. */
+/** Combines the tests of the facets that the lens uses. */
 function lensTest<Item>(lens: TaskLens, tests: FacetTests<Item>): Test<Item> {
   const asked: Test<Item>[] = [];
   for (const facet of filterFacets) {
@@ -161,7 +161,7 @@ function lensTest<Item>(lens: TaskLens, tests: FacetTests<Item>): Test<Item> {
   return (item) => asked.every((test) => test(item));
 }
 
-/** Tests whether a value is among those chosen for a facet. */
+/** Makes a test for whether a value is among those chosen for a facet. */
 function among(chosen: readonly string[] | undefined): (value: string | null | undefined) => boolean {
   const values = new Set(chosen);
   return (value) => !!value && values.has(value);
@@ -181,7 +181,10 @@ function taskTextTest(plan: PlanDocument, text: string, day: DayKey): Test<Task>
     matchSearchFilters(plan, task, filters, day) && containsText(filters.text, [task.title, task.note]);
 }
 
-/** Goals, projects and lists chosen side by side are one choice of places: a task needs to be in one of them. */
+/**
+ * The tests for goals, projects and lists. When several of these are chosen, a task needs to be in only one of the
+ * places.
+ */
 function placeTests(plan: PlanDocument, lens: TaskLens): { tests: FacetTests<Task>; inAny?: Test<Task> } {
   const [inGoals, inProjects, inLists] = [among(lens.goals), among(lens.projects), among(lens.lists)];
   const tests = {
@@ -194,7 +197,7 @@ function placeTests(plan: PlanDocument, lens: TaskLens): { tests: FacetTests<Tas
   return { tests: {}, inAny: (task) => asked.some((facet) => tests[facet](task)) };
 }
 
-/** Makes the test that a lens stands for on a day, for whoever tries many tasks. */
+/** Turns a lens into a test for tasks. Make it once when there are many tasks to test. */
 export function taskFilterTest(plan: PlanDocument, lens: TaskLens, day: DayKey = todayKey()): Test<Task> {
   const withStatus = lens.statuses?.length ? lens : { ...lens, statuses: ['open'] };
   const hasStatus = among(withStatus.statuses);
@@ -223,7 +226,7 @@ export function taskFilterTest(plan: PlanDocument, lens: TaskLens, day: DayKey =
   return (task) => passes(task) && (places.inAny?.(task) ?? true);
 }
 
-/** A lens for where done tasks are shown as well: one that names no status asks for the open ones only. */
+/** The lens to use where done tasks are shown too, because a lens without a status lets only open tasks through. */
 export function withDone(lens: TaskLens): TaskLens {
   return lens.statuses?.length ? lens : { ...lens, statuses: ['open', 'done'] };
 }

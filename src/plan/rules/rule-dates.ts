@@ -30,7 +30,7 @@ function isDayKey(value: string): boolean {
   return /^\d{4}-\d{2}-\d{2}$/.test(value);
 }
 
-/** The days that a date value of a rule stands for on a day; a value that is not known holds none. */
+/** The days that a date value of a rule stands for, seen from `day`. An unknown value stands for none. */
 export function dateWindow(value: string, day: DayKey = todayKey()): DateWindow {
   switch (value) {
     case 'today':
@@ -56,7 +56,9 @@ export function dateWindow(value: string, day: DayKey = todayKey()): DateWindow 
   }
 }
 
-/** The choices of the simple column editor that hold for a date: "none", or "*" and each that fits. */
+/**
+ * The choices of the simple column editor that are true of a date: "none" without a date, else "*" and all that fit.
+ */
 export function dateBuckets(date: DayKey | null | undefined, day: DayKey = todayKey()): string[] {
   if (!date) return ['none'];
   const weekAhead = addDays(day, 7);

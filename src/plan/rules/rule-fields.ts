@@ -43,7 +43,7 @@ export interface RuleField {
   /** The word before the chosen values in a sentence; absent: the label. */
   says?: string;
   hint?: string;
-  /** Of a number. */
+  /** For number fields. */
   unit?: string;
   /** What can be chosen for a set field. */
   choices?: (plan: PlanDocument) => RuleChoice[];
@@ -64,7 +64,7 @@ const usedTags = derived((plan): RuleChoice[] => {
   return [...tags].sort().map((tag) => ({ id: tag, label: tag }));
 });
 
-/** One value stands for itself in a list of one, and an empty list for no value. */
+/** Turns a list of one value into that value, and an empty list into null. */
 function oneOrMany(values: readonly string[]): string | null | readonly string[] {
   return values.length > 1 ? values : (values[0] ?? null);
 }
@@ -129,7 +129,7 @@ export const ruleFields: readonly RuleField[] = [
     label: 'Day',
     kind: 'date',
     hint: 'The day you mean to do it. For a habit, the days it is due.',
-    // A habit has no one day: its rule is asked instead.
+    // A habit has no single day, so conditions on the day check its repeat rule instead.
     read: { task: (_plan, task) => task.scheduledFor, habit: () => null },
   },
   {

@@ -8,7 +8,7 @@ import { anyBoardValue } from './rule-values.ts';
 import { isEmptyRule } from './rules.ts';
 import { joinWithOr } from './simple-rules.ts';
 
-/** The labels of chosen values, joined as "a, b or c"; a value without a label stands as itself. */
+/** The labels of chosen values, joined as "a, b or c". A value without a label is shown as it is. */
 export function choiceLabels(plan: PlanDocument, field: RuleField, ids: readonly string[]): string {
   const labels = new Map(field.choices?.(plan).map((choice) => [choice.id, choice.label]));
   return joinWithOr(ids.map((id) => labels.get(id) ?? id));
@@ -78,7 +78,7 @@ function boardExists(plan: PlanDocument, id: string): boolean {
 function conditionWarnings(plan: PlanDocument, condition: RuleCondition): string[] {
   const field = ruleFieldById(condition.field);
   if (!field) return [missingFieldText(condition)];
-  // Tags come and go with the things that carry them, and leaving out what has gone is no fault.
+  // A tag exists only while some record has it, and excluding a deleted value does no harm.
   if (!field.choices || field.id === 'tag' || condition.op === 'isNot') return [];
   const choices = new Set(field.id === 'board' ? [] : field.choices(plan).map((choice) => choice.id));
   return ruleValues(condition.value)
@@ -86,7 +86,7 @@ function conditionWarnings(plan: PlanDocument, condition: RuleCondition): string
     .map((value) => `${field.label}: “${value}” has gone`);
 }
 
-/** What in a rule tree names something that no longer exists, one line each. */
+/** A warning for each field or value in a rule tree that no longer exists. */
 export function ruleWarnings(plan: PlanDocument, node: RuleNode | null | undefined): string[] {
   if (!node) return [];
   if (!isRuleGroup(node)) return conditionWarnings(plan, node);

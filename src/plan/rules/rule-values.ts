@@ -8,7 +8,7 @@ import { goalsOfTask, goalsServedByList, pillarIdsOf, uniqueIds } from '#plan/li
 import { rootOfTask } from '#plan/lists/board-reads.ts';
 import { containerOfThing } from '#plan/lists/spaces.ts';
 
-/** Stands for every list, goal and project in a condition on the list. */
+/** The value that means any list, goal or project in a condition on the list. */
 export const anyBoardValue = '*any-board';
 
 /** The goal, project or list that an item lives on. */
@@ -17,15 +17,15 @@ export function boardOfItem(plan: PlanDocument, item: FeedItem): string | null {
   return board ?? null;
 }
 
-/** The board that decides whether an item is in sight: the list it lies on, and a goal only for what lies on no other. */
+/** The board that decides whether an item is visible: that of its list, or of its goal if it is on no list. */
 export function homeOfItem(plan: PlanDocument, item: FeedItem): string | null {
   const filed = item.kind === 'task' ? item.task : item.kind === 'habit' ? item.habit : undefined;
   return rootOfTask(plan, { listId: filed?.listId ?? null })?.id ?? boardOfItem(plan, item);
 }
 
 /**
- * The boards a task answers to: the one it lives on, and its own list beside it, unless that is the hidden list of
- * a goal or project.
+ * The boards that a task counts as being on: the one it belongs to, and also its own list, unless that is the hidden
+ * list of a goal or project.
  */
 export function boardsOfTask(plan: PlanDocument, task: Task): string[] {
   const board = rootOfTask(plan, task)?.id;
@@ -61,7 +61,7 @@ export function pillarsOfNote(plan: PlanDocument, note: Note): string[] {
   return own.length > 0 ? own : uniqueIds([attachedPillar(plan, note)]);
 }
 
-/** The choices of the simple column editor that hold for what a task is linked to. */
+/** The choices of the simple column editor that are true of the links of a task. */
 export function linkBuckets(plan: PlanDocument, task: Task): string[] {
   const list = recordById(plan.lists, task.listId);
   const goals = uniqueIds([...goalsOfTask(task), ...(list ? goalsServedByList(list) : [])]);

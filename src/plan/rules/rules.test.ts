@@ -39,7 +39,7 @@ const passes = (item: FeedItem, ...rule: Rule) => evaluateRule(plan, item, condi
 const noteItem = (fields = {}): FeedItem => ({ kind: 'note', id: 'n', note: makeNote('Plan', fields) });
 const habitItem = (fields = {}): FeedItem => ({ kind: 'habit', id: 'h', habit: makeHabit('Walk', fields) });
 
-// Each rule beside what it means, put plainly.
+// Each rule, with a function that says in plain code what the rule means.
 const meanings: [Rule, (task: Task) => boolean][] = [
   [
     ['day', 'within', 'thisWeek'],
@@ -86,7 +86,7 @@ const anyTask = fc.record({
   goalId: fc.constantFrom(null, 'g-run', 'g-sail'),
 });
 
-// Rules that are not filled in yet must not count, wherever they stand.
+// Rules that are not filled in yet must be ignored, wherever they are in the tree.
 const unfilled: RuleNode[] = [
   condition(['pillar', 'is', []]),
   condition(['title', 'has', ' ']),
@@ -121,7 +121,7 @@ function meant({ match, not, leaves, groups }: Tree, task: Task): boolean {
   return (match === 'all' ? !held.includes(false) : held.includes(true)) !== not;
 }
 
-test('a rule tree takes a task exactly when its words are true', () => {
+test('a rule tree accepts exactly the tasks that it describes', () => {
   fc.assert(
     fc.property(tree, anyTask, (asked, fields) => {
       const task = makeTask('t', fields);
@@ -136,7 +136,7 @@ test('a tree in which nothing is filled in lets everything through', () => {
     expect(isEmptyRule(node)).toBe(true);
     expect(evaluateRule(plan, noteItem(), node, day)).toBe(true);
   }
-  // What the editor shows as chosen from the start is chosen.
+  // What the editor shows as chosen from the start counts as filled in.
   for (const { id, kind } of ruleFields) {
     expect(isEmptyRule(newRuleCondition(id)), id).toBe(kind !== 'bool' && kind !== 'date');
   }
@@ -174,7 +174,7 @@ test.each<[string, FeedItem, string[]]>([
     ['pr-shed'],
   ],
   ['that is a loose note', noteItem(), []],
-])('an item %s answers to its boards', (_what, item, boards) => {
+])('an item %s counts as being on its boards', (_what, item, boards) => {
   const ids = ['l-inbox', 'l-errands', 'l-shed', 'pr-shed', 'g-run'];
   expect(ids.filter((id) => passes(item, 'board', 'is', [id])).sort()).toEqual([...boards].sort());
   expect(passes(item, 'board', 'is', ['*any-board'])).toBe(boards.length > 0);
@@ -199,7 +199,7 @@ test('the dates of a view are those of the page being drawn, and any date elsewh
   expect(withViewScope('nextWeek', () => passes(later, 'day', 'within', 'view'))).toBe(true);
 });
 
-test('age counts days of the calendar', () => {
+test('age counts calendar days', () => {
   setClock('2026-03-10T12:00:00Z', 'America/New_York');
   // Still the evening of the 9th in New York.
   const item = taskItem(makeTask('t', { createdAt: '2026-03-10T02:00:00.000Z' }));

@@ -40,7 +40,7 @@ export const operatorWords: Readonly<Record<string, string>> = {
   no: 'no',
 };
 
-/** How deep groups may lie inside groups; the root lies at 0. */
+/** How deeply groups can be nested; the root is at depth 0. */
 export const maxRuleDepth = 3;
 
 /** Whether an item passes a rule tree. */
@@ -48,13 +48,13 @@ export type RuleTest = (item: FeedItem) => boolean;
 
 type ValueTest = (value: NonNullable<RuleFieldValue> | null) => boolean;
 
-/** The value that a condition starts with, where there is one. */
+/** The value that a new condition starts with, for the kinds of field that have one. */
 const firstValues: Readonly<Partial<Record<RuleFieldKind, RuleCondition['value']>>> = {
   set: [],
   date: 'today',
 };
 
-/** A new condition on a field: that its day is today, or not filled in yet. */
+/** A new condition on a field, with the field's first operator. A date starts as today. */
 export function newRuleCondition(fieldId: string): RuleCondition {
   const kind = ruleFieldById(fieldId)?.kind ?? 'set';
   const value = structuredClone(firstValues[kind]);
@@ -66,7 +66,7 @@ export function newRuleCondition(fieldId: string): RuleCondition {
   };
 }
 
-/** Whether a condition is not filled in yet; one on a field that no longer exists never is. */
+/** Whether a condition has not been filled in yet. One on a field that no longer exists counts as filled in. */
 export function isEmptyCondition(condition: RuleCondition): boolean {
   const { op, value } = condition;
   const missing = value === undefined || value === null || value === '';
@@ -149,10 +149,13 @@ function valueTest(kind: RuleFieldKind, condition: RuleCondition, day: DayKey): 
   }
 }
 
-// Long enough for any month; a habit that is due at all falls within it.
+// The most days of a window that are checked for a habit. That is enough for any month.
 const habitDaysLookedAt = 62;
 
-/** Whether some day of a window has a habit; a condition on its day can ask nothing else. */
+/**
+ * Makes a test for habits that are due on some day within a condition's window. Other conditions on the day match no
+ * habit.
+ */
 function habitDueWithin(
   plan: PlanDocument,
   condition: RuleCondition,
@@ -194,8 +197,8 @@ function compileGroup(plan: PlanDocument, group: RuleGroup, day: DayKey): RuleTe
 }
 
 /**
- * Makes the test that a rule tree stands for on a day, for whoever tries many items. It is good until the plan, the
- * tree or the date scope of the page changes.
+ * Turns a rule tree into a test for items. Make it once when there are many items to test. It is valid until the plan,
+ * the tree or the date scope of the page changes.
  */
 export function compileRule(
   plan: PlanDocument,
@@ -227,14 +230,15 @@ export function evaluateRule(
 }
 
 const laneTest = derived((plan, filter: RuleGroup, day: DayKey, _scope: string | null): RuleTest => {
-  // The columns of boards have such filters, and so do those of Feed Boxes.
+  // The filters are stored in the columns of boards and Feed Boxes. Reading these collections drops the test when they
+  // change.
   const { lists: _lists, goals: _goals, projects: _projects, dashboards: _dashboards } = plan;
   return isEmptyRule(filter) ? () => false : compileRule(plan, filter, day);
 });
 
 /**
- * Whether the filter of a column takes a task today; an empty filter takes nothing. The filter must be one that the
- * plan holds: what it stands for is kept until the plan changes.
+ * Whether the filter of a column accepts a task today. An empty filter accepts nothing. The filter must be the stored
+ * object from the plan, because its test is cached until the plan changes.
  */
 export function laneFilterTakes(plan: PlanDocument, filter: RuleGroup, task: Task): boolean {
   return laneTest(plan, filter, todayKey(), viewScopeNow())(taskItem(task));

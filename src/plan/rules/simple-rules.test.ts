@@ -35,7 +35,7 @@ const asked = (
 ): RuleCondition => ({ id: 'c', field, op, value });
 const group = (match: 'all' | 'any', ...rules: RuleNode[]): RuleGroup => ({ id: 'g', match, rules });
 
-test('simple rules come back from the rule language as they were', () => {
+test('simple rules can be written in the rule language and read back unchanged', () => {
   const anyRule = fc.constantFrom(...simpleRuleFields).chain(({ id }) => {
     const choices = simpleRuleChoices(id, plan).map((choice) => choice.id);
     // Impact has no "any": without picks it is written as high.
@@ -135,7 +135,7 @@ test.each<[RuleNode | null, string]>([
   expect(describeRule(plan, tree)).toBe(sentence);
 });
 
-test('a rule that names what has gone says so', () => {
+test('a rule that refers to something that no longer exists has a warning', () => {
   const tree = group(
     'all',
     asked('mood', 'is', ['x']),

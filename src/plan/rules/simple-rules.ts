@@ -18,8 +18,8 @@ export const simpleRuleFields = [
 export type SimpleRuleField = (typeof simpleRuleFields)[number]['id'];
 
 /**
- * One rule of the simple column editor. It holds rules as boxes: a task must meet every rule of one box. No picks
- * mean any value.
+ * One rule of the simple column editor. The editor keeps rules in boxes, and a task must meet all rules of at least one
+ * box. Without picks, a rule accepts any value.
  */
 export interface SimpleRule {
   field: SimpleRuleField;
@@ -83,12 +83,12 @@ export function simpleRuleChoices(field: SimpleRuleField, plan?: PlanDocument): 
   }
 }
 
-/** A new rule, with its first pick where it cannot do without one. */
+/** A new rule. Impact starts with a pick, because it can't accept any value. */
 export function newSimpleRule(field: SimpleRuleField = 'scheduled'): SimpleRule {
   return { field, not: false, picks: field === 'impact' ? ['high'] : [] };
 }
 
-// How each simple field is written in the rule language, and what no picks stand for there.
+// The field of the rule language for each simple field, and the value that is written when nothing is picked.
 const conditionFields: Readonly<Record<SimpleRuleField, { field: string; any?: string }>> = {
   scheduled: { field: 'sched', any: '*' },
   deadline: { field: 'dl', any: '*' },

@@ -57,7 +57,7 @@ describe('keywords', () => {
     expect(filed('äfix', keywords)).toBeNull();
   });
 
-  test('are read letter by letter, whatever signs they hold', () => {
+  test('are matched literally, whatever characters they contain', () => {
     expect(filed('learn c++ (fast)', [list('c++', 'l-c-draft-')])).toBe('c++ → C++ (draft)');
     expect(filed('aaaa', [list('(a+)+$', 'l-home')])).toBeNull();
     expect(filed('a [b', [list('[b', 'l-home')])).toBe('[b → Home');

@@ -8,7 +8,7 @@ import type { SmartKeyword } from '#plan/document/settings-types.ts';
 export interface ItemDestination {
   kind: 'pillar' | 'goal' | 'list';
   id: string;
-  /** The list's id again where the destination is a list. */
+  /** The same as `id` if the destination is a list, else null. */
   listId: string | null;
   name: string;
 }
@@ -18,7 +18,7 @@ interface Candidate {
   lowered: string;
 }
 
-// Of a pillar and a list that match alike, the pillar is meant.
+// Added to the score of a pillar, so that it wins over a list that matches equally well.
 const pillarBonus = 40;
 
 function candidate(kind: ItemDestination['kind'], id: string, name: string): Candidate {
@@ -46,7 +46,7 @@ export const typedDestinations = derived((plan: PlanDocument) => {
   return { candidates, byName };
 });
 
-/** The pillar, goal or list that answers best to a typed name. */
+/** The pillar, goal or list that matches a typed name best. */
 export function matchDestination(plan: PlanDocument, text: string): ItemDestination | null {
   const query = text.toLowerCase();
   let best = { score: 0, destination: null as ItemDestination | null };
@@ -58,7 +58,7 @@ export function matchDestination(plan: PlanDocument, text: string): ItemDestinat
   return best.destination;
 }
 
-/** The longest run of words from a "#" word on that is exactly the name of a destination; at least two words. */
+/** The longest run of words from a "#" word on that is exactly the name of a destination. It has at least two words. */
 export function exactDestinationRun(
   plan: PlanDocument,
   words: readonly string[],
@@ -91,7 +91,7 @@ export function resolveKeywordDestination(
   return goal ? { kind: 'goal', id: goal.id, listId: null, name: goal.title } : null;
 }
 
-/** Finds a keyword as whole words; what the person typed is taken letter by letter, never as a pattern. */
+/** A pattern that finds a keyword as whole words. All characters of the keyword are matched literally. */
 function keywordPattern(word: string): RegExp {
   const literal = word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(/\s+/g, '\\s+');
   return new RegExp(`(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])`, 'iu');

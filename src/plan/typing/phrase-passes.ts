@@ -38,37 +38,37 @@ import {
 } from './phrases.ts';
 import { possibleDay } from './possible-days.ts';
 
-/** Something that was understood: how a chip says it, and the words it came from. */
+/** Something that was understood: the text of its chip, and the words it came from. */
 export interface UnderstoodPiece {
   label: string;
   from: string;
 }
 
-/** What the phrases at the end of a line said so far. */
+/** What has been read so far from the phrases at the end of a line. */
 export interface PhraseReading {
   readonly plan: PlanDocument;
   readonly today: DayKey;
-  /** Minutes after midnight, where the line is read for the present day. */
+  /** The present time in minutes after midnight; null when the line is read for another day than today. */
   readonly nowMin: number | null;
   /** Texts that the person wants to keep as words, in lower case. */
   readonly kept: ReadonlySet<string>;
-  /** In the order in which they stand in the line. */
+  /** In the order of the line. */
   pieces: UnderstoodPiece[];
   day: DayKey | null;
   start: ClockTime | null;
   estimateMin: number | null;
   repeat: TypedRepeat | null;
-  /** The half of the day that the line speaks of. */
+  /** The half of the day that other words of the line suggest, such as "tonight". */
   half: 'am' | 'pm' | null;
-  /** A clock time that may still turn out to lie in the other half of the day. */
+  /** A clock time that may still turn out to be in the other half of the day. */
   clock: (TypedClock & { piece: UnderstoodPiece }) | null;
   /** A part of the day, with whether it is today's: "this morning". */
   part: { time: ClockTime; isToday: boolean; piece: UnderstoodPiece } | null;
 }
 
-/** The end of the line as one pass sees it. */
+/** The end of the line as one pass sees it; `last`, `second` and `third` are counted from the end. */
 interface LineEnd {
-  /** In lower case, each without a stop or comma behind it. */
+  /** In lower case, and without a trailing period or comma. */
   words: readonly string[];
   typed: readonly string[];
   last: string;
@@ -81,7 +81,7 @@ interface FoundPhrase {
   n: number;
   label: string;
   take: (piece: UnderstoodPiece) => void;
-  /** Lists of words; of each list one may stand in front, and goes too. */
+  /** Lists of filler words. One word of each list is removed as well if it stands directly before the phrase. */
   fillers?: readonly (readonly string[])[];
 }
 
@@ -254,7 +254,7 @@ const numberOfMonth: PhrasePass = ({ last, second }, reading) => {
   return dayPhrase(reading, 2, nextDayOfMonth(Number(day), reading.today));
 };
 
-// "next friday"; it says more than a bare day word or date behind it, and replaces that
+// "next friday"; this is more specific than a day word or date after it, and replaces that
 const thisOrNext: PhrasePass = ({ last, second }, reading) => {
   const found = readThisNextPhrase(`${second} ${last}`, reading.today);
   return found && dayPhrase(reading, 2, found.date, found.label);
@@ -270,7 +270,7 @@ const weekend: PhrasePass = ({ last, second, third }, reading) => {
   return dayWordGuards.has(second) ? null : dayPhrase(reading, 1, date, 'this weekend');
 };
 
-/** Whether the last word ends a list of weekdays, which says no single day. */
+/** Whether the last word ends a list of weekdays, and so does not stand for a single day. */
 function endsWeekdayList({ last, second, third }: LineEnd): boolean {
   if (!weekdayWords.has(last)) return false;
   return weekdayWords.has(second) || (['and', '&'].includes(second) && weekdayWords.has(third));
@@ -321,7 +321,7 @@ const hoursAndMinutes: PhrasePass = ({ words }, reading) => {
   return durationPhrase(reading, n, String(Number(hourCount) * 60 + Number(minuteCount)), 'm');
 };
 
-// The first that reads something has the word: "2nd tue" is more than "tue".
+// The first pass that reads something wins, so that "2nd tue" is read before "tue".
 const passes: readonly PhrasePass[] = [
   ordinalWeekday,
   repeating,
@@ -343,7 +343,7 @@ const passes: readonly PhrasePass[] = [
 
 const withoutStop = (text: string) => text.toLowerCase().replace(/[.,;]$/, '');
 
-/** Whether the line ends in words that the person wants to keep: they stay, and so does all before them. */
+/** Whether the line ends in words that the person wants to keep. Then everything up to there stays as text. */
 function endsInKept(typed: readonly string[], kept: ReadonlySet<string>): boolean {
   if (!kept.size) return false;
   const line = ` ${typed.join(' ').toLowerCase()}`;
@@ -361,7 +361,10 @@ function findPhrase(typed: readonly string[], reading: PhraseReading): FoundPhra
   return undefined;
 }
 
-/** Reads phrases off the end of a line into the reading, and gives the words that are left; one always is. */
+/**
+ * Reads phrases from the end of a line into `reading`, and returns the words that are left. There is always at least
+ * one.
+ */
 export function readPhrases(line: readonly string[], reading: PhraseReading): string[] {
   const typed = [...line];
   while (typed.length > 1 && !endsInKept(typed, reading.kept)) {

@@ -1,11 +1,11 @@
 import type { ClockTime, Weekday } from '#foundation/basic-types.ts';
 
-// Maps and sets throughout: whatever a person types is looked up here, "constructor" too.
+// These are maps and sets, not plain objects, because people can type any word, even "constructor".
 
 const numbered = (names: readonly (readonly string[])[], first: number): ReadonlyMap<string, number> =>
   new Map(names.flatMap((words, index) => words.map((word) => [word, index + first] as const)));
 
-/** Words by which a line asks to be reminded of, at its beginning. */
+/** Words at the start of a line that ask for a reminder. */
 export const reminderPrefix =
   /^(rm(?:[.:]|(?=\s))|remind\s+me(?![\p{L}\p{N}])(?:\s+to(?![\p{L}\p{N}]))?[.:,]?)\s*/iu;
 
@@ -42,7 +42,7 @@ export const weekdayWords: ReadonlyMap<string, Weekday> = numbered(
   0,
 );
 
-/** Which one of the month a word means; 5 is the last. */
+/** The week of the month that an ordinal stands for, as in "first Monday"; 5 is the last. */
 export const ordinalWords: ReadonlyMap<string, number> = new Map([
   ...numbered(
     [
@@ -57,19 +57,19 @@ export const ordinalWords: ReadonlyMap<string, number> = new Map([
   ['last', 5],
 ]);
 
-/** Words that make a day word behind them plain text: "plan my weekend", "the last friday". */
+/** Words that turn a day word after them into plain text: "plan my weekend", "the last friday". */
 export const dayWordGuards: ReadonlySet<string> = new Set([
   ...['the', 'a', 'an', 'last', 'each', 'per', 'or'],
   ...['my', 'our', 'your', 'their', 'long', 'whole'],
 ]);
 
-/** Words that go with a date behind them. */
+/** Words that can introduce a date. */
 export const dateFillers: readonly string[] = ['on', 'by', 'due', 'for'];
 
-/** Words that go with a clock time behind them. */
+/** Words that can introduce a clock time. */
 export const timeFillers: readonly string[] = ['at', '@', 'by', 'around', 'before'];
 
-/** Parts of the day, with the time they mean and the half of the day in which an hour beside them lies. */
+/** Parts of the day, with the time they stand for, and whether an hour next to them is am or pm. */
 export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm' }> = new Map([
   ['morning', { time: '09:00', half: 'am' }],
   ['afternoon', { time: '14:00', half: 'pm' }],

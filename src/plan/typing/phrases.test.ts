@@ -159,7 +159,7 @@ test('the end of the week is the last day of work still ahead', () => {
   expect(lastDay(today, [0, 3])).toBe('2026-03-11');
 });
 
-test('a number of the month is passed over in months that do not have it', () => {
+test('a day of the month skips the months that do not have it', () => {
   expect(nextDayOfMonth(5, today)).toBe(today);
   expect(nextDayOfMonth(4, today)).toBe('2026-04-04');
   expect(nextDayOfMonth(31, '2026-04-01')).toBe('2026-05-31');

@@ -19,8 +19,8 @@ import { nextRepeatDate, weekdayInMonth, workWeek } from '#plan/tasks/repeat-rul
 import { weekdayWords } from './phrase-words.ts';
 import { possibleDay } from './possible-days.ts';
 
-// The readers here look at the end of a list of words, lower-cased and each without a stop or comma behind it,
-// and tell in `n` how many of them they read.
+// The functions here read the end of a list of words, which are in lower case and without a trailing period or comma.
+// They return in `n` how many words they have read.
 
 /** The part of a repeat rule that a line can say. */
 export type TypedRepeat = Pick<RepeatRule, 'unit' | 'n' | 'days' | 'monthMode' | 'weekOfMonth'>;
@@ -39,7 +39,7 @@ export type RelativePhrase = { n: number; label: string } & (
   | { months: number }
 );
 
-/** A day with the words that say it on a chip. */
+/** A day with the text of its chip. */
 export interface LabelledDay {
   date: DayKey;
   label: string;
@@ -74,7 +74,7 @@ function lastWords(words: readonly string[]): [last: string, second: string, thi
   return [words.at(-1) ?? '', words.at(-2) ?? '', words.at(-3) ?? ''];
 }
 
-/** The rule that stands behind the word "every". */
+/** The rule that a word stands for after "every". */
 function ruleAfterEvery(word: string): TypedRepeat | null {
   const unit = repeatUnits.get(word);
   if (unit) return { unit, n: 1 };
@@ -178,7 +178,7 @@ export function readClockTime(word: string, loose: boolean): TypedClock | null {
   return { hh: hour, mm, ambiguous: hour >= 1 && hour <= 11 && !hourText.startsWith('0') };
 }
 
-/** Hours read from the end of a line; they are ambiguous where both ends could lie in either half of the day. */
+/** Hours read from the end of a line. They are ambiguous if both ends could be in either half of the day. */
 export interface TypedHours extends TypedClock {
   n: number;
   minutes: number;
@@ -190,14 +190,14 @@ const hoursPattern = new RegExp(
 );
 const mostHoursWords = 6;
 
-/** From when to when, such as "2-4pm", "14:00 - 16:00" or "from 10 pm to 2 am". */
+/** A range of hours such as "2-4pm", "14:00 - 16:00" or "from 10 pm to 2 am". */
 export function readHours(words: readonly string[]): TypedHours | null {
   const [, phrase = '', ...ends] = hoursPattern.exec(words.slice(-mostHoursWords).join(' ')) ?? [];
   const [from, to] = ends.map((end, at) =>
     readClockTime(end.replace('noon', '12:00').replace('midnight', '0:00').replaceAll(' ', ''), at === 0),
   );
   if (!from || !to) return null;
-  // What one end leaves open, the other tells: the hours are as short as they can be.
+  // If only one end says am or pm, it decides for both: the range is the shortest one possible.
   const cycle = from.ambiguous || to.ambiguous ? 720 : 1440;
   const end = to.hh * 60 + to.mm;
   const minutes = (((end - from.hh * 60 - from.mm) % cycle) + cycle) % cycle;
@@ -241,7 +241,7 @@ export function readEndOfPhrase(words: readonly string[]): { unit: 'week' | 'mon
 
 const tomorrowWords: ReadonlySet<string> = new Set(['tomorrow', 'tmr', 'tmrw', 'tmw']);
 
-/** A day that one word says: "tonight", "tmr", "friday". */
+/** A day that is named by one word: "tonight", "tmr", "friday". */
 export function readDayWord(word: string, today: DayKey = todayKey()): LabelledDay | null {
   if (word === 'today' || word === 'tonight') return { date: today, label: word };
   if (tomorrowWords.has(word)) return { date: addDays(today, 1), label: 'tomorrow' };
@@ -291,7 +291,7 @@ export function monthDayDate(
   return date && date < today ? inYear(thisYear + 1) : date;
 }
 
-/** Hours or minutes as whole minutes; the unit counts hours when it begins with an h. */
+/** An amount of hours or minutes in whole minutes. A unit that starts with "h" means hours. */
 export function unitMinutes(amount: number, unit: string): number {
   return Math.round(/^h/i.test(unit) ? amount * 60 : amount);
 }

@@ -138,7 +138,7 @@ const lines: [typed: string, read: string][] = [
   // the hours of something are read together
   ['call ann tomorrow from 2pm to 4pm', 'call ann | 2026-03-06 14:00 | tomorrow, 14:00–16:00'],
 
-  // two of a kind: the one nearer the end counts, except that "next friday" outdoes a date
+  // two phrases of the same kind: the later one counts, except that "next friday" wins over a date
   ['call tomorrow friday', 'call tomorrow | 2026-03-06 | friday'],
   ['meeting next friday 5/3', 'meeting | 2026-03-13 | next friday, May 3'],
 
@@ -217,7 +217,7 @@ describe('words that the person keeps', () => {
 });
 
 describe('the person’s settings', () => {
-  test('dates can stay in the title, or be no dates at all', () => {
+  test('dates can stay in the title, or not be read at all', () => {
     const line = 'call tomorrow at 7pm !high';
     const keeping = makeHousePlan({ smartAdd: { keepDateWords: true } });
     expect(read(line, {}, keeping)).toBe(

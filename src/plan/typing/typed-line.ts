@@ -11,7 +11,7 @@ import { type PhraseReading, readPhrases, type UnderstoodPiece } from './phrase-
 import { reminderPrefix } from './phrase-words.ts';
 import { nextWeekday, type TypedRepeat, unitMinutes } from './phrases.ts';
 
-/** What a typed line says of a new task. */
+/** What a typed line says about a new task. */
 export interface SmartAddResult {
   /** The line without the words that were understood. */
   title: string;
@@ -21,11 +21,11 @@ export interface SmartAddResult {
   shortlisted: boolean;
   destination: ItemDestination | null;
   understood: UnderstoodPiece[];
-  /** The name behind a "#" that nothing in the plan answers to. */
+  /** The name after a "#" that matches nothing in the plan. */
   unknownTag: string | null;
   impact: Impact | null;
   repeat: TypedRepeat | null;
-  /** Whether the line itself says the day: what repeats then keeps to that. */
+  /** Whether the line itself names a day. A repeat then keeps to that day. */
   saysDay: boolean;
   remind: boolean;
 }
@@ -37,11 +37,11 @@ export interface TypedLineOptions {
   nowMin?: number;
   /** Read no dates, times and repeats. */
   noDates?: boolean;
-  /** From which day on something repeats for which no day was typed; today unless given. */
+  /** The day from which something repeats if no day was typed; today unless given. */
   repeatsFrom?: DayKey | undefined;
 }
 
-/** What the reader of typed lines may do, as the person set it. */
+/** What is read from typed lines, as the person has set it. */
 export interface SmartAddPrefs {
   dates: boolean;
   keepDateWords: boolean;
@@ -74,11 +74,11 @@ function readEstimate(word: string): number | null {
   return Number.isSafeInteger(minutes) ? minutes : null;
 }
 
-/** The words of a line that are no sign, with what the signs among them said. */
+/** The words of a line without its signs, and what the signs said. */
 interface WordPass {
   words: string[];
   pieces: UnderstoodPiece[];
-  /** "#" words that name nothing, each with the number of words in front of it. */
+  /** "#" words that match nothing, each with the number of words before it. */
   unknown: { word: string; at: number }[];
 }
 
@@ -145,7 +145,7 @@ function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boo
   return hour <= 6;
 }
 
-/** Settles what only the whole line can tell: the day of a repeat, and the time that was meant. */
+/** Decides what depends on the whole line: the day of a repeat, and the time that was meant. */
 function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
   if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
 
@@ -165,7 +165,7 @@ function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
   }
 }
 
-/** Puts the "#" words that name nothing back where they stood. */
+/** Puts the "#" words that match nothing back where they were. */
 function titleOf(words: readonly string[], unknown: WordPass['unknown']): string {
   const title = [...words];
   for (const { word, at } of unknown.toReversed()) title.splice(at, 0, word);
