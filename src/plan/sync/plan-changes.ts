@@ -3,8 +3,8 @@ import type { ElementKey } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 
-// What was done to a plan since a certain moment, in a form that can be written down and done to another copy of it.
-// Both sides are kept: whoever does the changes to a copy that has moved on sees what they were made to.
+// What was done to a plan since a certain moment, in a form that can be stored and applied to another copy of the plan.
+// The old values are kept, too. If that copy has changed as well, they show what the changes were made to.
 
 type Fields = Record<string, unknown>;
 
