@@ -1,3 +1,4 @@
+import { setUnsentEventSending } from '#cloud/google/unsent-events.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { canReachGoogle } from '#foundation/build-settings.ts';
 import { drawnLate } from '#foundation/ui/late.ts';
@@ -51,6 +52,8 @@ whenShellStarts((shell) => {
 // Offered from the start: whoever adds an event in the first second means the same calendar as later.
 if (canReachGoogle()) {
   const writing = aheadOfUse(() => import('#cloud/google/calendar-client.ts'));
+  const left = aheadOfUse(() => import('./events/left-events.ts'));
+  setUnsentEventSending(async (...details) => (await left()).sendLeftEvent(...details));
   registerCaptureParts({
     createEvent: async (store, calendarId, event) => {
       const made = await (await writing()).googleClient().createEvent(calendarId, event);

@@ -6,6 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { shortlyBefore } from '#plan/document/stamps.ts';
 import type { PlanOrigin, StoredState } from '#store/stored-plan.ts';
 import type { PlanWrites } from './backend-client.ts';
+import { forgetUnsentEvents } from './google/unsent-events.ts';
 import { sessionKey, storedSession } from './session.ts';
 import { forgetShares } from './share-storage.ts';
 
@@ -157,6 +158,7 @@ export function pruneKeptCopies(keep: number): void {
 export function forgetPerson(): void {
   for (const key of personalKeys) removeStoredKey(key);
   forgetShares();
+  forgetUnsentEvents();
   pruneKeptCopies(0);
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { eventsAsLeft } from '#cloud/google/unsent-events.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
@@ -116,7 +117,7 @@ describe('in a calendar at Google', () => {
 
   test('what a fetch brings meanwhile does not come back', async () => {
     const { store } = await deleteMeeting();
-    store.replaceEventWindow('2026-01-01', '2026-01-31', [meeting], [workCalendar.id]);
+    store.replaceEventWindow('2026-01-01', '2026-01-31', eventsAsLeft([meeting]), [workCalendar.id]);
     expect(store.events).toEqual([]);
     press('Undo');
   });

@@ -1,4 +1,10 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import {
+  isMeantBy,
+  noteUnsentEvent,
+  settleUnsentEvent,
+  type UnsentEvent,
+} from '#cloud/google/unsent-events.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { choicesToast, showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
@@ -6,12 +12,13 @@ import { calendarEventId, eventById, hasGuestsToTell } from '#plan/calendar/cale
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
+import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
-import { askRecurringScope, deleteFollowing, type SeriesScope } from './recurring-events.ts';
+import { askRecurringScope, deleteFollowing } from './recurring-events.ts';
 
 const cancel = { label: 'Cancel', value: null };
 
@@ -53,19 +60,12 @@ function askNotifyGuests(): Promise<boolean | null> {
   ]);
 }
 
-/** Tells which events of the plan go with a deletion. */
-function isDeleted({ event, scope }: Deletion): (other: CalendarEvent) => boolean {
-  const { sourceId, seriesId, date } = event;
-  const eventId = calendarEventId(event);
-  return (other) => {
-    if (other.sourceId !== sourceId) return false;
-    if (scope === 'this') return calendarEventId(other) === eventId;
-    return other.seriesId === seriesId && (scope === 'all' || other.date >= date);
-  };
-}
-
 /** Deletes the events in their calendar. */
-async function deleteInCalendar({ event, scope, notify }: Deletion): Promise<void> {
+async function deleteInCalendar({
+  event,
+  scope,
+  notify = false,
+}: Pick<UnsentEvent, 'event' | 'scope' | 'notify'>): Promise<void> {
   const client = googleClient();
   const { sourceId } = event;
   const eventId = calendarEventId(event);
@@ -79,11 +79,11 @@ async function deleteInCalendar({ event, scope, notify }: Deletion): Promise<voi
 }
 
 /** Notes that the events are gone, and leaves the tasks that stay without them. */
-function noteDeletion({ store, event }: Deletion, gone: readonly CalendarEvent[]): void {
+function noteDeletion(store: PlanStore, event: CalendarEvent, gone: readonly string[]): void {
   const { sourceId, title, date: from } = event;
   const pillarId = pillarOfEvent(store.data, event);
   store.noteEvent('deleted', { id: calendarEventId(event), sourceId, title, pillarId, from });
-  for (const { id } of gone) store.unlinkEvent(id);
+  for (const id of gone) store.unlinkEvent(id);
 }
 
 function tellFailure(error: unknown): void {
@@ -101,11 +101,27 @@ async function deleteOwn(deletion: Deletion): Promise<void> {
     const before = new Set([...store.events, ...tied]);
     await deleteInCalendar(deletion);
     // An event of a series that was moved by itself goes by the day on which it was planned.
-    const gone = [...before].filter(({ id }) => !eventById(store.data, id));
+    const gone = [...before].map(({ id }) => id).filter((id) => !eventById(store.data, id));
     if (withTasks) store.deleteTasksOfEvent(event.id);
-    noteDeletion(deletion, gone);
+    noteDeletion(store, event, gone);
   });
   undoToast(store, 'Deleted');
+}
+
+/** Deletes in their calendar elsewhere what the plan does not show any more; `restore` shows it again where that fails. */
+export async function sendDeletion(store: PlanStore, unsent: UnsentEvent, restore = () => {}): Promise<void> {
+  const { event, gone = [] } = unsent;
+  let problem: unknown;
+  try {
+    await deleteInCalendar(unsent);
+    noteDeletion(store, event, gone);
+  } catch (error) {
+    problem = error;
+    restore();
+  }
+  settleUnsentEvent(unsent, !problem);
+  await afterWrite(store, event.sourceId);
+  if (problem) tellFailure(problem);
 }
 
 /** Sends the deletion that still waits. */
@@ -116,11 +132,15 @@ let sendWaiting: (() => void) | undefined;
  * it back is over.
  */
 function deleteElsewhere(deletion: Deletion): void {
-  const { store, event, withTasks } = deletion;
+  const { store, event, scope, withTasks, notify } = deletion;
   sendWaiting?.();
-  const drops = isDeleted(deletion);
-  const taken = store.takeEvents(drops);
-  store.pendingEventDrops.push(drops);
+  const isGone = isMeantBy(deletion);
+  const going = store.events.filter(isGone);
+  const days = going.filter((other) => calendarEventId(other) === calendarEventId(event));
+  const [firstDay = event.date] = days.map(({ date }) => date).sort();
+  const gone = going.map(({ id }) => id);
+  const unsent = noteUnsentEvent({ event: { ...event }, firstDay, scope, notify, gone });
+  const taken = store.takeEvents(isGone);
   if (withTasks) store.deleteTasksOfEvent(event.id);
   const tasksStep = withTasks ? store.lastUndo : undefined;
 
@@ -128,11 +148,11 @@ function deleteElsewhere(deletion: Deletion): void {
     store.restoreEvents(taken);
     if (tasksStep) store.undoThis(tasksStep);
   };
+  let isWaiting = true;
   /** Ends the waiting, and tells whether this was what ended it. */
   const settle = () => {
-    const at = store.pendingEventDrops.indexOf(drops);
-    if (at < 0) return false;
-    store.pendingEventDrops.splice(at, 1);
+    if (!isWaiting) return false;
+    isWaiting = false;
     document.removeEventListener('visibilitychange', onHide);
     if (sendWaiting === send) sendWaiting = undefined;
     return true;
@@ -140,21 +160,14 @@ function deleteElsewhere(deletion: Deletion): void {
   const send = async () => {
     if (!settle()) return;
     closeToast();
-    const failure = await deleteInCalendar(deletion).then(
-      () => noteDeletion(deletion, taken),
-      (error: unknown) => {
-        restore();
-        return { error };
-      },
-    );
-    await afterWrite(store, event.sourceId);
-    if (failure) tellFailure(failure.error);
+    await sendDeletion(store, unsent, restore);
   };
   const onHide = () => {
     if (document.hidden) void send();
   };
   const undo = () => {
     if (!settle()) return;
+    settleUnsentEvent(unsent, false);
     restore();
   };
   const closeToast = choicesToast('Deleted', [{ label: 'Undo', run: undo }], toastLifetime, send);

@@ -1,61 +1,117 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
+import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { noteUnsentEvent, settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import { withLock } from '#cloud/named-locks.ts';
+import { recordById } from '#foundation/records.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventTime } from '#plan/calendar/carried-event.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
+import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
-import { askRecurringScope, moveRecurringEvent, type SeriesScope } from './recurring-events.ts';
+import { askRecurringScope, moveRecurringEvent, type SeriesWay } from './recurring-events.ts';
 
-/** Writes the new time of an event into the plan and into its calendar. Tells what took the place of its series. */
+/** Writes the new time of an event into its calendar. Tells what took the place of its series. */
 async function writeTime(
   store: PlanStore,
   event: CalendarEvent,
   scope: SeriesScope,
-  { date, start = null, end = null }: EventTime,
+  time: EventTime,
+  way?: SeriesWay,
 ): Promise<MovedSeries | undefined> {
-  const { id, sourceId, title, date: from, allDay } = event;
+  const { id, sourceId, title, date: from } = event;
   const pillarId = pillarOfEvent(store.data, event);
-  const before = { ...event };
-  // The own calendar shows a change at once, and notes what was changed. Of an event that lasts several days elsewhere,
-  // the others have to move too.
-  const isShownLater = isLocalCalendarId(sourceId) || allDay;
   const changed =
     scope === 'this' ? undefined : store.changedCopies(event.seriesId).filter((other) => other.id !== id);
-  if (!isShownLater) store.showEventAt(id, { date, start, end });
-  const moved = await moveRecurringEvent(before, scope, { date, start, end }).catch((error: unknown) => {
-    // Nobody may be able to ask its calendar when it really is.
-    if (!isShownLater) store.showEventAt(id, before);
-    throw error;
-  });
+  const moved = await moveRecurringEvent(event, scope, time, way);
   if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved, changed);
-  if (date !== from && moved?.taken === undefined) {
-    store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: date });
+  if (time.date !== from && moved?.taken === undefined) {
+    store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: time.date });
   }
   return moved;
+}
+
+/** Sends a move to a calendar elsewhere, or goes on with that. Where it is refused, the plan shows the old time again. */
+export async function sendMove(
+  store: PlanStore,
+  unsent: UnsentEvent,
+  time: EventTime,
+): Promise<MovedSeries | undefined> {
+  const { event, scope } = unsent;
+  const way = { client: answeredCalendars(googleClient(), unsent), newId: newSeriesId(unsent) };
+  // Where one is moved twice, the second move counts from what the first has made of it.
+  const turn = `orvane.event.${event.seriesId ?? calendarEventId(event)}`;
+  try {
+    const moved = await withLock(turn, () => writeTime(store, event, scope, time, way));
+    settleUnsentEvent(unsent, true);
+    return moved;
+  } catch (error) {
+    settleUnsentEvent(unsent, false);
+    const shown = recordById(store.events, event.id);
+    // Nobody may be able to ask its calendar when it really is. It may have been moved again meanwhile.
+    if (!event.allDay && shown?.date === time.date && shown.start === time.start) {
+      store.showEventAt(event.id, event);
+    }
+    throw error;
+  }
+}
+
+/** Moves an event of a calendar elsewhere. The plan shows that at once, unless only that calendar can tell all of its days. */
+function moveElsewhere(
+  store: PlanStore,
+  event: CalendarEvent,
+  scope: SeriesScope,
+  time: EventTime,
+): Promise<MovedSeries | undefined> {
+  const id = calendarEventId(event);
+  const days = store.events.filter((other) => calendarEventId(other) === id).map(({ date }) => date);
+  const [firstDay = event.date] = days.sort();
+  const unsent = noteUnsentEvent({ event, firstDay, scope, time });
+  if (!event.allDay) store.showEventAt(event.id, time);
+  return sendMove(store, unsent, time);
+}
+
+/** Shows what a calendar holds after a move, and tells why it did not take that. Tells whether it did. */
+export async function endMove(
+  store: PlanStore,
+  calendarId: string,
+  moving: Promise<MovedSeries | undefined>,
+  tell = showCalendarProblem,
+): Promise<boolean> {
+  let problem: string | undefined;
+  const moved = await moving.catch((error: unknown) => {
+    problem = googleErrorText(error);
+    return undefined;
+  });
+  if (problem !== undefined) tell(problem);
+  await afterWrite(store, calendarId, moved);
+  return problem === undefined;
 }
 
 /**
  * Takes an event to another time: in the plan at once, then in its calendar. Of one that repeats it asks which events
  * are meant. Tells whether it was moved.
  */
-export async function moveEvent(store: PlanStore, event: CalendarEvent, time: EventTime): Promise<boolean> {
+export async function moveEvent(
+  store: PlanStore,
+  event: CalendarEvent,
+  { date, start = null, end = null }: EventTime,
+): Promise<boolean> {
   const { sourceId, seriesId } = event;
   const scope = seriesId ? await askRecurringScope('edit') : 'this';
   if (!scope) return false;
-  const write = () => writeTime(store, event, scope, time);
+  const time = { date, start, end };
+  const before = { ...event };
+  if (!isLocalCalendarId(sourceId)) {
+    return endMove(store, sourceId, moveElsewhere(store, before, scope, time));
+  }
+  if (scope === 'this') store.keepLocalCopy(event.id);
   // Only of the own calendar can the plan alone take a move back.
-  const isOwn = isLocalCalendarId(sourceId);
-  if (isOwn && scope === 'this') store.keepLocalCopy(event.id);
-  const writing = isOwn ? store.batchInTurn('Moved the event', write) : write();
-  let problem: string | undefined;
-  const moved = await writing.catch((error: unknown) => {
-    problem = googleErrorText(error);
-    return undefined;
-  });
-  if (problem !== undefined) showCalendarProblem(problem);
-  await afterWrite(store, sourceId, moved);
-  return problem === undefined;
+  const write = () => writeTime(store, before, scope, time);
+  return endMove(store, sourceId, store.batchInTurn('Moved the event', write));
 }

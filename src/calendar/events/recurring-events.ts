@@ -1,4 +1,5 @@
 import './recurring-events.css';
+import type { Calendars } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { carryExceptions, exceptionsOf } from '#cloud/google/move-series.ts';
@@ -27,16 +28,22 @@ import {
   nearestOfRule,
   restOfSeries,
   type SeriesMove,
+  type SeriesScope,
 } from '#plan/calendar/series-moves.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 
-/** Which events of a series a change is for. */
-export type SeriesScope = 'this' | 'following' | 'all';
+/** How the events of a series are written. */
+export interface SeriesWay {
+  /** The way to their calendar. */
+  client?: Calendars | undefined;
+  /** The id of the series that those after an event become, if they become one. */
+  newId?: string | undefined;
+}
 
 /** How a series is written. */
-export interface SeriesWrite {
+export interface SeriesWrite extends SeriesWay {
   /** How it repeats from now on, when that was changed: the lines, none for an event that happens once. */
   rule?: string[] | undefined;
   /** Guests are told. */
@@ -110,8 +117,12 @@ function copiedFrom(series: GoogleEvent): GoogleEvent {
   return meeting.entryPoints ? { ...copied, conferenceData: meeting } : copied;
 }
 
-function seriesOf(calendarId: string, { recurringEventId, id }: SavedEvent): Promise<SavedEvent> {
-  return googleClient().getEvent(calendarId, recurringEventId ?? id);
+function seriesOf(
+  client: Calendars,
+  calendarId: string,
+  { recurringEventId, id }: SavedEvent,
+): Promise<SavedEvent> {
+  return client.getEvent(calendarId, recurringEventId ?? id);
 }
 
 const isAllDay = ({ start }: GoogleEvent) => Boolean(start?.date);
@@ -141,8 +152,9 @@ export async function moveRecurringEvent(
   event: CalendarEvent,
   scope: SeriesScope,
   time: EventTime,
+  way: SeriesWay = {},
 ): Promise<MovedSeries | undefined> {
-  const client = googleClient();
+  const { client = googleClient() } = way;
   const { sourceId } = event;
   const eventId = calendarEventId(event);
   const isPart = isLocalCalendarId(sourceId) ? eventId !== event.id : isShownInPart(event);
@@ -153,8 +165,8 @@ export async function moveRecurringEvent(
   }
   const stored = await client.getEvent(sourceId, eventId);
   const times = isPart ? carriedTimes(stored, event, time) : timesAsTold(time);
-  if (scope === 'all') return saveWholeSeries(sourceId, stored, times, {});
-  if (scope === 'following') return saveFollowing(sourceId, stored, times, {});
+  if (scope === 'all') return saveWholeSeries(sourceId, stored, times, way);
+  if (scope === 'following') return saveFollowing(sourceId, stored, times, way);
   const { id } = await client.saveRaw(sourceId, eventId, times);
   return { from: eventId, to: id, days: daysBetween(event.date, time.date) };
 }
@@ -166,10 +178,15 @@ export async function saveFollowing(
   calendarId: string,
   occurrence: SavedEvent,
   changes: GoogleEvent,
-  { rule, notify = false, toCalendar = calendarId }: SeriesWrite & { toCalendar?: string | undefined },
+  {
+    rule,
+    notify = false,
+    toCalendar = calendarId,
+    client = googleClient(),
+    newId = newGoogleEventId(),
+  }: SeriesWrite & { toCalendar?: string | undefined },
 ): Promise<MovedSeries> {
-  const client = googleClient();
-  const series = await seriesOf(calendarId, occurrence);
+  const series = await seriesOf(client, calendarId, occurrence);
   const zone = zoneOfRule(series, rule);
   const { start, end } = occurrence;
   const body: GoogleEvent = {
@@ -212,20 +229,23 @@ export async function saveFollowing(
     const to = isLocalCalendarId(calendarId)
       ? await save(toCalendar, await take(series.id))
       : await take(
-          await (isMoved ? withExceptions(calendarId, series, occurrence, move, saveThere) : saveThere()),
+          await (isMoved
+            ? withExceptions(client, calendarId, series, occurrence, move, saveThere)
+            : saveThere()),
         );
     return { from: series.id, to, days, only, taken };
   }
   // Where the new one begins earlier, the old one makes room for it.
   const until = earlierDay(firstDayHere, instanceOriginalDate(occurrence));
   // The new one first: should it fail, the old one is still whole.
-  const id = newGoogleEventId();
-  const dropNew = (newId: string) => client.deleteEventNotify(toCalendar, newId, notify).catch(() => {});
-  const made = await client.saveRaw(toCalendar, null, { ...body, id }, options).catch(async (error) => {
-    // It may be there all the same.
-    if (!isLocalCalendarId(toCalendar)) await dropNew(id);
-    throw error;
-  });
+  const dropNew = (id: string) => client.deleteEventNotify(toCalendar, id, notify).catch(() => {});
+  const made = await client
+    .saveRaw(toCalendar, null, { ...body, id: newId }, options)
+    .catch(async (error) => {
+      // It may be there all the same.
+      if (!isLocalCalendarId(toCalendar)) await dropNew(newId);
+      throw error;
+    });
   const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(toCalendar);
   try {
     // In its own calendar the plan looks after that by itself.
@@ -273,9 +293,9 @@ export async function saveWholeSeries(
   calendarId: string,
   occurrence: SavedEvent,
   changes: GoogleEvent,
-  { rule, notify = false }: SeriesWrite,
+  { rule, notify = false, client = googleClient() }: SeriesWrite,
 ): Promise<MovedSeries> {
-  const series = await seriesOf(calendarId, occurrence);
+  const series = await seriesOf(client, calendarId, occurrence);
   const zone = zoneOfRule(series, rule);
   const { recurrence: _, ...told } = changes;
   // What is left of a series that repeats no longer is the event that the person saw, with all that it says.
@@ -300,9 +320,9 @@ export async function saveWholeSeries(
   // Guests are not told of nothing.
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
-  const save = async () => (await googleClient().saveRaw(calendarId, id, body, options)).id;
+  const save = async () => (await client.saveRaw(calendarId, id, body, options)).id;
   const isMoved = !rule && hasNewTimes;
-  const saved = await (isMoved ? withExceptions(calendarId, series, occurrence, move, save) : save());
+  const saved = await (isMoved ? withExceptions(client, calendarId, series, occurrence, move, save) : save());
   return { from: id, to: saved, days, only, taken };
 }
 
@@ -311,6 +331,7 @@ export async function saveWholeSeries(
  * were: their calendar knows them by the times for which they were planned, which are others then.
  */
 async function withExceptions(
+  client: Calendars,
   calendarId: string,
   series: SavedEvent,
   occurrence: SavedEvent,
@@ -319,7 +340,6 @@ async function withExceptions(
 ): Promise<string> {
   // In its own calendar the plan looks after that by itself.
   if (isLocalCalendarId(calendarId)) return save();
-  const client = googleClient();
   const { id, start, end, recurrence = [] } = series;
   const { calledOff, changed } = await exceptionsOf(client, { calendarId, id, series });
   const planned = instanceOriginalDate(occurrence);
@@ -347,7 +367,7 @@ export async function deleteFollowing(
   notify: boolean,
 ): Promise<void> {
   const client = googleClient();
-  const series = await seriesOf(calendarId, occurrence);
+  const series = await seriesOf(client, calendarId, occurrence);
   const since = instanceOriginalDate(occurrence);
   if (since <= seriesStartDate(series)) {
     await client.deleteEventNotify(calendarId, series.id, notify);

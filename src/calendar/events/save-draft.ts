@@ -7,12 +7,13 @@ import { changesOfDraft, type EventDraft, whyNotSaved } from '#plan/calendar/eve
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
+import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { showMade } from './calendar-sync.ts';
-import { askRecurringScope, type SeriesScope, saveFollowing, saveWholeSeries } from './recurring-events.ts';
+import { askRecurringScope, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
 /** A draft on its way to its calendar. */
 interface Writing {

@@ -12,12 +12,13 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventTime } from '#plan/calendar/carried-event.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
-import { deleteFollowing, moveRecurringEvent, type SeriesScope } from './recurring-events.ts';
+import { deleteFollowing, moveRecurringEvent } from './recurring-events.ts';
 
 // The same series lies in the plan's own calendar and at Google, where a library made for such rules tells its days. Its
 // events are moved and deleted in both, and both always show the same: the event that was moved where it was put, and the

@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig, canReachGoogle } from '#foundation/build-settings.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { calendarErrorText, calendarWriteErrorText } from '#plan/calendar/google-access.ts';
+import { calendarErrorText, calendarWriteErrorText, EventGoneError } from '#plan/calendar/google-access.ts';
 import {
   type GoogleEvent,
   type GoogleEventTime,
@@ -101,6 +101,9 @@ export class GoogleCalendarClient extends GoogleConnection {
   async #read<Answer>(path: string, query: GoogleRequest['query'], interactive: boolean): Promise<Answer> {
     const address = buildConfig.services.googleCalendar + path;
     const response = await this.request(address, { query }, () => this.token(interactive));
+    if (response.status === 404 || response.status === 410) {
+      throw new EventGoneError(await calendarErrorText(response));
+    }
     if (!response.ok) throw new Error(await calendarErrorText(response));
     return response.json();
   }

@@ -11,6 +11,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleCalendarEntry, googleClient } from './calendar-client.ts';
 import { googleTasksClient } from './tasks-client.ts';
 import { GoogleTasksSync, PlanLeftError } from './tasks-sync.ts';
+import { dropSentEvents, eventsAsLeft, sendLeftEvents } from './unsent-events.ts';
 
 const daysBack = 7;
 const daysAhead = 28;
@@ -84,6 +85,8 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   async run({ force = false, interactive = false } = {}): Promise<void> {
     if (!this.access.isConfigured()) return;
     if (!interactive && !(await this.access.renewQuietly())) return;
+    // Before anything is read: it is older than what was done here.
+    if (this.access.isConnected()) await sendLeftEvents(this.store);
     const now = new Date();
     if (shouldSyncChannel('calendar', this.calendarFacts(now), now, force)) {
       // Who has just refused access is not asked once more.
@@ -155,6 +158,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   async #readCalendars(interactive: boolean): Promise<void> {
     const { store, access } = this;
     const wait = this.waiter();
+    dropSentEvents();
     const found = await wait(access.listCalendars(interactive));
     store.setCalendarSources(found.map(sourceOf));
     const syncedAt = new Date().toISOString();
@@ -172,7 +176,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     // The person may have turned one off meanwhile.
     const still = new Set(on());
     for (const { days, events } of answers) {
-      const wanted = events.filter(({ sourceId }) => still.has(sourceId));
+      const wanted = eventsAsLeft(events.filter(({ sourceId }) => still.has(sourceId)));
       store.replaceEventWindow(days.from, days.to, wanted, read);
     }
     store.markSynced(found.find(({ primary }) => primary)?.id ?? null);

@@ -41,6 +41,11 @@ export class ScopeError extends Error {
   }
 }
 
+/** A calendar at Google does not know an event any more. */
+export class EventGoneError extends Error {
+  override name = 'EventGoneError';
+}
+
 /** Google Tasks refused a request. */
 export class GoogleTasksError extends Error {
   override name = 'GoogleTasksError';

@@ -15,6 +15,9 @@ import {
 
 // Where the lines here end on a day, it is a day of the zone in which their series takes place.
 
+/** Which events of a series a change is for. */
+export type SeriesScope = 'this' | 'following' | 'all';
+
 /** A series of which one event went over to another day, and took others along. */
 export interface SeriesMove {
   firstDay: DayKey;

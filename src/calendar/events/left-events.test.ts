@@ -1,0 +1,163 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { SeriesScope } from '#plan/calendar/series-moves.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
+import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+import { sendLeftEvent } from './left-events.ts';
+import { moveRecurringEvent } from './recurring-events.ts';
+
+// A page is closed while it tells Google of a change, and the next one goes on with that.
+
+const said = vi.hoisted(() => vi.fn());
+vi.mock('#calendar/calendar-problem.ts', () => ({ showCalendarProblem: said }));
+
+const services = { ...buildConfig.services };
+const client = googleClient();
+const calendarId = 'primary';
+let standIn: RunningStandIn;
+let ann: GoogleAccount;
+/** What becomes of a request. */
+let onRequest: (send: () => Promise<Response>) => Promise<Response>;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  Object.assign(buildConfig.services, { googleCalendar: `${standIn.url}/outside/googleCalendar` });
+  ann = googleAccount(standIn, 'left@example.com');
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (address: string | URL, init?: RequestInit) => {
+    const send = () => fetch(address, init);
+    return String(address).includes('/googleCalendar/') ? onRequest(send) : send();
+  });
+});
+afterAll(async () => {
+  Object.assign(buildConfig.services, services);
+  await standIn.close();
+});
+beforeEach(async () => {
+  onRequest = (send) => send();
+  said.mockClear();
+  setClock('2026-03-02T08:00:00Z');
+  setDeviceZone('Europe/Zurich');
+  await ann.clear();
+  const { access_token } = await ann.allowOrvane();
+  vi.spyOn(client, 'token').mockResolvedValue(access_token);
+});
+
+const at = (dateTime: string) => ({ dateTime: `${dateTime}:00`, timeZone: 'Europe/Zurich' });
+
+async function shown(): Promise<CalendarEvent[]> {
+  const events = await client.listEvents(calendarId, '2026-03-01', '2026-04-30');
+  return events.flatMap((event) => importGoogleEvent(event, calendarId, ''));
+}
+
+const brief = (events: readonly CalendarEvent[]) =>
+  events.map(({ date, start, end }) => `${date.slice(5)} ${start}–${end}`);
+
+/** An event that was moved, or deleted, and of which Google has heard nothing. */
+const left = (event: CalendarEvent, scope: SeriesScope, time?: UnsentEvent['time']): UnsentEvent =>
+  noteUnsentEvent({ event, firstDay: event.date, scope, ...(time && { time }) });
+
+const noon = { date: '2026-03-13', start: '12:00', end: '13:00' };
+
+test.each<[string, (id: string) => Promise<unknown>, UnsentEvent['time'], string[], string?]>([
+  ['still there is moved', async () => {}, noon, ['03-13 12:00–13:00']],
+  [
+    'renamed is moved all the same',
+    (id) => ann.changeEvent(id, { summary: 'Talk' }),
+    noon,
+    ['03-13 12:00–13:00'],
+  ],
+  [
+    'moved by somebody else stays where they put it',
+    (id) => ann.changeEvent(id, { start: at('2026-03-11T08:00'), end: at('2026-03-11T09:00') }),
+    noon,
+    ['03-11 08:00–09:00'],
+    'It was changed in Google Calendar meanwhile, and stays so.',
+  ],
+  [
+    'deleted stays away',
+    (id) => ann.deleteEvent(id),
+    noon,
+    [],
+    'It was deleted in Google Calendar meanwhile, and stays so.',
+  ],
+  ['still there is deleted', async () => {}, undefined, []],
+  ['deleted already is no problem', (id) => ann.deleteEvent(id), undefined, []],
+  [
+    'moved by somebody else is not deleted',
+    (id) => ann.changeEvent(id, { start: at('2026-03-11T08:00'), end: at('2026-03-11T09:00') }),
+    undefined,
+    ['03-11 08:00–09:00'],
+    'It was changed in Google Calendar meanwhile, and stays so.',
+  ],
+])('an event that is %s', async (_, meanwhile, time, expected, problem) => {
+  const { id } = await ann.addEvent({
+    summary: 'Call',
+    start: at('2026-03-10T10:00'),
+    end: at('2026-03-10T11:00'),
+  });
+  const [event] = await shown();
+  if (!event) throw new Error('Nothing is shown.');
+  const unsent = left(event, 'this', time);
+  await meanwhile(id);
+  await sendLeftEvent(makeStore({ events: [event] }), unsent);
+  expect(brief(await shown())).toEqual(expected);
+  expect(said.mock.calls).toEqual(problem ? [[`“Call”: ${problem}`]] : []);
+});
+
+/** Choir on Thursday evenings, one of them on a Friday, and one called off. */
+async function choir(): Promise<CalendarEvent[]> {
+  const times: GoogleEvent = { start: at('2026-03-05T19:00'), end: at('2026-03-05T20:30') };
+  await ann.addEvent({ summary: 'Choir', ...times, recurrence: ['RRULE:FREQ=WEEKLY;COUNT=6'] });
+  const [, , third, fourth] = await shown();
+  await ann.changeEvent(third?.id ?? '', { start: at('2026-03-20T20:00'), end: at('2026-03-20T22:00') });
+  await ann.deleteEvent(fourth?.id ?? '');
+  return shown();
+}
+
+test.each<[SeriesScope, string[]]>([
+  [
+    'all',
+    ['03-04 18:00–19:30', '03-11 18:00–19:30', '03-20 20:00–22:00', '04-01 18:00–19:30', '04-08 18:00–19:30'],
+  ],
+  [
+    'following',
+    ['03-05 19:00–20:30', '03-11 18:00–19:30', '03-20 20:00–22:00', '04-01 18:00–19:30', '04-08 18:00–19:30'],
+  ],
+])('a series whose move (%s) was cut off anywhere is moved whole, and once', async (scope, expected) => {
+  for (let cut = 0, isThrough = false; !isThrough; cut++) {
+    for (const hasArrived of [false, true]) {
+      await ann.clear();
+      const [, second] = await choir();
+      if (!second) throw new Error('There is no series.');
+      const time = { date: '2026-03-11', start: '18:00', end: '19:30' };
+      const unsent = left(second, scope, time);
+      let sent = 0;
+      const closed = new Promise<void>((close) => {
+        onRequest = async (send) => {
+          if (sent++ < cut) return send();
+          if (hasArrived) await send();
+          close();
+          return new Promise(() => {});
+        };
+      });
+      const way = { client: answeredCalendars(client, unsent), newId: newSeriesId(unsent) };
+      const moving = moveRecurringEvent(second, scope, time, way);
+      isThrough = await Promise.race([moving.then(() => true), closed.then(() => false)]);
+      onRequest = (send) => send();
+      await sendLeftEvent(makeStore({ events: [second] }), JSON.parse(JSON.stringify(unsent)));
+      expect(brief(await shown()), `cut at ${cut}, ${hasArrived ? 'after' : 'before'} it arrived`).toEqual(
+        expected,
+      );
+      expect(said).not.toHaveBeenCalled();
+    }
+  }
+});

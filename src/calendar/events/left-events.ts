@@ -1,0 +1,91 @@
+import { showCalendarProblem } from '#calendar/calendar-problem.ts';
+import { newSeriesId } from '#cloud/google/answered-calendar.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween } from '#foundation/dates.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { type EventTime, isShownInPart } from '#plan/calendar/carried-event.ts';
+import {
+  EventGoneError,
+  googleErrorText,
+  isOfflineError,
+  NeedsConsentError,
+} from '#plan/calendar/google-access.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { afterWrite } from './calendar-sync.ts';
+import { sendDeletion } from './delete-event.ts';
+import { endMove, sendMove } from './move-event.ts';
+
+/** How an event stands in its calendar: as it was, as it was left here, or as somebody else has it. */
+type Standing = 'as before' | 'as left' | 'changed' | 'deleted';
+
+/** Whether an event, of which the plan shows only a part in some cases, begins on a day and takes place at a time. */
+function isAt(
+  event: CalendarEvent | undefined,
+  day: DayKey,
+  { start = null, end = null }: Pick<EventTime, 'start' | 'end'>,
+  hasWholeEnd = true,
+): boolean {
+  return event?.date === day && event.start === start && (!hasWholeEnd || event.end === end);
+}
+
+async function standingOf(unsent: UnsentEvent): Promise<Standing> {
+  const { event, firstDay, time, scope } = unsent;
+  const { sourceId, seriesId } = event;
+  const client = googleClient();
+  const stored = await client.getEvent(sourceId, calendarEventId(event), false).catch((error: unknown) => {
+    if (error instanceof EventGoneError) return undefined;
+    throw error;
+  });
+  const firstOf = (found: GoogleEvent) => importGoogleEvent(found, sourceId, '')[0];
+  const now = stored && firstOf(stored);
+  if (isAt(now, firstDay, event)) return 'as before';
+  if (time) {
+    const day = addDays(firstDay, daysBetween(event.date, time.date));
+    const isLeft = (found: CalendarEvent | undefined) => isAt(found, day, time, !isShownInPart(event));
+    if (isLeft(now)) return 'as left';
+    // An event of a series that has moved has another id.
+    const others = scope === 'this' ? [] : await client.listEvents(sourceId, day, day, false);
+    const series = [seriesId, newSeriesId(unsent)];
+    if (others.some((other) => series.includes(other.recurringEventId) && isLeft(firstOf(other)))) {
+      return 'as left';
+    }
+  }
+  return now ? 'changed' : 'deleted';
+}
+
+/**
+ * Sends what a page that was closed has left: an event that was moved or deleted. Somebody may have changed it in its
+ * calendar since then. That is newer, and stays.
+ */
+export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Promise<void> {
+  const { event, scope, time, isBegun } = unsent;
+  const { sourceId, title } = event;
+  const tell = (text: string) => showCalendarProblem(`“${title}”: ${text}`);
+  let standing: Standing;
+  try {
+    standing = await standingOf(unsent);
+  } catch (error) {
+    if (isOfflineError(error) || error instanceof NeedsConsentError) return;
+    settleUnsentEvent(unsent, false);
+    tell(googleErrorText(error));
+    return;
+  }
+  // Nothing of it has arrived: what was read for it then may be old.
+  if (standing === 'as before') Object.assign(unsent, { answers: [], isBegun: false });
+  const isDone = standing === (time ? 'as left' : 'deleted');
+  if (isDone && scope === 'this') {
+    settleUnsentEvent(unsent, true);
+  } else if (standing === 'as before' || isDone || isBegun) {
+    if (time) await endMove(store, sourceId, sendMove(store, unsent, time), tell);
+    else await sendDeletion(store, unsent);
+  } else {
+    settleUnsentEvent(unsent, false);
+    tell(`It was ${standing} in Google Calendar meanwhile, and stays so.`);
+    await afterWrite(store, sourceId);
+  }
+}

@@ -1,0 +1,66 @@
+import { googleErrorText } from '#plan/calendar/google-access.ts';
+import { mostListedEvents, newGoogleEventId } from '#plan/calendar/google-event.ts';
+import type { GoogleCalendarClient } from './calendar-client.ts';
+import { keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
+
+/** What reads and changes the events of every calendar. */
+export type Calendars = Pick<
+  GoogleCalendarClient,
+  | 'getEvent'
+  | 'listEvents'
+  | 'searchEvents'
+  | 'saveRaw'
+  | 'updateEvent'
+  | 'moveEvent'
+  | 'deleteEvent'
+  | 'deleteEventNotify'
+>;
+
+/** The id of the series that a change divides from another one: made again, it is the same. */
+export function newSeriesId({ id }: UnsentEvent): string {
+  return newGoogleEventId(id);
+}
+
+/**
+ * The way to the calendars for one change that takes several requests. Each answer is noted with the change. Whoever makes
+ * it again after the page was closed gets the same answers up to where it stopped, and goes on from there.
+ */
+export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calendars {
+  let count = 0;
+  const ownSeries = [unsent.event.seriesId, newSeriesId(unsent)];
+  const ask = async <Answer>(request: () => Promise<Answer>, isWrite: boolean): Promise<Answer> => {
+    const at = count++;
+    const known = unsent.answers[at];
+    if (known?.refusal !== undefined) throw new Error(known.refusal);
+    if (known) return structuredClone(known.value) as Answer;
+    try {
+      const value = await request();
+      unsent.answers[at] = { value };
+      if (isWrite) unsent.isBegun = true;
+      return value;
+    } catch (error) {
+      unsent.answers[at] = { refusal: googleErrorText(error) };
+      throw error;
+    } finally {
+      keepUnsentEvent(unsent);
+    }
+  };
+  const read = <Answer>(request: () => Promise<Answer>) => ask(request, false);
+  const write = <Answer>(request: () => Promise<Answer>) => ask(request, true);
+  return {
+    getEvent: (...given) => read(() => client.getEvent(...given)),
+    searchEvents: (...given) => read(() => client.searchEvents(...given)),
+    listEvents: (...given) =>
+      read(async () => {
+        const events = await client.listEvents(...given);
+        // The device has no room for a whole calendar, of which only the series matters.
+        if (events.length >= mostListedEvents) return events;
+        return events.filter(({ recurringEventId }) => ownSeries.includes(recurringEventId));
+      }),
+    saveRaw: (...given) => write(() => client.saveRaw(...given)),
+    updateEvent: (...given) => write(() => client.updateEvent(...given)),
+    moveEvent: (...given) => write(() => client.moveEvent(...given)),
+    deleteEvent: (...given) => write(() => client.deleteEvent(...given)),
+    deleteEventNotify: (...given) => write(() => client.deleteEventNotify(...given)),
+  };
+}
