@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { pageCatalog } from '#plan/pages/page-catalog.ts';
 import { settingsSections } from '#shell/tables/sections.ts';
 import { focusFaults } from './kit/focus-walk.ts';
+import { listenerFaults } from './kit/listener.ts';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
 import { expectAccessible } from './kit/visit.ts';
 
@@ -20,6 +21,7 @@ test.each([
       shown.push(id);
       await expectAccessible(page, `the page ${id}`);
       expect(await focusFaults(page), `the focus on the page ${id}`).toEqual([]);
+      expect(await listenerFaults(page), `the page ${id} read aloud`).toEqual([]);
       const width = await page.evaluate(() => document.documentElement.scrollWidth);
       if (width > device.viewport.width) tooWide.push(id);
     }
@@ -28,6 +30,7 @@ test.each([
       await goTo(page, `settings?q=${id}`);
       await expectAccessible(page, `the settings ${id}`);
       expect(await focusFaults(page), `the focus in the settings ${id}`).toEqual([]);
+      expect(await listenerFaults(page), `the settings ${id} read aloud`).toEqual([]);
     }
     expect(shown).toEqual(expect.arrayContaining(['today', 'week', 'tasks', 'habits', 'notes', 'views']));
   },

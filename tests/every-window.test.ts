@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { focusFaults } from './kit/focus-walk.ts';
+import { listenerFaults } from './kit/listener.ts';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
 import { expectAccessible } from './kit/visit.ts';
 
@@ -79,6 +80,7 @@ test.each([
       const place = `${from}: ${names.join(', ')}`;
       await expectAccessible(page, place);
       expect(await focusFaults(page), `the focus at ${place}`).toEqual([]);
+      expect(await listenerFaults(page), `read aloud at ${place}`).toEqual([]);
       for (let layer = 0; layer < names.length + 1; layer++) await page.keyboard.press('Escape');
     }
   },

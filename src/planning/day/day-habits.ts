@@ -72,6 +72,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
     button.title = time
       ? `Change or clear its time ${shortDayWord(day).toLowerCase()}`
       : `Put it on ${shortDayWord(day).toLowerCase()}’s schedule`;
+    button.ariaDescription = label;
     return button;
   }
   const field = keptField('time', time ?? usual, `Time of ${label}`, set);
