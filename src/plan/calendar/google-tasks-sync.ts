@@ -20,7 +20,7 @@ import {
 /** What Google changes in a task. A field is only changed if the task still has the value that it has in `was`. */
 export interface GtaskLocalChange {
   id: string;
-  /** The task when the plan was made. */
+  /** The task when the sync was planned. */
   was: GtaskSnapshot;
   title?: string;
   note?: string;
