@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
+import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -11,7 +12,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPlannerPage } from './planner-page.ts';
-import { monthWindowStart, planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
+import { planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
 
 registerPages({ planner: renderPlannerPage });
 
@@ -64,18 +65,26 @@ test('on a wide screen a day is finished and that taken back; today also tells h
   expect(go).toHaveBeenCalledWith('today');
 });
 
-test('whoever looks at a month has planned it, and at the end of one the next', async () => {
+test('whoever looks at a month has not planned it; whoever puts something on one of its days has', async () => {
   await screen.viewport(1400, 900);
-  const store = makeStore({ settings: { reminders: { plan: { month: { on: true } } } } as object });
+  const store = makeStore({
+    settings: { reminders: { plan: { month: { on: true } } } } as object,
+    tasks: [makeTask('Run', { scheduledFor: today, starred: true })],
+  });
   const isReminded = () => isPlanReminderOn(store.data, 'month', '2026-03-31');
   openRoomPage(store, 'planner');
   press('Month');
-  await Promise.resolve();
-  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([['2026-03'], true]);
   press('Next five weeks');
   await Promise.resolve();
-  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([['2026-03', '2026-04'], false]);
-  monthWindowStart.value = undefined;
+  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([undefined, true]);
+
+  press('Previous five weeks');
+  const day = () => taskOf(store, 't-run')?.scheduledFor;
+  const boxOf = (date: string) => document.querySelector(`.month-day[data-date="${date}"]`) as Element;
+  drag(boxOf(today).querySelector('.day-chip') as Element, boxOf('2026-04-01'));
+  expect([day(), isReminded()]).toEqual(['2026-04-01', false]);
+  press('Undo');
+  expect([day(), isReminded()]).toEqual([today, true]);
 });
 
 test('what comes up can be brought forward, and that alone taken back', async () => {

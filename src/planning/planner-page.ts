@@ -1,12 +1,12 @@
 import './planner-page.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
+import { isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { isDayPlanned, monthToPlan } from '#plan/reminders/plan-reminders.ts';
+import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import {
@@ -21,11 +21,11 @@ import { openDaySoFar } from './coach/day-so-far.ts';
 import { renderComingUp } from './coming-up.ts';
 import { renderDayPlan } from './day/day-plan.ts';
 import { finishButton } from './day/finish-button.ts';
-import { markDayPlanned, markMonthPlanned, unmarkDayPlanned } from './mark-planned.ts';
+import { markDayPlanned, unmarkDayPlanned } from './mark-planned.ts';
 import { renderMonthPlanner } from './month/month-planner.ts';
 import { renderPhonePlanner } from './phone/phone-planner.ts';
 import { openPlannedSheet } from './planned-card.ts';
-import { leaveFinishedPlan, monthWindowStart } from './planner-state.ts';
+import { leaveFinishedPlan } from './planner-state.ts';
 import { renderPhoneRibbon, renderPlanningRibbon } from './planning-ribbon.ts';
 import { renderPlannerGear } from './settings/planner-gear.ts';
 import { renderWeekPlanner } from './week/week-planner.ts';
@@ -42,15 +42,7 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
   month: {
     label: 'Month',
     draw(store, hooks) {
-      const today = todayKey();
-      const start = monthWindowStart.value;
-      // Of five weeks, most belong to the month in which their middle lies.
-      const seen = start ? [addDays(start, 17)] : [today, monthToPlan(today)];
-      queueMicrotask(() => {
-        leaveFinishedPlan();
-        // To look at a month is to plan it.
-        for (const day of seen) markMonthPlanned(store, day);
-      });
+      queueMicrotask(leaveFinishedPlan);
       return renderMonthPlanner(store, hooks);
     },
   },

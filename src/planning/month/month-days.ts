@@ -13,11 +13,13 @@ import {
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { type DayItem, pinnedFirst, taskDayItem } from '#plan/planning/day-items.ts';
 import { type MonthFilter, monthDayItems, monthMarks, monthTasksOf } from '#plan/planning/month-items.ts';
-import { planOnDay } from '#planning/plan-on-day.ts';
+import { markMonthPlanned } from '#planning/mark-planned.ts';
 import { fewChips } from '#planning/week/day-chips.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { planTask } from '#tasks/change-task.ts';
 
 /** The days that a month planner shows, and what of them. */
 export interface MonthWindow {
@@ -32,8 +34,18 @@ const mostOfDay = 4;
 
 const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
 
-export function planForDay({ store }: MonthWindow, taskId: string, day: DayKey): void {
-  planOnDay(store, taskId, day, `Planned for ${shortDateLabel(day)}`);
+/** Puts a task on a day. To look at a month is not to plan it, but this is. */
+export function planForDay(
+  { store }: MonthWindow,
+  taskId: string,
+  day: DayKey,
+  says = `Planned for ${shortDateLabel(day)}`,
+): void {
+  store.batch(says, () => {
+    markMonthPlanned(store, day);
+    planTask(store, taskId, day, null);
+  });
+  undoToast(store, says);
 }
 
 function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
@@ -54,7 +66,7 @@ function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
   );
   if (free) {
     const says = isNow ? 'Put in this week' : `Put in the week of ${shortDateLabel(start)}`;
-    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planOnDay(store, id, free, says) });
+    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planForDay(shown, id, free, says) });
   }
   return cell;
 }

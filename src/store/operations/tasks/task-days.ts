@@ -20,7 +20,11 @@ export const taskDayOperations = {
   /** Plans a task for a day and time, or for none. */
   scheduleTask(this: PlanStore, id: string, day: DayKey | null, start: ClockTime | null = null): void {
     const task = recordById(this.data.tasks, id);
-    if (task) this.updateTask(id, { ...dayChanges(task, day), scheduledStart: day && start });
+    if (!task) return;
+    // Moved without its time, a repeating one still comes back at it.
+    const isMoved = day !== task.scheduledFor && !start && task.scheduledStart && task.repeat;
+    const kept = isMoved && { seriesStart: startInSeries(task) };
+    this.updateTask(id, { ...dayChanges(task, day), scheduledStart: day && start, ...kept });
   },
 
   /**
