@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, longDateLabel, minutesOf, shiftStamp } from '#foundation/dates.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
 import {
   addMinutesToClock,
@@ -130,8 +131,6 @@ export function endingAt(form: EventForm, endTime: ClockTime): EventForm {
 export function endsTooEarly({ allDay, startDate, startTime, endDate, endTime }: EventForm): boolean {
   return !allDay && `${endDate}T${endTime}` <= `${startDate}T${startTime}`;
 }
-
-const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /** The private properties of an event, with the pillars of a draft. */
 function propsOf({ stored, pillarIds }: EventDraft): Record<string, string> {
