@@ -161,6 +161,8 @@ function renderFrame(
   } else {
     element.classList.add('is-closed');
     element.title = feedGroupOptions.find(({ id }) => id === group)?.hint ?? '';
+    // It explains the grouping, which is told once where that is chosen.
+    element.ariaDescription = '';
   }
   element.classList.toggle('is-loose', key === nofitKey);
   element.classList.toggle('is-not-fitting', key === nofitKey);

@@ -1,4 +1,4 @@
-const plain = (text: string): string => text.replace(/\s+/g, ' ').trim().toLowerCase();
+const plain = (text: string): string => text.replace('&', 'and').replace(/\s+/g, ' ').trim().toLowerCase();
 
 /** What only a mouse can do is of no use to a listener; what keys do, too, is. */
 const isForMouse = (part: string): boolean =>

@@ -4,6 +4,7 @@ import { dayNameShort, dayNumber } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import { renderDayHours } from '#planning/day/day-hours.ts';
 import { nearDayWord } from '#planning/day-words.ts';
@@ -40,6 +41,9 @@ function readFromTop(): void {
 
 function goToStep(step: PlanningStep): void {
   changePlanningSteps({ step, whenFor: undefined, pick: undefined });
+  const at = steps.findIndex(({ id }) => id === step);
+  // The focus stays on the way that leads on.
+  sayAloud(() => (at < 0 ? 'Planned' : `${steps[at]?.label}, step ${at + 1} of ${steps.length}`));
   readFromTop();
 }
 

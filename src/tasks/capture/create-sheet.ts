@@ -22,7 +22,7 @@ import { openKindMenu } from './kind-menu.ts';
 import { type NewItem, newEventTime, newItem, readTitle, usualNotice } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
-import { understoodChips } from './understood-chips.ts';
+import { showUnderstood } from './understood-chips.ts';
 
 /** Kinds that can have the Priority Pin. */
 const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit']);
@@ -201,7 +201,7 @@ class CreateSheet implements SavingSheet {
       this.#title.focus();
     };
     this.#chips.hidden = !readKinds.has(this.item.kind);
-    setChildren(this.#chips, understoodChips(pieces, keepWords));
+    showUnderstood(this.#chips, pieces, keepWords);
   }
 
   #drawFields(): void {

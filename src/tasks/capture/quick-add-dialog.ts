@@ -19,7 +19,7 @@ import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
 import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId } from './new-item.ts';
 import { ShownLine } from './shown-line.ts';
-import { understoodChips } from './understood-chips.ts';
+import { showUnderstood } from './understood-chips.ts';
 
 /** A task, note or habit that a column or a box of the page wants to have made. */
 export interface QuickAddRequest {
@@ -185,7 +185,7 @@ class QuickAddDialog {
       this.#title.focus();
     };
     const typed = this.#line.read().understood.filter(({ from }) => from !== '');
-    setChildren(this.#chips, understoodChips(typed, keepWords));
+    showUnderstood(this.#chips, typed, keepWords);
   }
 
   #add(): void {

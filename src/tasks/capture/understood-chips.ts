@@ -1,14 +1,23 @@
-import { buildElement, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 
+/** What each place has shown last. */
+const shown = new WeakMap<Element, string>();
+
 /**
- * Shows what was understood of a typed line. Pressing a chip tells its words, which the person wants to keep as words.
+ * Shows in its place what was understood of a typed line, and says it as it changes. Pressing a chip tells its words,
+ * which the person wants to keep as words.
  */
-export function understoodChips(
+export function showUnderstood(
+  place: HTMLElement,
   pieces: readonly UnderstoodPiece[],
   onKeep: (words: string) => void,
-): HTMLElement[] {
-  return pieces.map(({ label, from }) => {
+): void {
+  const words = pieces.map(({ label }) => label).join(', ');
+  if (words !== (shown.get(place) ?? '')) sayAloud(() => words);
+  shown.set(place, words);
+  const chips = pieces.map(({ label, from }) => {
     if (!from) return makeSpan('tag-chip is-flat qa-chip', label);
     const says = `Keep "${from}" as text`;
     return buildElement(
@@ -24,4 +33,5 @@ export function understoodChips(
       makeSpan('qa-chip-x', '×'),
     );
   });
+  setChildren(place, chips);
 }
