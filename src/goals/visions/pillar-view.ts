@@ -9,7 +9,7 @@ import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import {
   type BoardStage,
   boardVisions,
-  type PillarColumn,
+  type PillarBoardColumn,
   pillarBoard,
   shownStages,
 } from '#plan/goals/vision-board.ts';
@@ -34,7 +34,7 @@ const mostWideColumns = 4;
 const stageLabel = (stage: BoardStage) => (stage === 'vision' ? 'Vision' : goalCategoryLabels[stage]);
 
 /** The visions of a column, in an order that the person gives them. */
-function visionCell(store: PlanStore, { pillar, visions }: PillarColumn): HTMLElement {
+function visionCell(store: PlanStore, { pillar, visions }: PillarBoardColumn): HTMLElement {
   const cards = visions.map((vision) => renderVisionCard(store, vision));
   if (!pillar) return cardList(cards, undefined);
   const label = `A new vision for ${pillar.name}`;
@@ -86,7 +86,7 @@ function goalAdder(store: PlanStore, { id, name }: Pillar, stage: GoalCategory):
 }
 
 /** The goals of a column that are at one stage. What is dropped there comes to that stage, and to its pillar. */
-function goalCell(store: PlanStore, { pillar, goals }: PillarColumn, stage: GoalCategory): HTMLElement {
+function goalCell(store: PlanStore, { pillar, goals }: PillarBoardColumn, stage: GoalCategory): HTMLElement {
   const cards = goals
     .filter((goal) => goalCategory(goal) === stage)
     .map((goal) => renderBoardGoal(store, goal, goalCardFields));
@@ -102,7 +102,7 @@ function goalCell(store: PlanStore, { pillar, goals }: PillarColumn, stage: Goal
   return cell;
 }
 
-function renderCell(store: PlanStore, column: PillarColumn, stage: BoardStage): HTMLElement {
+function renderCell(store: PlanStore, column: PillarBoardColumn, stage: BoardStage): HTMLElement {
   return stage === 'vision' ? visionCell(store, column) : goalCell(store, column, stage);
 }
 
@@ -124,10 +124,10 @@ function columnHead({ data }: PlanStore, pillar: Pillar | undefined, { go }: Nav
 
 /** The columns one under another, each with its rows. */
 function stack(
-  columns: readonly PillarColumn[],
+  columns: readonly PillarBoardColumn[],
   stages: readonly BoardStage[],
-  head: (column: PillarColumn) => HTMLElement,
-  cell: (column: PillarColumn, stage: BoardStage) => HTMLElement,
+  head: (column: PillarBoardColumn) => HTMLElement,
+  cell: (column: PillarBoardColumn, stage: BoardStage) => HTMLElement,
 ): HTMLElement {
   return makeDiv(
     'vb-stack',
@@ -147,10 +147,10 @@ function stack(
 
 /** The columns side by side, their rows at one height. */
 function table(
-  columns: readonly PillarColumn[],
+  columns: readonly PillarBoardColumn[],
   stages: readonly BoardStage[],
-  head: (column: PillarColumn) => HTMLElement,
-  cell: (column: PillarColumn, stage: BoardStage) => HTMLElement,
+  head: (column: PillarBoardColumn) => HTMLElement,
+  cell: (column: PillarBoardColumn, stage: BoardStage) => HTMLElement,
 ): HTMLElement {
   return makeDiv(
     'vb-scroll',
@@ -187,7 +187,7 @@ function table(
 }
 
 /** Heads of columns that can be dragged along their row, each with its column. */
-function movableHeads(store: PlanStore, navigation: Navigation): (column: PillarColumn) => HTMLElement {
+function movableHeads(store: PlanStore, navigation: Navigation): (column: PillarBoardColumn) => HTMLElement {
   const heads = new Map<HTMLElement, string>();
   return ({ pillar }) => {
     const head = columnHead(store, pillar, navigation);
@@ -212,7 +212,7 @@ export function renderPillarView(store: PlanStore, navigation: Navigation): HTML
   if (columns.length === 0) return renderNoColumns(store, navigation);
   const stages = shownStages(data);
   const isBare = stages.includes('vision') && boardVisions(data).length === 0;
-  const cell = (column: PillarColumn, stage: BoardStage) => renderCell(store, column, stage);
+  const cell = (column: PillarBoardColumn, stage: BoardStage) => renderCell(store, column, stage);
   const board = isPhoneWidth()
     ? stack(columns, stages, ({ pillar }) => columnHead(store, pillar, navigation), cell)
     : table(columns, stages, movableHeads(store, navigation), cell);

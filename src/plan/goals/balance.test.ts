@@ -15,7 +15,7 @@ const source = (id: string, fields: Partial<CalendarSource> = {}): CalendarSourc
   ...fields,
 });
 
-test('the audit lists what counts for no pillar of the person’s own, and apart from it what is left out', () => {
+test('the audit lists what counts for no pillar of the person’s own, and separately what is left out on purpose', () => {
   const plan = makePlan({
     pillars: [makePillar('Health'), makePillar('Unassigned', { system: 'unassigned' })],
     goals: [makeGoal('Run', { pillarId: 'p-health' })],

@@ -23,13 +23,13 @@ import {
   userPillars,
 } from './pillars.ts';
 
-/** A list with the name and mark that it has in the sidebar. */
+/** A list with the name and icon that it has in the sidebar. */
 export interface BalanceList {
   list: PlanList;
   board: BoardEntry;
 }
 
-/** What counts for no pillar: because nobody said for which, or because it is left out. */
+/** What counts for no pillar, either because none was chosen or because the person has left it out of the balance. */
 export interface PillarAudit {
   calendars: CalendarSource[];
   lists: BalanceList[];
@@ -40,7 +40,7 @@ export interface PillarAudit {
 
 const afterEveryDay = '~';
 
-/** Looks for what counts for no pillar of the person's own. */
+/** Collects what counts for no pillar of the person's own. */
 export const pillarAudit = derived((plan): PillarAudit => {
   const calendars = calendarSources(plan);
   const lists = listBoards(plan).flatMap((board) => {
@@ -74,7 +74,7 @@ export const pillarAudit = derived((plan): PillarAudit => {
 
 const mostActivity = 150;
 
-/** The newest of what happened, without what lies on a list or calendar that is left out. */
+/** The latest activity, without that of lists and calendars which are left out of the balance. */
 export const balanceActivity = derived((plan, kind: ActivityKind | 'all'): ActivityEntry[] =>
   listActivity(plan, kind, Number.POSITIVE_INFINITY)
     .filter(
@@ -86,9 +86,9 @@ export const balanceActivity = derived((plan, kind: ActivityKind | 'all'): Activ
 /** Where the time of a week went. */
 export interface BalanceWeek {
   pillars: { pillar: Pillar; minutes: number; targetMinutes: number }[];
-  /** What went into nothing that is a pillar. */
+  /** Time that went into no pillar. */
   otherMinutes: number;
-  /** How much of all of it went into pillars, in per cent; none when there was nothing. */
+  /** The percentage of all time that went into pillars; undefined if there was none at all. */
   share: number | undefined;
 }
 

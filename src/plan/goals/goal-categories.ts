@@ -2,16 +2,16 @@ import type { Goal, GoalStatus } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { inCurrentSpace } from '#plan/lists/current-space.ts';
 
-/** The shelf a goal stands on: worked on, kept for some day, or reached. */
+/** The category of a goal: worked on, kept for someday, or achieved. */
 export type GoalCategory = 'goal' | 'dream' | 'achieved';
 
-/** What a person can make of a goal; "maintain" keeps it on the shelf of the active ones. */
+/** The categories that a person can choose for a goal. "maintain" counts among the active goals. */
 export type GoalCategoryChoice = GoalCategory | 'maintain';
 
 /** The categories in the order in which they are shown. */
 export const goalCategoryOrder: readonly GoalCategory[] = ['goal', 'dream', 'achieved'];
 
-/** What a category is called on one goal. */
+/** The name of a category on a single goal. */
 export const goalCategoryLabels: Readonly<Record<GoalCategoryChoice, string>> = {
   goal: 'Active goal',
   maintain: 'Active goal',
@@ -19,7 +19,7 @@ export const goalCategoryLabels: Readonly<Record<GoalCategoryChoice, string>> = 
   achieved: 'Achieved goal',
 };
 
-/** What a category is called over its goals. */
+/** The name of a category above its goals. */
 export const goalCategoryPlurals: Readonly<Record<GoalCategoryChoice, string>> = {
   goal: 'Active goals',
   maintain: 'Active goals',
@@ -64,7 +64,7 @@ export function goalKindLabel(goal: Pick<Goal, 'status' | 'archivedAt'>): string
   return goalKindLabels[goalCategory(goal) ?? 'goal'];
 }
 
-/** How a goal stands, as a word behind its name; empty while it is worked on. */
+/** The status of a goal as a word after its name; empty while it is active. */
 export function goalStatusWord({ status }: Pick<Goal, 'status'>): string {
   if (status === 'active') return '';
   return status === 'dormant' ? 'someday' : status;

@@ -52,7 +52,7 @@ export interface MeasureProgress {
   total: boolean;
 }
 
-/** A rating as it is kept: whole, from 1 to 5. */
+/** A rating as it is stored: a whole number from 1 to 5. */
 export function heldRating(value: number): number {
   return Math.min(5, Math.max(1, Math.round(value)));
 }
@@ -67,7 +67,7 @@ export function measureCurrent(measure: GoalMeasure): number | undefined {
   return 'current' in measure ? measure.current : undefined;
 }
 
-/** A number without the dust that adding fractions leaves behind: ten times 0.1 is 1. */
+/** A number without the rounding errors that come from adding fractions: ten times 0.1 is 1. */
 export function withoutDust(value: number): number {
   return Number(value.toPrecision(12));
 }
@@ -78,7 +78,9 @@ export function isPast(value: number, mark: number, way: { start: number; target
   return way.target < way.start ? here <= there : here >= there;
 }
 
-/** Whether a measure has come to its end. Ticked criteria alone do not: the person says when it feels met. */
+/**
+ * Whether a measure has reached its target. Ticked criteria are not enough: the person says when the goal feels met.
+ */
 export function measureReached(measure: GoalMeasure): boolean {
   if (measure.kind === 'binary') return measure.done;
   if (measure.kind === 'criteria') return measure.feltMet === true;
@@ -86,8 +88,8 @@ export function measureReached(measure: GoalMeasure): boolean {
 }
 
 /**
- * Makes an achieved goal an active one again when that was only a slip: its measure had come to its end as it was `before`,
- * and no longer has. Tells whether it did.
+ * Makes an achieved goal active again if it was achieved by mistake: its target was reached with the measure `before`,
+ * and no longer is. Returns whether it did.
  */
 export function reopenAfterSlip(goal: Goal, before: GoalMeasure): boolean {
   if (goal.status !== 'achieved' || !measureReached(before) || measureReached(goal.measure)) return false;
@@ -96,7 +98,7 @@ export function reopenAfterSlip(goal: Goal, before: GoalMeasure): boolean {
   return true;
 }
 
-/** How much of a goal's way is done, from 0 to 1. */
+/** How far a goal has come, from 0 to 1. */
 export function measureFraction({ measure }: Measured): number {
   if (measure.kind === 'binary' || measure.kind === 'criteria') return measureReached(measure) ? 1 : 0;
   const way = measure.target - measure.start;

@@ -3,7 +3,7 @@ import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { measureFraction } from './goal-measures.ts';
 
-/** How a goal keeps up with its time; "none" when that cannot be told. */
+/** Whether a goal is ahead of its schedule, on track or behind; "none" if it has no schedule. */
 export type PaceState = 'ahead' | 'on' | 'behind' | 'none';
 
 /** How much of a goal is done against how much of its time has passed, in whole percent. */
@@ -22,14 +22,14 @@ export const paceLabels: Readonly<Record<PaceState, string>> = {
   none: '',
 };
 
-// So many points on either side still count as on track.
+// A difference of about this many percentage points still counts as on track.
 const paceBand = 10;
 
 function wholePercent(fraction: number): number {
   return Number.isFinite(fraction) ? Math.min(100, Math.max(0, Math.round(fraction * 100))) : 0;
 }
 
-/** Whether a goal is moving as fast as its time runs. */
+/** Compares the progress of a goal with the time that has passed. */
 export function goalPace(
   goal: Pick<Goal, 'measure' | 'createdAt' | 'targetDate'>,
   today: DayKey = todayKey(),

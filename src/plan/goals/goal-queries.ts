@@ -44,7 +44,7 @@ export function goalsOfPillar(plan: PlanDocument, pillarId: string): Goal[] {
   return sortedGoals(plan).filter((goal) => goal.pillarId === pillarId);
 }
 
-/** Whether a task brings a goal on that is worked on, not only kept up. */
+/** Whether a task advances an active goal, not one that is only maintained. */
 export function advancesGoal(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
   const goal = recordById(plan.goals, goalOfTask(plan, task));
   return goal?.status === 'active' && !goal.archivedAt;

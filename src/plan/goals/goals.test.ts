@@ -39,7 +39,7 @@ function ownMilestone(id: string, fields: Partial<GoalMilestone> = {}): GoalMile
   return { id, title: id, date: null, value: null, done: false, ...fields };
 }
 
-test('goals stand by category, then in order; archived and released ones nowhere', () => {
+test('goals are sorted by category, then by their order, without archived and released ones', () => {
   const plan = emptyPlan();
   plan.goals = [
     makeGoal({ id: 'reached', status: 'achieved' }),
@@ -129,7 +129,7 @@ describe('milestones', () => {
     ['a step of nothing', quantity(0, 0, 10, 0), [], []],
     ['a step without end', quantity(0, 0, 1e9, 0.001), [], []],
     ['a rating', { kind: 'state', question: '', start: 1, current: 2, target: 5 }, [], []],
-  ])('lie right for %s', (_, measure, marks, milestones) => {
+  ])('are placed right for %s', (_, measure, marks, milestones) => {
     expect(measureMilestones({ measure }).map(({ value }) => value)).toEqual(marks);
     expect(autoMilestones(makeGoal({ measure })).map(({ value }) => value)).toEqual(milestones);
   });
@@ -142,7 +142,7 @@ describe('milestones', () => {
     expect(copyMilestonesOf(goal)[0]).not.toBe(goal.milestones[0]);
   });
 
-  test('come next by date, then by place', () => {
+  test('come next by date, then by position', () => {
     const later = ownMilestone('later', { date: '2026-05-01' });
     const sooner = ownMilestone('sooner', { date: '2026-04-01' });
     const milestones = [ownMilestone('undated'), later, sooner, ownMilestone('over', { done: true })];
@@ -152,7 +152,7 @@ describe('milestones', () => {
     expect(nextMilestone({ ...goal, milestones: [] })).toBeNull();
   });
 
-  test('stand on the calendar after pins and target dates of their day', () => {
+  test('come after pinned ones and target dates of the same day on the calendar', () => {
     const day = '2026-03-01';
     const goals = [
       makeGoal({
@@ -251,7 +251,7 @@ test('a goal has the open tasks linked to it and those on the lists tied to it',
   ]);
 });
 
-test('only a goal that is worked on is advanced', () => {
+test('only active goals are advanced', () => {
   const statuses = ['active', 'maintaining', 'dormant'] as const;
   const plan = kit.makePlan({
     goals: [

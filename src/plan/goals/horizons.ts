@@ -46,7 +46,7 @@ export function horizonLabel(horizon: GoalHorizon | null | undefined): string {
   return `${n} ${n === 1 ? horizon.unit.slice(0, -1) : horizon.unit}`;
 }
 
-/** Reads a typed horizon; null, which clears it, for anything that is no number above 0. */
+/** Reads a typed horizon. Anything other than a number above 0 gives null, which clears the horizon. */
 export function parseHorizon(typed: string | number, unit: GoalHorizon['unit']): GoalHorizon | null {
   const n = Number(typed);
   return Number.isFinite(n) && n > 0 ? { n: Math.min(n, longestHorizon), unit } : null;

@@ -5,8 +5,8 @@ import { measureCurrent, measureNumberText, measureStart, withoutDust } from './
 export const logLimit = 200;
 
 /**
- * Has a goal begin at a start that is set later: until something was measured it stands there, and where the first value
- * was noted before, it came from there.
+ * Adapts a goal to a new start of its measure. If nothing has been logged and the current value was the old start, it
+ * moves to the new one. If the first logged value was the old start, that value moves instead.
  */
 export function moveStart(goal: Goal, before: GoalMeasure): void {
   const { measure, measureLog = [] } = goal;
@@ -22,8 +22,8 @@ export function moveStart(goal: Goal, before: GoalMeasure): void {
 }
 
 /**
- * Notes the value of a goal when it differs from the one before. A change of the measure itself, its kind or its
- * start, is no progress and is not noted.
+ * Logs the value of a goal when it has changed. A change of the measure's kind or start is not progress, so nothing is
+ * logged then.
  */
 export function logMeasure(goal: Goal, before: GoalMeasure): void {
   const { measure } = goal;
@@ -40,13 +40,16 @@ export function logMeasure(goal: Goal, before: GoalMeasure): void {
     ...(measure.kind === 'quantity' && { unit: measure.unit }),
   });
   const now = Date.now();
-  // The first entry shows where the goal stood until now; one that is only being put at its start stood nowhere.
+  // A new log begins with the value before this change, unless the goal is only being set to its start.
   const stood = to === start ? [] : [entry(from, now - 1000)];
   const log = goal.measureLog?.length ? goal.measureLog : stood;
   goal.measureLog = [...log, entry(to, now)].slice(-logLimit);
 }
 
-/** What has become of a goal since it is measured as it is now, in a sentence; nothing before there are two values. */
+/**
+ * How the value has moved since the goal got its present kind of measure, in a sentence; empty with fewer than two
+ * values.
+ */
 export function measureMovement({ measure, measureLog = [] }: Pick<Goal, 'measure' | 'measureLog'>): string {
   const before = measureLog.findLastIndex(({ kind }) => (kind ?? measure.kind) !== measure.kind);
   const values = measureLog.slice(before + 1).map(({ value }) => value);

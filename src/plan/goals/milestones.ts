@@ -15,7 +15,7 @@ export interface MeasureMilestone {
 /** A milestone as it is shown. */
 export interface MilestoneState extends GoalMilestone {
   reached: boolean;
-  /** Worked out from the measure: the goal has no list of its own. */
+  /** Calculated from the measure, because the goal has no milestones of its own. */
   auto: boolean;
   pinned: boolean;
 }
@@ -30,7 +30,7 @@ export interface GoalDateMark {
   pinned: boolean;
 }
 
-// A step far too small for its way would make marks without end.
+// Keeps a step that is far too small from making endless marks.
 const mostMarks = 1000;
 
 /** Where the marks of a measure lie, from its start on and never past its target. */
@@ -52,7 +52,7 @@ function markLabel(measure: QuantityMeasure, position: number): string {
   return `${oneDecimal(position)}${measure.unit ? ` ${measure.unit}` : ''}`;
 }
 
-/** The marks that lie evenly on the way of a number measure, the target among them. */
+/** The evenly spaced marks between the start and the target of a number measure, including the target. */
 export function measureMilestones({ measure }: Pick<Goal, 'measure'>): MeasureMilestone[] {
   if (measure.kind !== 'quantity') return [];
   return markPositions(measure).map((position) => ({
@@ -62,7 +62,7 @@ export function measureMilestones({ measure }: Pick<Goal, 'measure'>): MeasureMi
   }));
 }
 
-/** The milestones of a goal that has none of its own: the marks before its target, dated evenly. */
+/** The milestones of a goal that has none of its own: the marks before its target, with evenly spaced dates. */
 export function autoMilestones(goal: Goal): GoalMilestone[] {
   const { measure, targetDate } = goal;
   if (measure.kind !== 'quantity') return [];
@@ -82,7 +82,7 @@ export function autoMilestones(goal: Goal): GoalMilestone[] {
   }));
 }
 
-/** Whether the measure of a goal has come to a value. */
+/** Whether the measure of a goal has reached a value. */
 export function measureReachesValue({ measure }: Pick<Goal, 'measure'>, value: number): boolean {
   return measure.kind === 'quantity' && isPast(measure.current, value, measure);
 }
@@ -105,7 +105,7 @@ export function copyMilestonesOf(goal: Goal): GoalMilestone[] {
   return (goal.milestones ?? autoMilestones(goal)).map((milestone) => ({ ...milestone }));
 }
 
-/** Puts the milestone whose value has changed where that lies on the way of a number. */
+/** Moves the milestone whose value has changed to where that value belongs between the others. */
 export function placeOnTheWay(
   { measure }: Pick<Goal, 'measure'>,
   milestones: readonly GoalMilestone[],

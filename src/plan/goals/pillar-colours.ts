@@ -2,7 +2,7 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
-/** The hue of a pillar, also where there is none. */
+/** The hue of a pillar, or the default hue if there is none. */
 export function pillarHue(_plan: PlanDocument, pillar: Pick<Pillar, 'hue'> | null | undefined): number {
   return pillar?.hue ?? 190;
 }

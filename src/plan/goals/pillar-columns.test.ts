@@ -12,7 +12,7 @@ const plan = makePlan({
 });
 const shown = () => pillarColumns(plan).map(({ pillars }) => pillars.map(({ name }) => name).join());
 
-test('pillars stand together, by their rating, or in the groups that the person made', () => {
+test('pillars are shown all together, by their rating, or in the groups that the person made', () => {
   expect(shown()).toEqual(['Home,Work,Health']);
   expect(pillarOrderGroup(plan, 'p-work')).toEqual(['p-home', 'p-work', 'p-health']);
 

@@ -5,7 +5,7 @@ import type { PillarGroup } from '#plan/document/settings-types.ts';
 import { satisfactionLabels } from './pillar-words.ts';
 import { userPillars } from './pillars.ts';
 
-/** A column of the page of all pillars, and what a pillar becomes part of there. */
+/** A column on the page with all pillars, and what its pillars have in common. */
 export type PillarColumn = { pillars: Pillar[] } & (
   | { by: 'none' }
   | { by: 'satisfaction'; satisfaction: Pillar['satisfaction'] }
@@ -39,7 +39,7 @@ export function pillarColumns(plan: PlanDocument): PillarColumn[] {
   return [{ by: 'none', pillars: all }];
 }
 
-/** The ids of the pillars among which one has its place: those of its column. */
+/** The ids of all pillars in a pillar's column. Its order can be changed among these. */
 export function pillarOrderGroup(plan: PlanDocument, id: string): string[] {
   const column = pillarColumns(plan).find(({ pillars }) => pillars.some((pillar) => pillar.id === id));
   return column?.pillars.map((pillar) => pillar.id) ?? [];

@@ -14,7 +14,7 @@ const calendarOf = (...sources: CalendarSource[]) => ({
 });
 const pillars = [makePillar('A'), makePillar('B')];
 
-test('an event counts as past from the minute it ends, and is shared out when asked', () => {
+test('an event counts as past from the minute it ends, and its time can be divided between its pillars', () => {
   const events = [makeEvent('Walk', day, { start: '10:00', end: '11:30', pillarIds: ['p-a', 'p-b'] })];
   const plan = makePlan({ pillars, events, calendar: calendarOf(home) });
   const at = (minute: number, split: boolean) =>

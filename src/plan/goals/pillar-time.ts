@@ -36,7 +36,7 @@ export interface MultiPillarItem {
 }
 
 interface SplitOption {
-  /** An item of several pillars gives each its part; otherwise each gets all of it. */
+  /** Divides the time of an item between its pillars; otherwise each of them gets all of it. */
   split?: boolean | undefined;
 }
 
@@ -58,7 +58,7 @@ interface TimedEvent {
   past: boolean;
 }
 
-/** The busy events between two days, also those that count for no pillar. */
+/** The busy events between two days, including those that count for no pillar. */
 function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinute): TimedEvent[] {
   const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));
   return planEvents(plan).flatMap((event): TimedEvent[] => {
@@ -106,7 +106,8 @@ export function multiPillarEvents(
 
 /** The tasks done between two days that count for pillars. */
 function tasksDoneBetween(plan: PlanDocument, from: DayKey, to: DayKey): Task[] {
-  // The day in the plan's zone is dear to work out and never more than a day away from the one written down.
+  // Finding the day in the plan's zone is slow. It is at most one day away from the stored date, so most tasks can be
+  // ruled out without it.
   const earliest = addDays(from, -1);
   const latest = addDays(to, 1);
   return plan.tasks.filter((task) => {
@@ -118,7 +119,7 @@ function tasksDoneBetween(plan: PlanDocument, from: DayKey, to: DayKey): Task[] 
   });
 }
 
-/** The minutes logged by hand between two days, by pillar; the empty text stands for none. */
+/** The minutes logged by hand between two days, by pillar id; an empty id stands for no pillar. */
 export function loggedMinutesByPillar(plan: PlanDocument, from: DayKey, to: DayKey): Map<string, number> {
   const totals = new Map<string, number>();
   for (const { kind, day, pillarId = '', minutes = 0 } of plan.activity ?? []) {
@@ -129,7 +130,9 @@ export function loggedMinutesByPillar(plan: PlanDocument, from: DayKey, to: DayK
   return totals;
 }
 
-/** The minutes that went into each pillar between two days; the empty text stands for no pillar of the plan. */
+/**
+ * The minutes that went into each pillar between two days, by id; an empty id stands for time without a known pillar.
+ */
 export function doneMinutesByPillar(
   plan: PlanDocument,
   from: DayKey,

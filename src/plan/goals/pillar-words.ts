@@ -14,12 +14,12 @@ export function satisfactionLabel(satisfaction: Pillar['satisfaction']): string 
   return satisfactionLabels[satisfaction ?? 0] ?? 'Not rated';
 }
 
-/** The colour of a rating; a quiet one for none. */
+/** The colour of a rating, or a muted one if there is none. */
 export function satisfactionColor(satisfaction: Pillar['satisfaction']): string {
   return satisfactionLabels[satisfaction ?? 0] ? `var(--sat-${satisfaction})` : 'var(--ink-4)';
 }
 
-/** Hours a week behind an energy level. */
+/** The hours a week that an energy level stands for. */
 export const energyHours: Readonly<Record<Energy, number>> = { none: 0, low: 2, medium: 5, high: 10 };
 
 export const stanceLabels: Readonly<Record<Stance, string>> = {

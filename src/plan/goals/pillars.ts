@@ -5,7 +5,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { energyHours } from './pillar-words.ts';
 
-/** The plan's pillars by their order; the plan's own array is put into that order. */
+/** The plan's pillars in order. This sorts the plan's own array. */
 export function sortedPillars(plan: PlanDocument): Pillar[] {
   return plan.pillars.sort((a, b) => a.order - b.order);
 }
@@ -15,7 +15,7 @@ export function pillarById(plan: PlanDocument, id: string | null | undefined): P
   return recordById(plan.pillars, id);
 }
 
-/** Gives an id back when it names a pillar of the person's own making. */
+/** The id of a pillar if the person made that pillar, else null. */
 export function userPillarId(plan: PlanDocument, id: string | null | undefined): string | null {
   const pillar = pillarById(plan, id);
   return pillar && !pillar.system ? pillar.id : null;
@@ -64,7 +64,9 @@ export function projectOfTask(plan: PlanDocument, task: Pick<Task, 'listId'>): P
   return recordById(plan.projects, recordById(plan.lists, task.listId)?.projectId);
 }
 
-/** The goal to which a task belongs, itself or through its list; a goal of its own may be gone. */
+/**
+ * The goal that a task belongs to, directly or through its list. A goal stored in the task itself may no longer exist.
+ */
 export function goalOfTask(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): string | null {
   if (task.goalId) return task.goalId;
   const served = recordById(plan.goals, recordById(plan.lists, task.listId)?.servesGoalId);
@@ -81,14 +83,16 @@ export function resolveTaskPillar(
   if (task.pillarId) return task.pillarId;
   const list = recordById(plan.lists, task.listId);
   if (!list) return null;
-  // The first thing to which the list is tied decides, also when that has no pillar.
+  // The first record that the list is linked to decides, even if it has no pillar.
   if (list.pillarId) return list.pillarId;
   const goalId = list.goalId ?? list.servesGoalId;
   const tied = goalId ? recordById(plan.goals, goalId) : recordById(plan.projects, list.projectId);
   return tied?.pillarId ?? null;
 }
 
-/** The pillar of the person's own making to which a list belongs, itself or through its goal or project. */
+/**
+ * The pillar that a list belongs to, directly or through its goal or project; null unless the person made that pillar.
+ */
 export function pillarOfList(plan: PlanDocument, listId: string | null | undefined): string | null {
   const list = recordById(plan.lists, listId);
   if (!list) return null;
@@ -116,7 +120,7 @@ export function isSourceOffBalance(plan: PlanDocument, sourceId: string): boolea
   return recordById(plan.calendar.sources, sourceId)?.offBalance === true;
 }
 
-/** Makes a test that gives the id of a pillar back while the plan has it. */
+/** Makes a function that returns the id of a pillar if the plan has it, else null. */
 export function pillarResolver(plan: PlanDocument): (id: string | null | undefined) => string | null {
   return (id) => pillarById(plan, id)?.id ?? null;
 }
@@ -126,7 +130,7 @@ export function userPillars(plan: PlanDocument): Pillar[] {
   return plan.pillars.filter(({ system }) => !system).sort((a, b) => a.order - b.order);
 }
 
-/** Whether an id names no pillar of the person's own making. */
+/** Whether an id belongs to no pillar that the person made. */
 export function isNotUserPillar(plan: PlanDocument, id: string | null | undefined): boolean {
   return userPillarId(plan, id) === null;
 }

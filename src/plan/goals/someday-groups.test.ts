@@ -23,7 +23,7 @@ function groupsOf(group: SomedayGrouping, settings: Partial<PlanSettings> = {}):
   );
 }
 
-test('goals for some day stand in one list until there are columns, then in theirs or the first', () => {
+test('goals for someday are in one list until there are columns, then in their own column or the first one', () => {
   expect(groupsOf('columns')).toEqual([': Éclair, apple, Apple pie, date']);
   expect(groupsOf('columns', { goalsSomeday: { columns } })).toEqual([
     'First: Éclair, apple, date',
@@ -32,7 +32,7 @@ test('goals for some day stand in one list until there are columns, then in thei
   ]);
 });
 
-test('they are grouped by horizon, impact or pillar, in the order that was kept', () => {
+test('they are grouped by horizon, impact or pillar, in the saved order', () => {
   expect(groupsOf('horizon', { goalsSomeday: { seqs: { horizon: ['h-none', 'h-10'] } } })).toEqual([
     'No horizon: apple',
     '10+ years: Éclair',
@@ -56,7 +56,7 @@ test.each([
   ).toBe(titles);
 });
 
-test('a layout that nobody knows any more is the usual one, and a split repeats no grouping', () => {
+test('unknown layout choices fall back to the defaults, and a split never repeats the grouping', () => {
   const layoutOf = (settings: Partial<PlanSettings>) => somedayLayout(makePlan({ settings }));
   expect(layoutOf({ goalsSomeday: { group: 'mood', split: 'mood' }, goalsSomedaySort: 'mood' })).toEqual({
     group: 'columns',

@@ -28,17 +28,17 @@ export const somedaySorts = [
 export type SomedayGrouping = (typeof somedayGroupings)[number]['id'];
 export type SomedaySort = (typeof somedaySorts)[number]['id'];
 
-/** Goals that stand together. */
+/** A group of goals. */
 export interface GoalGroup {
   id: string;
-  /** Empty where all goals stand in one list. */
+  /** Empty when all goals are in one list. */
   name: string;
   goals: Goal[];
-  /** What makes a goal that is put here one of them; absent where nothing can. */
+  /** The changes that make a goal part of the group; absent if no change can. */
   fields?: Changes<Goal>;
 }
 
-/** How the goals for some day are laid out, every choice being one that there is. */
+/** How the goals for someday are laid out, with valid choices only. */
 export interface SomedayLayout {
   group: SomedayGrouping;
   show: 'columns' | 'list';
@@ -56,7 +56,7 @@ export function offeredChoices<Choice extends { readonly id: string }>(
   return choices.filter(({ id }) => id !== 'impact' || impactEnabled(plan));
 }
 
-/** The layout that is chosen, or the usual one. */
+/** The chosen layout, with defaults for everything that is not chosen. */
 export function somedayLayout(plan: PlanDocument): SomedayLayout {
   const { goalsSomeday = {}, goalsSomedaySort } = plan.settings;
   const group = recordById(somedayGroupings, goalsSomeday.group)?.id ?? 'columns';
@@ -77,12 +77,12 @@ const orders: Readonly<Record<SomedaySort, (one: Goal, other: Goal) => number>> 
   az: (one, other) => nameOrder.compare(one.title, other.title),
 };
 
-/** Goals in an order; where that makes no difference, as the person has put them. */
+/** Sorted goals. Equal ones are in the person's own order. */
 export function sortSomeday(goals: readonly Goal[], sort: SomedaySort): Goal[] {
   return [...goals].sort((one, other) => orders[sort](one, other) || (one.order ?? 0) - (other.order ?? 0));
 }
 
-/** The groups that a grouping always has; pillars come from the goals instead. */
+/** The groups that a grouping has even without goals. There are none for pillars: these groups come from the goals. */
 function standingGroups(plan: PlanDocument, grouping: SomedayGrouping): GoalGroup[] {
   if (grouping === 'horizon') {
     return [...horizonBands, noHorizonBand].map(({ id, name }) => ({ id, name, goals: [] }));
@@ -107,7 +107,9 @@ function groupIdOf(plan: PlanDocument, grouping: SomedayGrouping, goal: Goal): s
   return goal.somedayCol ?? '';
 }
 
-/** Goals in groups. Only the person's own columns stay without goals, unless all are to. */
+/**
+ * Goals in groups. Groups without goals are left out unless `keepsEmpty` is set, as it is for the person's own columns.
+ */
 export function groupGoals(
   plan: PlanDocument,
   goals: readonly Goal[],

@@ -76,12 +76,15 @@ test('a goal tells its story from the newest on: tasks, habits, projects and wha
   expect(told('goal', 'g-sing')).toEqual(['2025-01-02 | Set this goal']);
 });
 
-test.each(['Pacific/Auckland', 'America/Los_Angeles'])('days are told as they were in %s', (zone) => {
-  setClockPrefs(zone);
-  onTestFinished(() => setClockPrefs());
-  const days = boardTimeline(plan, 'goal', 'g-sail').map(({ at }) => dateKeyOf(at));
-  expect([days[0], days.at(-1)]).toEqual(['2025-03-04', '2025-01-02']);
-});
+test.each(['Pacific/Auckland', 'America/Los_Angeles'])(
+  'days are those of the plan’s time zone, such as %s',
+  (zone) => {
+    setClockPrefs(zone);
+    onTestFinished(() => setClockPrefs());
+    const days = boardTimeline(plan, 'goal', 'g-sail').map(({ at }) => dateKeyOf(at));
+    expect([days[0], days.at(-1)]).toEqual(['2025-03-04', '2025-01-02']);
+  },
+);
 
 test('a project tells of its lists and of every habit that it had', () => {
   expect(told('project', 'pr-boat')).toEqual([

@@ -37,7 +37,7 @@ function taskEntries(tasks: readonly Task[]): TimelineEntry[] {
   });
 }
 
-/** An hour of a day on the plan's own clock: elsewhere the same moment lies on another day. */
+/** The moment of a clock time on a day, in the plan's time zone. In another zone it could be on a different day. */
 const momentOf = (day: DayKey, clock: ClockTime): string => stampToLocalDate(`${day}T${clock}`).toISOString();
 
 /** The days on which habits were kept. */
@@ -67,7 +67,7 @@ const began = (createdAt: DayKey, text: string): TimelineEntry => ({
   text,
 });
 
-/** The day that a finished project stands at: nobody notes when it was. */
+/** The day at which a finished project is listed: its target date, because the day on which it ended is not stored. */
 const endOf = ({ targetDate, createdAt }: Project): string => targetDate || createdAt;
 
 /** What has happened to a goal, the newest first. */

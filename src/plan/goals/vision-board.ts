@@ -12,17 +12,17 @@ export type BoardStage = 'vision' | GoalCategory;
 /** All rows that there can be, in order. */
 export const boardStages: readonly BoardStage[] = ['vision', ...goalCategoryOrder];
 
-/** Stands among hidden pillars for the column of goals without one. */
+/** The key among the hidden pillars that stands for the column of goals without a pillar. */
 export const noPillarKey = '~none';
 
-/** The placement of a goal that the person wants in no column of theirs. */
+/** The placement of a goal that the person wants in none of their columns. */
 export const unsortedKey = '~unsorted';
 
 const usuallyHiddenStages: readonly string[] = ['dream', 'achieved'];
 
 const boardSettings = ({ settings }: PlanDocument): VisionBoardSettings => settings.visionBoard ?? {};
 
-/** The rows that are not shown, also ones that nobody knows any more. */
+/** The rows that are not shown, including ones that no longer exist. */
 export function hiddenStages(plan: PlanDocument): readonly string[] {
   return boardSettings(plan).hiddenStages ?? usuallyHiddenStages;
 }
@@ -55,7 +55,7 @@ export function boardVisions({ pillarVisions }: PlanDocument): PillarVision[] {
 }
 
 /** A column of the board by pillars; the one without a pillar holds what belongs to none of them. */
-export interface PillarColumn {
+export interface PillarBoardColumn {
   pillar: Pillar | undefined;
   visions: readonly PillarVision[];
   goals: readonly Goal[];
@@ -63,12 +63,14 @@ export interface PillarColumn {
 
 /** What the board by pillars shows. */
 export interface PillarBoard {
-  columns: readonly PillarColumn[];
+  columns: readonly PillarBoardColumn[];
   /** How many goals have none of the pillars. */
   looseGoals: number;
 }
 
-/** Whether the column of goals without a pillar is shown: as the person said, else while there are any. */
+/**
+ * Whether the column of goals without a pillar is shown: as the person has chosen, else whenever there are such goals.
+ */
 export function isNoPillarShown(plan: PlanDocument, looseGoals: number): boolean {
   const { hiddenPillars } = boardSettings(plan);
   return hiddenPillars ? !hiddenPillars.includes(noPillarKey) : looseGoals > 0;
@@ -81,7 +83,7 @@ export function pillarBoard(plan: PlanDocument): PillarBoard {
   const placeOf = ({ pillarId }: Goal | PillarVision) => (pillarId && known.has(pillarId) ? pillarId : '');
   const goals = groupBy(boardGoals(plan), placeOf);
   const visions = groupBy(boardVisions(plan), placeOf);
-  const columnOf = (pillar?: Pillar): PillarColumn => ({
+  const columnOf = (pillar?: Pillar): PillarBoardColumn => ({
     pillar,
     visions: visions.get(pillar?.id ?? '') ?? [],
     goals: goals.get(pillar?.id ?? '') ?? [],
@@ -97,13 +99,13 @@ export function pillarBoard(plan: PlanDocument): PillarBoard {
   };
 }
 
-/** A column of the person's own; the one without an id holds what they have put into none. */
+/** A column of the person's own. The one without an id holds what they have put into none. */
 export interface OwnColumn extends Partial<VisionBoardColumn> {
   visions: readonly PillarVision[];
   goals: readonly Goal[];
 }
 
-/** For each pillar the column with most of its visions; of two with as many, the one that comes first. */
+/** For each pillar, the column with most of its visions. If several have equally many, it is the first of them. */
 function homesOfPillars(
   plan: PlanDocument,
   columns: readonly VisionBoardColumn[],
@@ -122,7 +124,9 @@ function homesOfPillars(
   return homes;
 }
 
-/** The board with columns of the person's own. A goal stands where they put it, else with the visions of its pillar. */
+/**
+ * The board with columns of the person's own. A goal is where they have put it, else with the visions of its pillar.
+ */
 export function ownBoard(plan: PlanDocument): OwnColumn[] {
   const { customColumns = [], customPlacements = {} } = boardSettings(plan);
   const known = new Set(customColumns.map(({ id }) => id));

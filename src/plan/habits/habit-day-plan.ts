@@ -14,7 +14,7 @@ import {
   weekdayNames,
 } from './habit-rules.ts';
 
-/** What a habit takes of its day. */
+/** How many minutes a habit takes in the plan of a day. */
 export const habitMinutes = 30;
 
 /** The weekdays on which a habit is planned, or null when it may be planned on any. */
@@ -30,7 +30,10 @@ export function habitTime(habit: Pick<Habit, 'at'>): ClockTime | null {
   return habit.at && /^\d\d:\d\d$/.test(habit.at) ? habit.at : null;
 }
 
-/** Whether a habit belongs on a day's plan. Paused habits do: whoever lists a day leaves them out. */
+/**
+ * Whether a habit belongs on a day's plan. Paused habits are not left out here, so callers that list a day have to do
+ * that.
+ */
 export function isHabitPlannable(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
   const rule = habitRule(habit);
   if (!isHabitTracking(habit) || rule.kind === 'limit' || isBeforeStart(habit, day)) return false;
@@ -44,7 +47,7 @@ export function isHabitPlannable(plan: PlanDocument, habit: Habit, day: DayKey):
 }
 
 /**
- * When a habit is planned on a day: at the day's own time, else at its usual one. There is none when it was skipped or
+ * When a habit is planned on a day: at the time set for that day, else at its usual one. Null when it was skipped or
  * taken off the day.
  */
 export function habitTimeOnDay(plan: PlanDocument, habit: Habit, day: DayKey): ClockTime | null {
@@ -64,7 +67,10 @@ export function habitsOfDay(plan: PlanDocument, day: DayKey = todayKey()): Habit
     .sort((a, b) => compareKeys(time(a), time(b)) || a.order - b.order);
 }
 
-/** When a habit is planned, in words: "Mon, Wed at 7 AM". A rule that names its weekdays does not repeat them. */
+/**
+ * When a habit is planned, in words: "Mon, Wed at 7 AM". The weekdays are left out if the habit's rule names them
+ * anyway.
+ */
 export function habitPlanText(habit: Habit): string {
   const rule = habitRule(habit);
   if (rule.kind === 'limit') return '';

@@ -4,7 +4,7 @@ import { derivedGroups } from '#plan/document/derived.ts';
 import type { HabitEntry, HabitMark } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
-/** What was marked for one habit. */
+/** The marks of one habit. */
 interface HabitMarks {
   byDay: Map<DayKey, HabitEntry>;
   /** The days marked done, in order. */
@@ -13,7 +13,7 @@ interface HabitMarks {
 
 const entriesByHabit = derivedGroups('habitEntries', () => ({ habitId }) => [habitId]);
 
-// A habit's entries come in another list once one of them has changed.
+// The entries of a habit are in a new array whenever one of them has changed, so the array can serve as the key.
 const marksOfEntries = new WeakMap<readonly HabitEntry[], HabitMarks>();
 
 function marksOf(plan: PlanDocument, habitId: string): HabitMarks | undefined {
@@ -61,7 +61,7 @@ export function markedLate(plan: PlanDocument, habitId: string, day: DayKey): bo
   return markedAt ? dateKeyOf(markedAt) > day : null;
 }
 
-/** The latest day on or before a day on which a habit was done, or null. */
+/** The last day on which a habit was done, up to and including `day`, or null. */
 export function lastDoneDate(plan: PlanDocument, habitId: string, day: DayKey = todayKey()): DayKey | null {
   const days = doneDaysOf(plan, habitId);
   return days[countUpTo(days, day) - 1] ?? null;
@@ -87,7 +87,7 @@ export function doneDaysInRow(plan: PlanDocument, habitId: string, day: DayKey):
   if (days[last] !== day) return 0;
   let low = 0;
   let high = last;
-  // Days in a row lie as far from each other as their places do.
+  // For days in a row, the distance in days equals the distance between their positions.
   while (low < high) {
     const middle = (low + high) >> 1;
     if (daysBetween(days[middle] ?? '', day) === last - middle) high = middle;

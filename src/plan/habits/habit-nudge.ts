@@ -18,7 +18,7 @@ export function pauseUntil(choice: string, from: DayKey = todayKey()): DayKey {
 
 const fewestCounted = 4;
 
-/** In what way a habit is hard to keep at the moment, in words, or null. */
+/** Why a habit seems hard to keep at the moment, in words, or null if it does not. */
 export function habitNudge(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): string | null {
   if (!isHabitTracking(habit) || isHabitPaused(habit, day)) return null;
   const missed = habitMissedTwice(plan, habit, day);

@@ -34,11 +34,11 @@ export interface HabitSuccess {
   hit: number;
   of: number;
   ratio: number;
-  /** What was counted; a "turn" is one time that the habit came round. */
+  /** What was counted. A "turn" is one time that the habit was due. */
   unit: HabitPeriod | 'turn';
 }
 
-/** How far the current period of a habit has got. */
+/** Progress within the current period of a habit. */
 export interface HabitPeriodProgress {
   done: number;
   /** Null when the rule sets no number. */
@@ -46,7 +46,7 @@ export interface HabitPeriodProgress {
   daysLeft: number;
   per: HabitPeriod;
   limit: boolean;
-  /** What is wanted cannot be kept any more. */
+  /** The number for the period can no longer be reached, or the limit is exceeded. */
   outOfReach: boolean;
 }
 
@@ -56,7 +56,7 @@ export interface GraduationOffer {
   why: string;
 }
 
-/** A habit that was missed the last two times it came round. */
+/** A habit that was missed the last two times it was due. */
 export interface MissedTwice {
   since: DayKey;
   said: string;
@@ -73,7 +73,7 @@ function success(hit: number, of: number, unit: HabitSuccess['unit']): HabitSucc
 
 const mostPeriods = 400;
 
-/** The starts of the whole periods that ended within so many days before a day, newest first. */
+/** The starts of the complete periods that ended within `days` days before `day`, newest first. */
 export function pastPeriodStarts(
   day: DayKey,
   per: HabitPeriod,
@@ -90,7 +90,7 @@ export function pastPeriodStarts(
   return starts;
 }
 
-/** The days of a habit's life among the last so many days up to a day, newest first; no day after today. */
+/** The last `days` days up to `day`, newest first, without days before the habit began and without future days. */
 function livedDays(habit: Habit, day: DayKey, days: number): DayKey[] {
   const today = todayKey();
   return Array.from({ length: days }, (_, index) => addDays(day, -index)).filter(
@@ -170,7 +170,7 @@ export function bestStreak(plan: PlanDocument, habit: Habit, days = 90, day: Day
   return best;
 }
 
-/** How far the period that holds a day has got. */
+/** Progress within the period that contains a day. */
 export function habitPeriodProgress(
   plan: PlanDocument,
   habit: Habit,
@@ -199,7 +199,7 @@ export function habitPeriodProgress(
 
 const graduationPauseDays = 56;
 
-/** Whether a habit can stop being tracked, or null while there is too little to say. */
+/** Whether a habit can stop being tracked, or null while there is too little to go by. */
 export function habitGraduation(
   plan: PlanDocument,
   habit: Habit,
@@ -227,7 +227,7 @@ export function habitGraduation(
   };
 }
 
-/** Whether a habit was missed the last two times it came round, or null. */
+/** Whether a habit was missed the last two times it was due, or null. */
 export function habitMissedTwice(
   plan: PlanDocument,
   habit: Habit,

@@ -9,7 +9,7 @@ const today = '2026-03-28';
 beforeEach(() => setClock(`${today}T10:00:00Z`));
 
 test('habits that are hard to keep come first, each with its word and its rate', () => {
-  // How many of the last 28 days each was done on, from today backwards or from the first on.
+  // Marks a habit as done on some of the last 28 days: on the latest ones, or on the earliest.
   const done = (habitId: string, count: number, isRecent = true) =>
     Array.from({ length: count }, (_, index) => ({
       habitId,
@@ -52,7 +52,7 @@ test('the days before a habit began are told apart from those on which it was no
     habitEntries: [{ habitId: 'hb-sing', date: '2026-03-27', state: 'done' }],
   });
   const [sing, swim] = reviewedHabits(plan, today);
-  // Today may still be kept.
+  // Today does not count as missed yet.
   expect([sing?.rate, swim?.word]).toEqual(['50% · 1/2 days', 'New']);
   expect(sing?.days).toHaveLength(28);
   expect(sing?.days.slice(-4)).toEqual(['before', 'missed', 'done', 'unknown']);

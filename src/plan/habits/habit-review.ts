@@ -17,7 +17,7 @@ import {
 
 const reviewedDays = 28;
 
-/** How it stands with a habit, from the one to look at first to the one to leave alone. */
+/** How well a habit is kept. The states that need attention come first. */
 export type HabitLook = 'behind' | 'slip' | 'new' | 'ok';
 
 const looks: readonly HabitLook[] = ['behind', 'slip', 'new', 'ok'];
@@ -32,13 +32,13 @@ export interface HabitReviewState {
 
 const missedTwice = { look: 'slip', word: 'Missed twice in a row' } as const;
 
-/** The last day that says how a habit is kept: a day that is still open says nothing. */
+/** The last day that counts. A day that is still open does not count yet. */
 function lastJudgedDay(plan: PlanDocument, habit: Habit, day: DayKey): DayKey {
   const isOpen = habitRule(habit).kind === 'fixed' && habitDayResult(plan, habit, day) === 'open';
   return isOpen ? addDays(day, -1) : day;
 }
 
-/** How a habit stands after the four weeks that end with a day. */
+/** The state of a habit over the four weeks that end with a day. */
 export function habitReviewState(
   plan: PlanDocument,
   habit: Habit,
@@ -60,7 +60,7 @@ export function habitReviewState(
 /** How a day went, or that the habit had not begun. */
 export type ReviewedDay = HabitDayState | 'before';
 
-/** A habit with how it stands. */
+/** A habit with its state. */
 export interface ReviewedHabit extends HabitReviewState {
   readonly habit: Habit;
   /** The days of the four weeks, the oldest first. */
@@ -72,7 +72,7 @@ export function reviewedWeeks(day: DayKey): DayKey[] {
   return Array.from({ length: reviewedDays }, (_, index) => addDays(day, index + 1 - reviewedDays));
 }
 
-/** All habits that are tracked, those to look at first in front. */
+/** All tracked habits. Those that need attention come first. */
 export const reviewedHabits = derived((plan, day: DayKey): readonly ReviewedHabit[] => {
   const weeks = reviewedWeeks(day);
   return plan.habits

@@ -3,10 +3,10 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isHabitTracking } from './habit-rules.ts';
 
-/** What a habit hangs on: the first of goal, project and pillar that it names. */
+/** What a habit belongs to: its goal, else its project, else its pillar. */
 export type HabitRoot = { kind: 'goal' | 'project' | 'pillar'; id: string } | { kind: 'none'; id: null };
 
-/** What a habit hangs on. */
+/** Finds what a habit belongs to. */
 export function habitRoot(habit: Pick<Habit, 'goalId' | 'projectId' | 'pillarId'>): HabitRoot {
   if (habit.goalId) return { kind: 'goal', id: habit.goalId };
   if (habit.projectId) return { kind: 'project', id: habit.projectId };
@@ -14,7 +14,7 @@ export function habitRoot(habit: Pick<Habit, 'goalId' | 'projectId' | 'pillarId'
   return { kind: 'none', id: null };
 }
 
-/** The pillar of a habit: that of its goal or project, also when those have none, else its own. */
+/** The pillar of a habit: that of its goal or project, even if these have none, else its own. */
 export function pillarOfHabit(
   plan: PlanDocument,
   habit: Pick<Habit, 'goalId' | 'projectId' | 'pillarId'>,

@@ -15,8 +15,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { doneDaysBetween, habitEntryCount, habitEntryState, lastDoneDate } from './habit-marks.ts';
 
 /**
- * Whether a habit is due on a day: "covered" when its period has all its times already, "resting" while the days
- * since it was last done have not passed.
+ * Whether a habit is due on a day. "covered" means that its period has all its times already, and "resting" that too
+ * few days have passed since it was last done.
  */
 export type HabitDueState = 'off' | 'due' | 'covered' | 'resting';
 
@@ -38,7 +38,7 @@ export function timesPerDay(rule: HabitRecurrence): number {
   return typeof times === 'number' && times > 1 ? Math.floor(times) : 1;
 }
 
-/** The period in which a rule counts, or null when it counts in none. */
+/** The period over which a rule counts, or null if it has none. */
 export function rulePeriod(rule: HabitRecurrence): HabitPeriod | null {
   return 'per' in rule ? rule.per : null;
 }
@@ -106,12 +106,12 @@ export function weekdayWords(days: readonly Weekday[]): string {
   return wellKnown[sorted.join('')] ?? weekdayNames(sorted);
 }
 
-/** Weekdays in order from Sunday, without repeats and anything that is none. */
+/** Weekdays in order from Sunday, without repeats and invalid values. */
 export function sortedWeekdays(days: readonly Weekday[]): Weekday[] {
   return everyWeekday.filter((day) => days.includes(day));
 }
 
-/** What the store records for a day that was marked so many times. */
+/** The mark to store for a day on which the habit was marked `count` times. */
 export function habitStateForCount(rule: HabitRecurrence, count: number): HabitMark | 'unknown' {
   if (count <= 0) return 'unknown';
   if (rule.kind === 'limit') return 'slipped';
@@ -188,7 +188,7 @@ export function isHabitDue(plan: PlanDocument, habit: Habit, day: DayKey): boole
   return habitDueState(plan, habit, day) === 'due';
 }
 
-/** Whether a day has a habit: it is due then, or was done then and rests from there on. */
+/** Whether a habit belongs to a day: it is due then, or it was done then and rests afterwards. */
 export function isHabitOfDay(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
   const state = habitDueState(plan, habit, day);
   return state === 'due' || (state === 'resting' && habitEntryState(plan, habit.id, day) === 'done');
@@ -219,7 +219,7 @@ export function habitDayResult(plan: PlanDocument, habit: Habit, day: DayKey): '
   return isDoneState(state) ? 'done' : 'open';
 }
 
-/** The tracked habits that a day has, those that were done on it included. */
+/** The tracked habits of a day, including those that are done already. */
 export function dueHabits(plan: PlanDocument, day: DayKey = todayKey()): Habit[] {
   return plan.habits
     .filter((habit) => isHabitTracking(habit) && isHabitOfDay(plan, habit, day))

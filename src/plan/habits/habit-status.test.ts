@@ -5,7 +5,7 @@ import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
 import { habitNudge, pauseUntil } from './habit-nudge.ts';
 import { habitStatusText } from './habit-status.ts';
 
-// A Wednesday; its week began on the 1st.
+// A Wednesday; its week began on the 2nd.
 const today = '2026-03-04';
 
 function planWith(
@@ -52,13 +52,13 @@ test.each<[string, Habit['recurrence'], Parameters<typeof planWith>[1]]>([
     ],
   ],
   ['every 3 days after each time', { kind: 'after', everyDays: 3 }, [[today, 'done']]],
-])('a habit says %s', (says, recurrence, marks) => {
+])('the status of a habit reads "%s"', (says, recurrence, marks) => {
   setClock(`${today}T12:00:00Z`);
   const { plan, habit } = planWith({ ...(recurrence && { recurrence }) }, marks);
   expect(habitStatusText(plan, habit, today)).toBe(says);
 });
 
-test('a habit that is hard to keep says so, unless it rests', () => {
+test('a habit that is hard to keep gets a nudge, unless it is new, paused or no longer tracked', () => {
   setClock(`${today}T12:00:00Z`);
   const rarely = [
     ['2026-03-03', 'done'],

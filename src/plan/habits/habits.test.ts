@@ -87,7 +87,7 @@ describe('the state of a day', () => {
     expect(statesOf(plan, habit, ['2026-04-12', '2026-04-19'])).toEqual(['auto', 'unknown']);
   });
 
-  test('rests after a time done until the days have passed', () => {
+  test('rests after it was done until the days have passed', () => {
     const habit = makeHabit({ kind: 'after', everyDays: 3 });
     const plan = planWith({ '2026-04-01': 'done' });
     expect(['2026-04-01', '2026-04-03', '2026-04-04'].map((day) => habitDueState(plan, habit, day))).toEqual([
@@ -98,7 +98,7 @@ describe('the state of a day', () => {
     expect(statesOf(plan, habit, ['2026-04-05', today])).toEqual(['off', 'unknown']);
   });
 
-  test('is held for a limit until it slips', () => {
+  test('counts as kept for a limit until it slips', () => {
     const habit = makeHabit({ kind: 'limit', atMost: 1, per: 'day' });
     const plan = planWith({ '2026-04-14': 'slipped', '2026-04-15': 'skipped' });
     expect(statesOf(plan, habit, ['2025-12-31', '2026-04-14', '2026-04-15', today, '2026-04-17'])).toEqual([

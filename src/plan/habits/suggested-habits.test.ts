@@ -10,7 +10,7 @@ beforeEach(() => setClock(`${today}T12:00:00Z`));
 
 const every = (everyDays: number): Partial<Habit> => ({ recurrence: { kind: 'after', everyDays } });
 
-test('beside its own habits, a day is offered those that were not done for two weeks, the longest first', () => {
+test('besides its own habits, a day is offered those that were not done for two weeks, the longest first', () => {
   const done = (habitId: string, date: string) => ({ habitId, date, state: 'done' as const, markedAt: date });
   const plan = makePlan({
     habits: [

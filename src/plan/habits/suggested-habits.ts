@@ -9,14 +9,14 @@ import { lastDoneDate } from './habit-marks.ts';
 import { habitNudge } from './habit-nudge.ts';
 import { habitRule, habitStart, isHabitPaused, isHabitTracking } from './habit-rules.ts';
 
-/** From how many days without being done on a habit counts as neglected. */
+/** After this many days without being done, a habit counts as neglected. */
 export const habitQuietDays = 14;
 
 /** A habit that could be put on a day, and why. */
 export interface SuggestedHabit {
   readonly habit: Habit;
   readonly why: string;
-  /** For how many days it was not done. */
+  /** How many days have passed since it was last done, or since it began. */
   readonly quiet: number;
 }
 
@@ -55,8 +55,8 @@ const habitPlan = derived((plan, day: DayKey): DayHabitPlan => {
 });
 
 /**
- * The habits that belong on a day, and those beside them that are hard to keep or were not done for long, the longest
- * first.
+ * The habits that belong on a day, and others that are suggested for it because they are hard to keep or have not been
+ * done for long, the longest first.
  */
 export function dayHabitPlan(plan: PlanDocument, day: DayKey): DayHabitPlan {
   return habitPlan(plan, day);

@@ -32,7 +32,7 @@ function idsWhere<Item extends { id: string }>(
   return (records ?? []).filter(test).map(({ id }) => id);
 }
 
-/** Gives the links that a record keeps, of one kind of link. */
+/** The links of one kind that a record stores. */
 const linksOf = (record: { links?: ItemLink[] } | undefined, kind: ItemLink['kind']) =>
   record ? linkIdsOf(record, kind) : [];
 
@@ -87,7 +87,7 @@ const linkedTo: Readonly<Record<LinkTarget['kind'], (plan: PlanDocument, id: str
   }),
 };
 
-/** Everything that is linked to a record, whichever of the two keeps the link. */
+/** Everything that is linked to a record, no matter which of the two stores the link. */
 export function objectLinksOf(plan: PlanDocument, { kind, id }: LinkTarget): LinkTarget[] {
   const linked = linkedTo[kind](plan, id);
   return linkKindOrder.flatMap((other) =>
@@ -95,7 +95,7 @@ export function objectLinksOf(plan: PlanDocument, { kind, id }: LinkTarget): Lin
   );
 }
 
-/** The name of something that can be linked; none when it is gone. */
+/** The name of something that can be linked, or undefined if it no longer exists. */
 export function linkTargetName(plan: PlanDocument, { kind, id }: LinkTarget): string | undefined {
   switch (kind) {
     case 'pillar':

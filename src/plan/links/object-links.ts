@@ -3,7 +3,7 @@ import type { LinkKind } from '#foundation/basic-types.ts';
 /** Kinds of record that can be linked to one another. */
 export type LinkTargetKind = Exclude<LinkKind, 'note'>;
 
-/** Names one record that can be linked to others. */
+/** Refers to a record that can be linked to others. */
 export interface LinkTarget {
   kind: LinkTargetKind;
   id: string;
@@ -20,7 +20,7 @@ export const linkKindLabels: Readonly<Record<LinkTargetKind, string>> = {
 /** The order in which links are shown. */
 export const linkKindOrder: readonly LinkTargetKind[] = ['pillar', 'goal', 'list', 'notebook', 'calendar'];
 
-/** Of two linked records the one whose kind comes first keeps the link. */
+/** Only one of two linked records stores the link: the one whose kind comes first here. */
 export const linkOwnerOrder: readonly LinkTargetKind[] = ['list', 'calendar', 'notebook', 'goal', 'pillar'];
 
 /** Whether two records can be linked; a goal has its pillar in a field of its own. */
@@ -29,7 +29,7 @@ export function canLinkKinds(one: Pick<LinkTarget, 'kind'>, other: Pick<LinkTarg
   return one.kind !== other.kind && !(kinds.includes('goal') && kinds.includes('pillar'));
 }
 
-/** Which of two records keeps the link between them. */
+/** Which of two records stores the link between them. */
 export function linkOwner(one: LinkTarget, other: LinkTarget): { owner: LinkTarget; other: LinkTarget } {
   return linkOwnerOrder.indexOf(other.kind) < linkOwnerOrder.indexOf(one.kind)
     ? { owner: other, other: one }

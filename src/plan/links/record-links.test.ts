@@ -51,7 +51,7 @@ test('new tasks of a goal go to its own list, else to the first open one that se
   expect(defaultListOfGoal(makePlan({ lists: [archived] }), 'g')).toBeUndefined();
 });
 
-test('a list knows the calendars that name it from their side', () => {
+test('the links of a list include calendars that store the link themselves', () => {
   const list = makeList('Work', { pillarId: 'p1', links: [{ kind: 'notebook', id: 'np1' }] });
   const calendar = (id: string, fields: object) => ({ id, name: id, hue: 0, enabled: true, ...fields });
   const sources = [

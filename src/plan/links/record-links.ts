@@ -47,7 +47,7 @@ export function notesOfHabit(habit: Pick<Habit, 'links'>): string[] {
   return uniqueIds(linkIdsOf(habit, 'note'));
 }
 
-/** The goals that a list serves; the goal whose hidden list it is does not count. */
+/** The goals that a list serves. The goal that owns a hidden list does not count. */
 export function goalsServedByList(list: Pick<PlanList, 'servesGoalId' | 'links'>): string[] {
   return withLinks(list.servesGoalId, list, 'goal');
 }
@@ -57,7 +57,7 @@ export function notebooksOfList(list: Pick<PlanList, 'links'>): string[] {
   return uniqueIds(linkIdsOf(list, 'notebook'));
 }
 
-/** The lists on which a note lies. */
+/** The lists that a note is on. */
 export function listsOfNote(note: Pick<Note, 'attachedToType' | 'attachedToId' | 'links'>): string[] {
   return withLinks(note.attachedToType === 'list' ? note.attachedToId : null, note, 'list');
 }
@@ -77,14 +77,14 @@ export function pillarsOfCalendar(source: Pick<CalendarSource, 'pillarId' | 'lin
   return withLinks(source.pillarId, source, 'pillar');
 }
 
-/** The pillars that a record names itself, the main one first. */
+/** The pillars that a record itself stores, the main one first. */
 export function pillarIdsOf(
   record: { pillarId?: MaybeId; pillarIds?: readonly string[] | null } | null | undefined,
 ): string[] {
   return uniqueIds(record?.pillarIds ?? [record?.pillarId]);
 }
 
-/** The fields that tie a record to pillars, the main one first. */
+/** The fields that link a record to pillars, the main one first. */
 export function pillarFields(ids: readonly MaybeId[]): { pillarId: string | null; pillarIds: string[] } {
   const pillarIds = uniqueIds(ids);
   return { pillarId: pillarIds[0] ?? null, pillarIds };
@@ -95,7 +95,7 @@ export function listsServingGoal(plan: PlanDocument, goalId: string): PlanList[]
   return plan.lists.filter((list) => !list.archivedAt && goalsServedByList(list).includes(goalId));
 }
 
-/** The list that takes a goal's new tasks: its own hidden one, else the first that is tied to it. */
+/** The list that takes a goal's new tasks: its own hidden one, else the first that is linked to it. */
 export function defaultListOfGoal(plan: PlanDocument, goalId: string): PlanList | undefined {
   const tied = plan.lists.filter(
     (list) => !list.archivedAt && (list.goalId === goalId || goalsServedByList(list).includes(goalId)),
@@ -103,7 +103,7 @@ export function defaultListOfGoal(plan: PlanDocument, goalId: string): PlanList 
   return tied.find((list) => list.isDefault && list.goalId === goalId) ?? tied[0];
 }
 
-/** A record's links with one added at the end or taken out; none when no link is left. */
+/** A record's links with one added at the end or taken out; undefined when no link is left. */
 export function updatedLinks(record: Linked, link: ItemLink, add: boolean): ItemLink[] | undefined {
   const links = (record.links ?? []).filter(({ kind, id }) => kind !== link.kind || id !== link.id);
   if (add) links.push(link);
