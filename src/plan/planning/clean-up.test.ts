@@ -7,7 +7,7 @@ import { cleanupCandidates, cleanupReason, listsByCleanup, somedayLists, someday
 const made = (title: string, day: string, fields: Partial<Task> = {}) =>
   makeTask(title, { createdAt: `${day}T09:00:00.000Z`, ...fields });
 
-test('a task asks for a decision when its day or deadline has passed, when it has no day, or was put off for months', () => {
+test('a task needs a decision when its day or deadline has passed, when it has no day, or was put off for months', () => {
   setClock('2026-06-15T10:00:00Z');
   const ahead = { scheduledFor: '2027-06-15' };
   const tasks = [
@@ -35,7 +35,7 @@ test('a task asks for a decision when its day or deadline has passed, when it ha
   ]);
 });
 
-test('lists are told with what is to be decided on them; those in Someday come last', () => {
+test('lists come with the number of their tasks that need a decision, and those in Someday come last', () => {
   const plan = makePlan({
     lists: [
       makeList('Work'),

@@ -12,12 +12,12 @@ import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
 import { ageWords, isAskedAbout } from './suggestions.ts';
 
 /**
- * Why a task asks for a decision: its day has passed, its deadline has, it has been put off for months, or it has no
- * day.
+ * Why a task needs a decision: its day has passed, its deadline has passed, it has been put off for months, or it has
+ * no day.
  */
 export type CleanupKind = 'overdue' | 'expired' | 'stale' | 'undated';
 
-/** A task that asks for a decision. */
+/** A task that needs a decision. */
 export interface CleanupCandidate {
   readonly task: Task;
   readonly kind: CleanupKind;
@@ -31,22 +31,22 @@ export interface CleanupCandidate {
 export interface CleanupList {
   readonly id: string;
   readonly name: string;
-  /** How many of its tasks ask for a decision. */
+  /** How many of its tasks need a decision. */
   readonly count: number;
   readonly someday: boolean;
 }
 
-/** After how many days a task that lies ahead is asked about, and asked about again once it was kept. */
+/** After this many days, a task that is planned for later needs a decision, and again after it was kept. */
 const staleDays = 90;
 
-/** Tells why tasks ask for a decision on a day, and since when. */
+/** Returns a function that tells why a task needs a decision on a day, and since when. */
 function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind' | 'fresh'> | undefined {
   const longAgo = addDays(day, -staleDays);
   return ({ scheduledFor, deadline, createdAt, repeat, eventId, keptOn }) => {
     if (scheduledFor && scheduledFor < day) return { kind: 'overdue', fresh: scheduledFor };
     const isAnswered = !!scheduledFor && !!deadline && !!keptOn && keptOn > deadline;
     if (deadline && deadline < day && !isAnswered) return { kind: 'expired', fresh: deadline };
-    // What is planned for the day itself, comes back or belongs to an event has not been put off.
+    // A task that is planned for the day itself, repeats or belongs to an event has not been put off.
     if (scheduledFor === day || (scheduledFor && (repeat || eventId))) return undefined;
     const made = createdAt ? dateKeyOf(createdAt) : day;
     if (!scheduledFor) return { kind: 'undated', fresh: made };
@@ -54,7 +54,10 @@ function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind
   };
 }
 
-/** Whether a task would be asked about though it has its day: it was made long ago, or its deadline has passed. */
+/**
+ * Whether a task would need a decision even though it has a day, because it was made long ago or its deadline has
+ * passed.
+ */
 export function isAskedThoughPlanned(task: Task, day: DayKey = todayKey()): boolean {
   const kind = task.scheduledFor ? reasonFinder(day)(task)?.kind : undefined;
   return kind === 'stale' || kind === 'expired';
@@ -74,17 +77,20 @@ const candidates = derivedInOrder((plan, day: DayKey) => {
   };
 });
 
-/** The tasks that ask for a decision, what is most recent first. */
+/** The tasks that need a decision, the most recent first. */
 export function cleanupCandidates(plan: PlanDocument, day: DayKey = todayKey()): readonly CleanupCandidate[] {
   return candidates(plan, plan.tasks, day).entries;
 }
 
-/** Whether a task has waited for more than a month; one that lies ahead is asked about by itself, however old. */
+/**
+ * Whether a task has waited for more than a month. Tasks that are planned for later don't count, however old they are:
+ * they are asked about separately.
+ */
 export function isOldCandidate({ kind, age }: CleanupCandidate): boolean {
   return kind !== 'stale' && age > 30;
 }
 
-/** Why a task asks for a decision, in a few words. */
+/** Why a task needs a decision, in a few words. */
 export function cleanupReason({ task, kind, age }: CleanupCandidate): string {
   switch (kind) {
     case 'stale':
@@ -100,7 +106,7 @@ export function cleanupReason({ task, kind, age }: CleanupCandidate): string {
 
 const openCount = (plan: PlanDocument, { id }: PlanList) => openTasksByList(plan).get(id)?.length ?? 0;
 
-/** The lists with open tasks: those that most is to be decided on first, those that rest in Someday last. */
+/** The lists with open tasks. Those with the most tasks that need a decision come first, those in Someday last. */
 export function listsByCleanup(plan: PlanDocument, day: DayKey = todayKey()): CleanupList[] {
   const counts = new Map<string, number>();
   for (const { task } of cleanupCandidates(plan, day)) {
@@ -120,12 +126,12 @@ const restingTasks = derivedInOrder((plan) => ({
   compare: (a: Task, b: Task) => compareKeys(b.createdAt, a.createdAt),
 }));
 
-/** The open tasks that rest in Someday, the newest first. */
+/** The open tasks in Someday, the newest first. */
 export function somedayTasks(plan: PlanDocument): readonly Task[] {
   return restingTasks(plan, plan.tasks).entries;
 }
 
-/** The lists that rest in Someday, by name, and how many open tasks each has. */
+/** The lists in Someday, by name, and how many open tasks each has. */
 export function somedayLists(plan: PlanDocument): { id: string; name: string; open: number }[] {
   return plan.lists
     .filter((list) => list.someday && !list.archivedAt && containerInSpace(plan, list.id))

@@ -11,7 +11,7 @@ const [morning, afternoon, evening] = [9 * 60, 14 * 60, 17 * 60];
 
 beforeEach(() => setClock(`${today}T09:00:00Z`));
 
-/** Nothing is left to suggest but what the records and settings given ask for. */
+/** A plan for which nothing is suggested, except because of the given records and settings. */
 function settledPlan({ settings, ...records }: Parameters<typeof makePlan>[0] = {}) {
   return makePlan({
     lists: [makeList('Home', { gtaskListId: 'G-home' })],
@@ -35,7 +35,7 @@ function settledPlan({ settings, ...records }: Parameters<typeof makePlan>[0] = 
 const titles = (plan: ReturnType<typeof makePlan>, context = at(morning)) =>
   liveCoachCards(plan, context).map(({ title }) => title);
 
-test('the day is to be planned in the morning, the next one in the evening', () => {
+test('planning the day is suggested in the morning, planning the next one in the evening', () => {
   const onDay = { scheduledFor: today };
   const plan = settledPlan({
     settings: { plannedDays: [] },
@@ -54,7 +54,7 @@ test('the day is to be planned in the morning, the next one in the evening', () 
   ]);
 });
 
-test('tasks that nobody decides on are to be cleaned up once there are enough', () => {
+test('cleaning up is suggested once enough tasks need a decision', () => {
   const late = (count: number) =>
     Array.from({ length: count }, (_, index) => makeTask(`Late ${index}`, { scheduledFor: '2026-03-01' }));
   const undated = (count: number, day = '2026-02-01') =>
@@ -63,11 +63,11 @@ test('tasks that nobody decides on are to be cleaned up once there are enough', 
   expect(said([...late(2), ...undated(2)])).toEqual([]);
   expect(said(late(3))).toEqual(['Clean up 3 overdue tasks']);
   expect(said([...late(2), ...undated(3)])).toEqual(['5 tasks have gone quiet']);
-  // What was written down lately has not.
+  // Tasks that were written down recently have not.
   expect(said(undated(9, today))).toEqual([]);
 });
 
-test('a new plan is led to its first steps, one after the other', () => {
+test('in a new plan, the first steps are suggested one after the other', () => {
   const fresh = makePlan({ settings: { plannedDays: [today] } });
   const first = ['Start with your pillars', 'Set up dedicated zones', 'Link Google Tasks'];
   expect(titles(fresh)).toEqual(first);
@@ -76,7 +76,7 @@ test('a new plan is led to its first steps, one after the other', () => {
   expect(titles(fresh)).toEqual(['Set up dedicated zones', 'Make a Vision board', 'Link Google Tasks']);
 });
 
-test('what was turned off stays away, and what was put off until the next day', () => {
+test('a suggestion that was turned off stays away, and one that was put off comes back the next day', () => {
   const habits = [makeHabit('Run'), makeHabit('Read')];
   const [run = '', read = ''] = titles(settledPlan({ habits }));
   expect([run, read]).toEqual(['Run: missed twice in a row', 'Read: missed twice in a row']);

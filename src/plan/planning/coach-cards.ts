@@ -25,17 +25,17 @@ export type CoachAction =
   | { readonly kind: 'timeblock'; readonly day: DayKey }
   | { readonly kind: 'habit'; readonly habitId: string };
 
-/** Something that the Assistant suggests to do now. */
+/** Something that the Assistant suggests doing now. */
 export interface CoachCard {
-  /** It is put off by this. */
+  /** The id under which it is put off. */
   readonly id: string;
-  /** It is turned off for good by this. */
+  /** The kind under which it is turned off for good. */
   readonly kind: string;
   /** Smaller comes first. */
   readonly rank: number;
   readonly title: string;
   readonly body: string;
-  /** What its main button says. */
+  /** The text on its main button. */
   readonly label: string;
   readonly action: CoachAction;
 }
@@ -55,7 +55,7 @@ export type CoachPick = 'focus' | 'planToday' | 'planTomorrow' | 'cleanup' | 'ha
 /** How many shortcuts there are at most. */
 export const coachMenuSize = 3;
 
-/** The suggestions that a person can turn off and on, by kind. All those about single habits are one. */
+/** The suggestions that a person can turn off and on, by kind. Everything about single habits counts as one kind. */
 export const coachKinds: readonly { readonly kind: string; readonly label: string }[] = [
   { kind: 'planToday', label: 'Plan your day (mornings)' },
   { kind: 'planTomorrow', label: 'Plan tomorrow (evenings)' },
@@ -216,17 +216,17 @@ const cardsOf = derived((plan, day: DayKey, part: PartOfDay, google: boolean): r
   ].sort((a, b) => a.rank - b.rank);
 });
 
-/** All that can be suggested at a moment, the most useful first. */
+/** Everything that can be suggested at a moment, the most useful first. */
 export function coachCards(plan: PlanDocument, { day, minutes, google }: CoachContext): readonly CoachCard[] {
   return cardsOf(plan, day, partOfDay(minutes), google);
 }
 
-/** Whether a suggestion, given by its id, was put off and does not come back on a day yet. */
+/** Whether the suggestion with an id was put off and does not come back on the given day yet. */
 export function isPutOff({ settings }: PlanDocument, id: string, day: DayKey): boolean {
   return (settings.coachSnooze?.[id] ?? '') >= day;
 }
 
-/** What is suggested at a moment: neither turned off by the person nor put off until tomorrow. */
+/** The suggestions for a moment, without those that the person has turned off or put off. */
 export function liveCoachCards(plan: PlanDocument, context: CoachContext): CoachCard[] {
   const never = new Set(plan.settings.coachNever);
   return coachCards(plan, context).filter(
@@ -235,13 +235,13 @@ export function liveCoachCards(plan: PlanDocument, context: CoachContext): Coach
   );
 }
 
-/** The month to plan around the turn of one; none in between. */
+/** The month to plan, if a day is near the end or the beginning of a month; otherwise undefined. */
 function monthAtItsTurn(day: DayKey): DayKey | undefined {
   const month = monthToPlan(day);
   return month !== day || dayNumber(day) <= 3 ? month : undefined;
 }
 
-/** The shortcuts that fit a moment, beside the suggestion that is shown. */
+/** The shortcuts that fit a moment, besides the suggestion that is shown. */
 export function coachMenuPicks(
   plan: PlanDocument,
   { day, minutes }: CoachContext,
@@ -258,7 +258,7 @@ export function coachMenuPicks(
   const hasHabits = !isHabitKind(shown) && plan.habits.length > 0;
   const isHabitMissed = () => plan.habits.some((habit) => habitMissedTwice(plan, habit, day));
 
-  // What fits the moment, then what fills up the rest.
+  // First the shortcuts that fit the moment, then others to fill up the menu.
   const picks: [pick: CoachPick, fits: boolean][] = [
     ['focus', !focusShown && !plan.settings.coachNever?.includes('focus')],
     isEvening(minutes) ? ['planTomorrow', isForTomorrow] : ['planToday', isForToday],

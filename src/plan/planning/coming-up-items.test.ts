@@ -10,7 +10,7 @@ const pinned = (title: string, fields: object) => makeTask(title, { starred: tru
 const goal = (title: string, targetDate: string, fields: Partial<Goal> = {}) =>
   makeGoal(title, { targetDate, ...fields });
 
-test('what is pinned and the dates of goals come up after a day, each once, the next first', () => {
+test('pinned things and the dates of goals after a day are listed once each, the next first', () => {
   const plan = makePlan({
     calendar: {
       connectedAs: null,

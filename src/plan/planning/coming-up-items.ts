@@ -12,9 +12,9 @@ import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
 import { shownInPlanner } from './planner-prefs.ts';
 
-/** Something that matters and is not far off. */
+/** Something important that is not far off. */
 export type ComingUpItem = {
-  /** Tells it from all others. */
+  /** Identifies it among all others. */
   readonly key: string;
   readonly title: string;
   readonly date: DayKey;
@@ -30,7 +30,7 @@ const pinnedTasks = derivedGroups('tasks', () => ({ status, starred }): boolean[
   status === 'open' && starred === true,
 ]);
 
-/** A task is there once: on the day that it is planned for, else on that of its deadline. */
+/** A task is listed once: on the day for which it is planned, or else on the day of its deadline. */
 function taskItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
   return (pinnedTasks(plan).get(true) ?? []).flatMap((task) => {
     const { id, title, scheduledFor, deadline } = task;
@@ -78,7 +78,7 @@ const itemsBetween = derived((plan, after: DayKey, until: DayKey): readonly Comi
   ].sort((a, b) => compareKeys(a.date, b.date) || a.title.localeCompare(b.title));
 });
 
-/** What carries a Priority Pin, and the dates of goals, after one day and up to another, the next first. */
+/** Everything with a Priority Pin and the dates of goals, after one day and up to another, the next first. */
 export function comingUpItems(plan: PlanDocument, after: DayKey, until: DayKey): readonly ComingUpItem[] {
   return itemsBetween(plan, after, until);
 }

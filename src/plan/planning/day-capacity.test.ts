@@ -11,7 +11,7 @@ const planWith = (...events: ReturnType<typeof makeEvent>[]) => {
   return makePlan({ events, calendar: { connectedAs: null, sources, lastSyncedAt: null, lastError: null } });
 };
 
-test('events that touch or lie in each other are busy once', () => {
+test('time in which several events touch or overlap counts as busy once', () => {
   const plan = planWith(
     at(monday, '13:00', '14:00'),
     at(monday, '09:00', '10:00'),
@@ -26,7 +26,7 @@ test('events that touch or lie in each other are busy once', () => {
   expect(busyHours(plan, monday)).toBe(3);
 });
 
-test('a day never offers less than nothing, so what runs over does not eat the rest of the week', () => {
+test('the hours left on a day are never negative, so that an overfull day takes none from the rest of the week', () => {
   const plan = planWith(at(saturday, '09:00', '16:00'));
   expect(weekNominalHours(monday, plan.settings)).toBe(5 * 3 + 2 * 6);
   expect(dayCapacity(plan, saturday)).toEqual({

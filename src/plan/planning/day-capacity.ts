@@ -9,27 +9,27 @@ type HourSettings = Pick<PlanSettings, 'workDays' | 'weekdayHours' | 'weekendHou
 /** How many hours a day offers for tasks. */
 export interface DayCapacity {
   date: DayKey;
-  /** Hours that the person gives such a day. */
+  /** The hours that the person sets aside on such a day. */
   nominalHours: number;
   /** Hours taken by events. */
   committedHours: number;
   /** Hours that are left. */
   realHours: number;
-  /** The events take more than the day has. */
+  /** Whether the events take more hours than the day has. */
   overrun: boolean;
 }
 
-/** The hours that the person gives a day, by whether it is a work day. */
+/** The hours that the person sets aside on a day, which depend on whether it is a work day. */
 export function dayNominalHours(day: DayKey, settings: HourSettings): number {
   return settings.workDays.includes(weekdayOf(day)) ? settings.weekdayHours : settings.weekendHours;
 }
 
-/** The hours that the person gives the week that starts on a day. */
+/** The hours that the person sets aside in the week that starts on a day. */
 export function weekNominalHours(weekStart: DayKey, settings: HourSettings): number {
   return weekDates(weekStart).reduce((sum, day) => sum + dayNominalHours(day, settings), 0);
 }
 
-/** The busy minutes of a day from start to end, in order; those that touch are one. */
+/** The busy parts of a day, in minutes from start to end and in order; parts that touch are joined. */
 export function busyIntervals(plan: PlanDocument, day: DayKey): [start: number, end: number][] {
   const merged: [number, number][] = [];
   const intervals = eventsOnDate(plan, day)

@@ -14,10 +14,10 @@ import { type GoalDateMark, goalDatesInRange } from '#plan/goals/milestones.ts';
 import { isHiddenForPlace, tasksByDay, tasksByDeadline } from '#plan/tasks/task-queries.ts';
 import { shownInPlanner } from './planner-prefs.ts';
 
-/** Something that a planned day of a week or month holds, as plain facts. */
+/** Something that a planner shows on a day of a week or month, as plain values. */
 export interface DayItem {
   readonly kind: 'goal' | 'milestone' | 'event' | 'task' | 'due' | 'habit';
-  /** The id of what opens: for a milestone its goal. */
+  /** The id of the record that it opens: for a milestone, that of its goal. */
   readonly id: string;
   readonly text: string;
   readonly tip: string;
@@ -53,7 +53,7 @@ export function taskDayItem({ id, title, starred }: Task): DayItem {
   return { kind: 'task', id, text: title, tip: title, pinned: starred === true };
 }
 
-/** The same where the day is read like an agenda: its time stands in front. */
+/** The same with the time in front, for a day that is read like an agenda. */
 function timedTaskItem(task: Task): DayItem {
   return { ...taskDayItem(task), text: atTime(task.scheduledStart, task.title) };
 }
@@ -63,7 +63,7 @@ export function goalDayItem({ kind, goal, title, reached, pinned }: GoalDateMark
   return { kind, id: goal.id, text: title, tip, pinned, reached };
 }
 
-/** The target dates and milestones of goals that are being worked on, between two days, both included. */
+/** The target dates and milestones of active goals between two days, including both. */
 export const goalMarksBetween = derived((plan, first: DayKey, last: DayKey): GoalDateMark[] =>
   goalDatesInRange(activeGoals(plan), first, last),
 );
@@ -76,7 +76,10 @@ export function shownEventsOf(plan: PlanDocument, day: DayKey): CalendarEvent[] 
 const isOffered = (plan: PlanDocument, task: Task) =>
   task.status === 'open' && !isHiddenForPlace(plan, task, 'week');
 
-/** The open tasks planned for a day, Priority Pins first, then by their start, those without one before. */
+/**
+ * The open tasks planned for a day. Those with a Priority Pin come first, then those without a start, then the others
+ * by their start.
+ */
 export const plannedTasksOf = derived((plan, day: DayKey): readonly Task[] =>
   (tasksByDay(plan).get(day) ?? [])
     .filter((task) => isOffered(plan, task))
@@ -87,17 +90,17 @@ export const plannedTasksOf = derived((plan, day: DayKey): readonly Task[] =>
     ),
 );
 
-/** The open tasks that must be done on a day. */
+/** The open tasks whose deadline is on a day. */
 export function tasksDueOn(plan: PlanDocument, day: DayKey): Task[] {
   return (tasksByDeadline(plan).get(day) ?? []).filter((task) => isOffered(plan, task));
 }
 
-/** What is pinned comes first; all else keeps its order. */
+/** Puts pinned items first; all others keep their order. */
 export function pinnedFirst<Item extends { readonly pinned: boolean }>(items: readonly Item[]): Item[] {
   return [...items.filter(({ pinned }) => pinned), ...items.filter(({ pinned }) => !pinned)];
 }
 
-/** What a day stands for: the goals that have a date on it, and the events and tasks with a Priority Pin. */
+/** The most important things on a day: dates of goals, and events and tasks with a Priority Pin. */
 export function dayMarks(plan: PlanDocument, day: DayKey, marks: readonly GoalDateMark[]): DayItem[] {
   const events = shownEventsOf(plan, day).map((event) => eventDayItem(plan, event));
   const tasks = plannedTasksOf(plan, day);
@@ -109,14 +112,14 @@ export function dayMarks(plan: PlanDocument, day: DayKey, marks: readonly GoalDa
   ]);
 }
 
-/** The tasks of a day that have no time there and no Priority Pin. */
+/** The tasks of a day that have neither a time nor a Priority Pin. */
 export function untimedItems(plan: PlanDocument, day: DayKey): DayItem[] {
   return plannedTasksOf(plan, day)
     .filter(({ scheduledStart, starred }) => !scheduledStart && !starred)
     .map(taskDayItem);
 }
 
-/** What else has its place on a day: the tasks without a time, then tasks and events as they come. */
+/** Everything else on a day: first the tasks without a time, then tasks and events by their time. */
 export function dayItemsByTime(plan: PlanDocument, day: DayKey): DayItem[] {
   const tasks = plannedTasksOf(plan, day).map((task) => ({
     at: task.scheduledStart ?? '',

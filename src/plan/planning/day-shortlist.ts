@@ -5,8 +5,8 @@ import type { Task } from '#plan/document/task-types.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 
 /**
- * The few tasks that a day is for: those put on its short list, else its first ones. Work counts on work days,
- * personal tasks on the others; done tasks stay, so that no other one moves up.
+ * The few tasks that a day is for: those on its short list or, if there are none, its first ones. On work days these
+ * are tasks for work, on other days personal ones. Done tasks stay, so that no other task moves up.
  */
 export function dayShortlist(plan: PlanDocument, day: DayKey = todayKey()): Task[] {
   const { workDays, shortlistSize } = plan.settings;

@@ -31,7 +31,7 @@ test('offers what is on now, then what is pinned, due, left over and planned', (
     'Read: Planned',
   ]);
   expect(offered(ten, ['t-call', 't-star'], 1)).toEqual(['Old star: Priority Pin']);
-  // From half an hour before it begins until it is over.
+  // The task counts as on now from half an hour before it begins until it is over.
   const isNow = [569, 570, 644, 645].map((minute) => offered(minute).includes('Call: Now'));
   expect(isNow).toEqual([false, true, true, false]);
 });

@@ -8,7 +8,7 @@ import { taskMinutes, tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { planViewConfig } from './planner-choices.ts';
 import { dayPlanOf } from './suggestions.ts';
 
-/** Why a task is offered to be focused on. */
+/** Why a task is suggested for focusing on. */
 export type FocusTag = 'Now' | 'Priority Pin' | 'Due today' | 'Overdue' | 'Planned';
 
 /** A task to focus on. */
@@ -26,16 +26,16 @@ export interface BusyItem {
 }
 
 const leastBusyMinutes = 15;
-/** How long before its start a task counts as the one for now. */
+/** How many minutes before its start a task counts as the one for now. */
 const leadMinutes = 30;
 const endOfDay = 24 * 60;
-/** How long an event without an end is taken to last. */
+/** How many minutes an event without an end is assumed to last. */
 const openEventMinutes = 60;
 
 const busyMinutes = (task: Task) => Math.max(leastBusyMinutes, taskMinutes(task));
 const startOf = ({ scheduledStart }: Task) => (scheduledStart ? minutesOf(scheduledStart) : endOfDay);
 
-/** What speaks for a task of the day, and how much: less comes first. */
+/** The label for a task of the day, and how well the task fits: the lowest rank comes first. */
 function fitOnDay(task: Task, day: DayKey, now: number): { tag: FocusTag; rank: number } {
   const start = startOf(task);
   const isNow = task.scheduledStart && start - leadMinutes <= now && now < start + busyMinutes(task);
@@ -49,7 +49,7 @@ function fitOverdue({ starred }: Task): { tag: FocusTag; rank: number } {
   return starred ? { tag: 'Priority Pin', rank: 1.5 } : { tag: 'Overdue', rank: 3 };
 }
 
-/** The open tasks of a day, and those left from earlier ones, that fit a minute best, without some of them. */
+/** The open tasks of a day, and those left from earlier days, that fit a minute best, without the skipped ones. */
 export function focusCandidates(
   plan: PlanDocument,
   day: DayKey,
@@ -73,7 +73,7 @@ export function focusCandidates(
     .map(({ task, tag }) => ({ task, tag }));
 }
 
-/** The task that fits a minute of a day best, without some of them. */
+/** The task that fits a minute of a day best, without the skipped ones. */
 export function topFocusCandidate(
   plan: PlanDocument,
   day: DayKey,
@@ -83,7 +83,7 @@ export function topFocusCandidate(
   return focusCandidates(plan, day, now, skipped, 1)[0];
 }
 
-/** From when to when an event lasts on its day, if it has a time. */
+/** The minutes of its day that an event takes, if it has a time. */
 export function eventMinutes({
   allDay,
   start,
@@ -92,11 +92,11 @@ export function eventMinutes({
   if (allDay || !start) return undefined;
   const from = minutesOf(start);
   const to = end ? minutesOf(end) : from + openEventMinutes;
-  // What ends at midnight, or later, takes all that is left of the day.
+  // An event that ends at midnight or later takes the rest of the day.
   return { start: from, end: to <= from ? endOfDay : to };
 }
 
-/** What of a day takes time between two minutes, by its start; a task may be left out. */
+/** What takes time on a day between two minutes, sorted by start. `withoutTask` is the id of a task to leave out. */
 export function busyItems(
   plan: PlanDocument,
   day: DayKey,

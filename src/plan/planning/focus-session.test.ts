@@ -5,13 +5,13 @@ import { focusClock, focusLength, focusSession, focusStatusText, newFocusSession
 
 const minutes = (count: number) => count * 60_000;
 
-test('a session lasts as long as its task is thought to take, if that makes sense', () => {
+test('a session lasts as long as its task is estimated to take, if that is sensible', () => {
   const lengthFor = (estimateMin: number) =>
     newFocusSession(makeTask('Write', { estimateMin }), 0, 600).totalMs / minutes(1);
   expect([0, 4, 5, 30, 90, 120].map(lengthFor)).toEqual([25, 25, 5, 30, 90, 25]);
 });
 
-test('its clock runs, rests and goes over', () => {
+test('its clock runs, pauses and goes into overtime', () => {
   setClock('2026-03-04T10:00:00Z');
   const begun = newFocusSession(makeTask('Write', { estimateMin: 25 }), 0, 600);
   const said = (session: typeof begun, now: number) =>

@@ -11,19 +11,19 @@ const usualMinutes = 25;
 const [shortestEstimate, longestEstimate] = [5, 90];
 const shortestMs = 5 * minuteMs;
 
-/** How a focus session stands at a moment. */
+/** The state of a focus session at a moment. */
 export interface FocusClock {
   readonly spentMs: number;
-  /** Less than nothing once its time is over. */
+  /** Negative once its time is over. */
   readonly remainingMs: number;
   readonly isOver: boolean;
-  /** How long it was to be, in minutes. */
+  /** Its planned length, in minutes. */
   readonly minutes: number;
-  /** The minute of the day at which it ends, or did now that it is over. */
+  /** The minute of the day at which it ends, or at which it ended. */
   readonly endMinute: number;
 }
 
-/** The focus session that is going on: it ends with its day, and when its task is no longer open. */
+/** The current focus session. It ends with its day, and when its task is no longer open. */
 export function focusSession(plan: PlanDocument, today: DayKey = todayKey()): SavedFocusSession | undefined {
   const session = plan.settings.focusSession;
   return session?.day === today && focusedTask(plan, session)?.status === 'open' ? session : undefined;
@@ -34,7 +34,7 @@ export function focusedTask(plan: PlanDocument, session: SavedFocusSession): Tas
   return recordById(plan.tasks, session.taskId);
 }
 
-/** A session for a task that begins now; it lasts as long as the task is thought to take, if that makes sense. */
+/** A new session for a task that begins now. It lasts as long as the task is estimated to take, if that is sensible. */
 export function newFocusSession(
   { id, estimateMin }: Pick<Task, 'id' | 'estimateMin'>,
   now: number,
@@ -53,7 +53,7 @@ export function newFocusSession(
   };
 }
 
-/** How a session stands at a moment, which falls on a minute of the day. */
+/** The state of a session at a moment; `minute` is that moment as a minute of the day. */
 export function focusClock(
   { elapsedMs, resumedAt, totalMs }: SavedFocusSession,
   now: number,
@@ -70,35 +70,38 @@ export function focusClock(
   };
 }
 
-/** The length that a session takes when another one is asked for: some time is left, and it is never very short. */
+/**
+ * The length of a session after the person has asked for another one. Some time is always left, and no session is very
+ * short.
+ */
 export function focusLength({ spentMs }: FocusClock, askedMs: number): number {
   return Math.max(askedMs, spentMs + minuteMs, shortestMs);
 }
 
-/** 4:05 */
+/** Minutes and seconds, such as 4:05. */
 function stopwatchText(ms: number): string {
   const seconds = Math.ceil(Math.abs(ms) / 1000);
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }
 
-/** What is left of a session, or by how much it is over: 4:05, +0:30. */
+/** The time left in a session, or the time by which it is over: 4:05, +0:30. */
 export function timerText({ remainingMs, isOver }: FocusClock): string {
   return `${isOver ? '+' : ''}${stopwatchText(remainingMs)}`;
 }
 
-/** How a session stands, in a line. */
+/** The state of a session in one line. */
 export function focusStatusText(clock: FocusClock): string {
   const left = timerText(clock);
   return clock.isOver ? `${left} over` : `${left} left · ends ${minuteText(clock.endMinute)}`;
 }
 
-/** A minute of the day in the person's clock; what lies past midnight, too. */
+/** A minute of the day on the person's clock, even if it is past midnight. */
 export function minuteText(minute: number): string {
   const time: ClockTime = clockOf(minute % (24 * 60));
   return clockText(time);
 }
 
-/** What of the day a session runs into, from a minute on. */
+/** What a session overlaps on its day, from a given minute on. */
 export function focusOverlaps(
   plan: PlanDocument,
   session: SavedFocusSession,

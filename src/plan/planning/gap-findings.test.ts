@@ -20,7 +20,7 @@ const work = (pillarId: string, hours: number, fields: Partial<Task> = {}) =>
     ...fields,
   });
 
-test('a resting pillar is told of by the part of the week that it takes', () => {
+test('a resting pillar is reported with the share of the week that it takes', () => {
   const findingOf = (hours: number, others: number) => {
     const tasks = [work('p-garden', hours), work('p-job', others)];
     const pillars = [pillar('Garden', { stance: 'deferred' }), pillar('Job')];
@@ -35,7 +35,7 @@ test('a resting pillar is told of by the part of the week that it takes', () => 
   expect(findingOf(0.5, 9)).toBeUndefined();
 });
 
-test('a growing pillar has nothing to do, or nothing that has a day', () => {
+test('a growing pillar is reported when it has no tasks, or none with a day', () => {
   const growing = { stance: 'improving', satisfaction: 2 } as const;
   const found = (wanted: number, tasks: Task[] = []) =>
     gapFindings(
@@ -59,7 +59,7 @@ test('a growing pillar has nothing to do, or nothing that has a day', () => {
   ]);
 });
 
-test('each subject is told of once, and a pillar at most twice', () => {
+test('there is one finding about each subject, and at most two about a pillar', () => {
   const drifting = { satisfaction: 3, energy: 'low', stance: 'improving' } as const;
   const goals = ['Sing', 'Dance', 'Paint'].map((title) => makeGoal(title, { pillarId: 'p-art' }));
   const plan = makePlan({
@@ -77,7 +77,7 @@ test('each subject is told of once, and a pillar at most twice', () => {
   ]);
 });
 
-test('the thinnest pillars get small tasks that fit into the day', () => {
+test('small tasks that fit into the day are picked for the pillars that get the least', () => {
   const small = [10, 20, 30, 40].map((estimateMin) =>
     makeTask(`Tidy for ${estimateMin}`, { pillarId: 'p-home', estimateMin }),
   );

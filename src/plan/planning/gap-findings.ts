@@ -29,27 +29,27 @@ export interface FindingMove {
   targetId?: string;
 }
 
-/** Where what the person wants of a pillar and what they do part ways. */
+/** A mismatch between what the person wants for a pillar and what they do. */
 export interface GapFinding {
   kind: 'contradiction' | 'wish' | 'starved' | 'drifting' | 'unreachable' | 'unrated';
   pillarId: string;
-  /** The pillar, or the goal that is the trouble. */
+  /** The pillar, or the goal that has the problem. */
   subjectId: string;
   finding: string;
   because: string;
   moves: FindingMove[];
-  /** The heaviest are told first. */
+  /** Findings with a greater weight come first. */
   weight: number;
 }
 
-/** A task that a pillar could do with today. */
+/** A task that would help a pillar today. */
 export interface GapPick {
   task: Task;
   pillar: Pillar;
   reason: string;
 }
 
-/** Less than this of what a growing pillar is to get, and it is starved. */
+/** A growing pillar that gets less than this share of its target hours is starved. */
 const starvedBelow = 0.25;
 const mostOfPillar = 2;
 
@@ -59,7 +59,7 @@ const openTasksByPillar = derived((plan) =>
   groupBy(openTasks(plan), (task) => resolveTaskPillar(plan, task)),
 );
 
-/** The tasks of each pillar that could be given a day, the smallest first. */
+/** The tasks of each pillar that could be given a day, the shortest first. */
 const readyTasksByPillar = derived((plan) => {
   const ready = [...openTasksByPillar(plan)].map(([pillarId, tasks]) => {
     const unplanned = tasks.filter((task) => taskKind(task) === 'action' && !task.scheduledFor);
@@ -79,7 +79,7 @@ interface Week {
 
 type Found = Omit<GapFinding, 'kind' | 'pillarId' | 'subjectId'>;
 
-/** A pillar that is to rest and gets hours all the same. */
+/** A pillar that should rest, but gets hours anyway. */
 function contradiction(
   { plannedHours: allHours }: Week,
   { pillar, plannedHours }: PillarBudget,
@@ -114,7 +114,7 @@ function contradiction(
   };
 }
 
-/** A pillar that is to grow and has nothing to do. */
+/** A pillar that should grow, but has no tasks. */
 function wish({ plan }: Week, pillar: Pillar): Found | false {
   if (pillar.stance !== 'improving' || openTasksByPillar(plan).has(pillar.id)) return false;
   const gap = satisfactionGap(pillar);
@@ -140,7 +140,7 @@ function wish({ plan }: Week, pillar: Pillar): Found | false {
   };
 }
 
-/** A pillar that is to grow, and whose work waits without a day. */
+/** A pillar that should grow, but whose tasks are waiting without a day. */
 function starved({ plan }: Week, budget: PillarBudget): Found | false {
   const { pillar, targetHours, plannedHours, ratio } = budget;
   const ready = readyTasks(plan, pillar);
@@ -194,7 +194,7 @@ const goalsWithWork = derived((plan) => {
   return new Set([...tasks, ...projects].map(({ goalId }) => goalId));
 });
 
-/** The goals of a pillar that nothing leads to. */
+/** The goals of a pillar for which nothing is planned. */
 function unreachable({ plan }: Week, pillar: Pillar): GapFinding[] {
   if (pillar.stance === 'deferred' || pillar.stance === 'untracked') return [];
   return pillarGoals(plan, pillar.id)
@@ -251,7 +251,7 @@ function allFindings(week: Week): GapFinding[] {
   ];
 }
 
-/** The weightiest findings of a week: one about each subject, and at most two about a pillar. */
+/** The most important findings of a week: one about each subject, and at most two about a pillar. */
 export function gapFindings(plan: PlanDocument, limit = 3, start: DayKey = weekStart()): GapFinding[] {
   const { budgets, plannedHours } = weekCapacity(plan, start);
   const pillars = plan.pillars.toSorted((a, b) => a.order - b.order);
@@ -267,7 +267,7 @@ export function gapFindings(plan: PlanDocument, limit = 3, start: DayKey = weekS
   return told;
 }
 
-/** The minutes that a day has left for tasks; undefined when the person sets such days no limit. */
+/** The minutes that a day has left for tasks; undefined when the person has set no hours for such a day. */
 export function roomToday(plan: PlanDocument, day: DayKey = todayKey()): number | undefined {
   const { weekdayHours, weekendHours } = plan.settings;
   const isWeekend = [0, 6].includes(weekdayOf(day));
@@ -287,7 +287,10 @@ function thinReason({ pillar, targetHours, plannedHours }: PillarBudget): string
     : `${pillar.name} is the thinnest thing on your week.`;
 }
 
-/** Small tasks that fit into a number of minutes: first one of each pillar, the thinnest before the others. */
+/**
+ * Small tasks that fit into a number of minutes: first one for each pillar, beginning with the pillars that get the
+ * least.
+ */
 export function gapPicks(
   plan: PlanDocument,
   limit = 3,

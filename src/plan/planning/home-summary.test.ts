@@ -13,7 +13,7 @@ function said(plan: ReturnType<typeof makePlan>, day: string, minute: number): s
   });
 }
 
-test('tells what is to be planned next, and how it stands', () => {
+test('tells what to plan next, and what state it is in', () => {
   setClock(`${wednesday}T09:00:00Z`);
   const plan = makePlan({
     tasks: [
@@ -46,12 +46,12 @@ test('tells what is to be planned next, and how it stands', () => {
   plan.settings.plannedDays = [wednesday, '2026-03-05'];
   expect(said(plan, wednesday, 9 * 60)[0]).toBe('Tomorrow (planned): 0 tasks, 1 habit');
   expect(said(plan, wednesday, 17 * 60)[2]).toBe(`> ${month}`);
-  // At the weekend the next week is to be planned: nothing of it can be overdue.
+  // On the weekend, the next week is the one to plan. Nothing in it can be overdue.
   setClock('2026-03-07T09:00:00Z');
   expect(said(plan, '2026-03-07', 9 * 60)[1]).toBe('Next week: 1 task');
 });
 
-test('counts what lasts', () => {
+test('counts goals, pillars and pictures for the long term', () => {
   const plan = makePlan({
     goals: [
       makeGoal('Book'),

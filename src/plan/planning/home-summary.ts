@@ -12,33 +12,33 @@ import { isDayPlanned, isMonthPlanned, isWeekPlanned, weekToPlan } from '#plan/r
 import { openTasks, overdueCount, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
 import { isEvening } from './evening.ts';
 
-/** One thing to know about what is to be planned. */
+/** A fact about something that has to be planned. */
 export interface HomeFact {
   readonly text: string;
-  /** It should not stay as it is. */
+  /** Whether this should not stay as it is. */
   readonly late: boolean;
 }
 
-/** A stretch of time to plan, and how it stands. */
+/** A day, week or month to plan, and its state. */
 export interface ShortTermRow {
   readonly tab: 'today' | 'tomorrow' | 'week' | 'month';
   readonly title: string;
   readonly planned: boolean;
   readonly facts: readonly HomeFact[];
-  /** What its button says. */
+  /** The text on its button. */
   readonly action: string;
-  /** The one to plan next. */
+  /** Whether it is the next one to plan. */
   readonly hot: boolean;
 }
 
-/** Something that lasts, and how much there is of it. */
+/** A long-term part of the plan, and how many things are in it. */
 export interface LongTermRow {
   readonly page: 'goals' | 'pillars' | 'vision';
   readonly title: string;
   readonly count: string;
 }
 
-/** Where the person stands, in the short term and in the long. */
+/** The state of the plan, in the short and in the long term. */
 export interface HomeSummary {
   readonly short: readonly ShortTermRow[];
   readonly long: readonly LongTermRow[];
@@ -109,7 +109,7 @@ function monthRow(plan: PlanDocument, today: DayKey): StretchOfTime {
 /** How many pictures the Vision board shows: visions, and goals of the stages that are shown there. */
 const visionCount = (plan: PlanDocument): number => boardVisions(plan).length + boardGoals(plan).length;
 
-/** Where the person stands at a minute of a day. */
+/** The state of the plan at a minute of a day. */
 export function homeSummary(plan: PlanDocument, today: DayKey, minute: number): HomeSummary {
   const stretches = [dayRow(plan, today, minute), weekRow(plan, today), monthRow(plan, today)];
   const next = stretches.find(({ planned }) => !planned);

@@ -23,7 +23,7 @@ test.each([
   expect(huddleOccurrence({ cadence, on }, today)).toBe(due);
 });
 
-test('a check-in is offered from its time until its grace is over or it was held', () => {
+test('a check-in is offered from its time until its grace period is over or it was held', () => {
   const offered = (day: string, clock: string, schedule = weekly) =>
     huddlesDue([schedule], new Date(`${day}T${clock}`), day).map(({ occurrence, today }) => [
       occurrence,

@@ -5,7 +5,7 @@ import type { HuddleSchedule } from '#plan/document/settings-types.ts';
 /** A planning check-in that is offered now. */
 export interface HuddleOffer {
   schedule: HuddleSchedule;
-  /** The day it was due on. */
+  /** The day on which it was due. */
   occurrence: DayKey;
   /** The last day on which it is offered. */
   expiresAfter: DayKey;
@@ -28,7 +28,10 @@ export function huddleOccurrence(
   return addMonths(today, dayNumber(today) >= day ? 0 : -1, day);
 }
 
-/** The offer of a schedule, or none while it is off, held already, over or not yet due; its time is the device's. */
+/**
+ * The offer of a schedule; undefined while the schedule is switched off, already held, over or not yet due. Its time is
+ * on the device's clock.
+ */
 function huddleOffer(
   schedule: HuddleSchedule,
   now: Date = new Date(),

@@ -55,7 +55,7 @@ test('a day of a month shows what matters, pinned things first, and each task on
   ]);
 });
 
-test('a day of a week stands for the dates of goals and for what is pinned', () => {
+test('a day of a week is marked with the dates of goals and with pinned things', () => {
   expect(dayMarks(plan, day, goalMarksBetween(plan, day, day)).map(({ tip }) => tip)).toEqual([
     'Milestone: Licence (Sail)',
     'Priority Pin: Flight',

@@ -18,9 +18,9 @@ import {
   tasksDueOn,
 } from './day-items.ts';
 
-/** What is shown of the days of a month. */
+/** What the month planner shows on its days. */
 export interface MonthFilter {
-  /** "key": what lasts all day, and Priority Pins. */
+  /** "key" means everything that lasts all day, and everything with a Priority Pin. */
   readonly events: 'key' | 'pinned' | 'all' | 'none';
   readonly tasks: 'key' | 'pinned' | 'all' | 'none';
   readonly goals: 'both' | 'pinned' | 'none';
@@ -69,7 +69,7 @@ function habitsOn(plan: PlanDocument, day: DayKey, choice: MonthFilter['habits']
     }));
 }
 
-/** What a day of the month planner holds: Priority Pins first, each task once. */
+/** What the month planner shows on a day: Priority Pins first, and each task once. */
 export function monthDayItems(
   plan: PlanDocument,
   day: DayKey,

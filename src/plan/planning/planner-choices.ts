@@ -8,7 +8,7 @@ export function weekDaysOf(day: DayKey = todayKey()): DayKey[] {
   return weekDates(weekStart(day));
 }
 
-/** The day behind a quick choice, null for no day, or undefined when the choice is not one of dates. */
+/** The day that a quick choice stands for. Null means no day, and undefined that the choice is not about a date. */
 export function decisionDate(choice: string, today: DayKey = todayKey()): DayKey | null | undefined {
   switch (choice) {
     case 'today':
@@ -26,7 +26,7 @@ export function decisionDate(choice: string, today: DayKey = todayKey()): DayKey
   }
 }
 
-/** How a planner chooses its tasks: what the person set, else the defaults. */
+/** The settings by which a planner chooses its tasks, with defaults for those that the person has not set. */
 export function planViewConfig(plan: PlanDocument, view: string): PlanViewConfig {
   return {
     on: false,

@@ -4,7 +4,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ComingUpKind, PlannerPrefs } from '#plan/document/settings-types.ts';
 
-/** A tab of what is offered beside the plan of a day. */
+/** A tab with tasks and habits that are suggested beside the plan of a day. */
 export type DayPlanTab = 'left' | 'overdue' | 'goals' | 'suggested' | 'cleanup' | 'habits';
 
 export const dayPlanTabs: readonly { readonly id: DayPlanTab; readonly label: string }[] = [
@@ -16,7 +16,7 @@ export const dayPlanTabs: readonly { readonly id: DayPlanTab; readonly label: st
   { id: 'habits', label: 'Habits' },
 ];
 
-/** What a tab is called. */
+/** The name of a tab. */
 export function dayPlanTabLabel(id: DayPlanTab): string {
   return dayPlanTabs.find((tab) => tab.id === id)?.label ?? '';
 }
@@ -28,7 +28,7 @@ export const comingUpKinds: readonly { readonly id: ComingUpKind; readonly label
   { id: 'milestone', label: 'Milestones' },
 ];
 
-/** What the planner draws from and shows: what the person set, else the defaults. */
+/** The settings of the planner, with defaults for those that the person has not set. */
 export function plannerSettings(plan: PlanDocument): PlannerPrefs {
   return {
     calendarsOff: [],
@@ -44,7 +44,7 @@ export function plannerTabShown(plan: PlanDocument, tab: DayPlanTab): boolean {
   return !plannerSettings(plan).tabsOff.includes(tab);
 }
 
-/** The ids of the calendars that the planner draws from, or null for all. */
+/** The ids of the calendars whose events the planner shows, or null for all. */
 export function plannerCalendarIds(plan: PlanDocument): string[] | null {
   const { calendarsOff } = plannerSettings(plan);
   if (!calendarsOff.length) return null;
@@ -53,7 +53,10 @@ export function plannerCalendarIds(plan: PlanDocument): string[] | null {
     .map(({ id }) => id);
 }
 
-/** Tells which events the planner shows: those that the person sees, of the calendars that it draws from. */
+/**
+ * Returns a function that tells whether the planner shows an event: it must be visible, and in one of the planner's
+ * calendars.
+ */
 export function shownInPlanner(plan: PlanDocument): (event: CalendarEvent) => boolean {
   const sources = plannerCalendarIds(plan);
   return (event) => isEventVisible(plan, event) && (sources === null || sources.includes(event.sourceId));

@@ -10,7 +10,7 @@ import {
 
 const today = '2026-03-04';
 
-test('tasks stand by their deadline and impact, and are as large as they are long', () => {
+test('tasks are placed by deadline and impact, and longer ones are larger', () => {
   const plan = makePlan({
     tasks: [
       makeTask('Late', { deadline: '2026-03-03', impact: 'high', estimateMin: 15 }),
@@ -34,7 +34,7 @@ test('tasks stand by their deadline and impact, and are as large as they are lon
   ]);
 });
 
-test('goals and dreams stand by their target, and grow with what is open for them', () => {
+test('goals and dreams are placed by their target date, and are larger the more open tasks they have', () => {
   const plan = makePlan({
     pillars: [makePillar('Health', { hue: 10 })],
     goals: [

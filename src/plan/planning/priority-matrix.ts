@@ -8,23 +8,23 @@ import { pillarById } from '#plan/goals/pillars.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 
-/** How near something is: the columns of both charts. */
+/** How soon something is: the columns of both charts. */
 export const matrixColumns = ['No date', 'Later', 'Soon', 'Now'] as const;
 /** The rows of the chart of goals, the lowest first. */
 export const matrixStages = ['Dream', 'Goal'] as const;
 /** The rows of the chart of tasks, the lowest first. */
 export const matrixImpacts = ['Not set', 'Low', 'Medium', 'High'] as const;
 
-/** A goal or a task as it stands in its chart. */
+/** A goal or a task in its chart. */
 export interface MatrixDot {
   readonly id: string;
   readonly title: string;
-  /** What there is to know of it. */
+  /** The text that describes it. */
   readonly says: string;
-  /** Which of the columns, and which of the rows from the lowest on. */
+  /** Its column, and its row counted from the lowest one. */
   readonly column: number;
   readonly row: number;
-  /** How much there is of it: the radius at which it is drawn, as far as there is room. */
+  /** The radius at which it is drawn if there is enough room. More work makes it larger. */
   readonly size: number;
   /** The hue of its pillar; tasks have none here. */
   readonly hue?: number;

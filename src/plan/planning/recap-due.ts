@@ -41,13 +41,14 @@ export function recapAnchor(
   }
 }
 
-/** Whether a recap is to be run now. */
+/** Whether a recap is due now. */
 export function isRecapDue(recap: Recap, now: Date = new Date()): boolean {
   if (!recap.enabled) return false;
-  // The others come due as their day begins; the hour of a recap that was daily once is still there.
+  // Other recaps become due when their day begins. They may still have an hour from when they were daily, which doesn't
+  // count.
   const hour = (recap.cadence === 'daily' && recap.hourOfDay) || 0;
   if (!recap.lastRunAt) {
-    // A daily recap that never ran waits for its hour; the others begin at once.
+    // A daily recap that has never run waits for its hour; others are due at once.
     return recap.cadence !== 'daily' || nowStamp(now) >= stampOf(localDateKey(now), hour * 60);
   }
   return nowStamp(new Date(recap.lastRunAt)) < recapAnchor(recap.cadence, recap.anchor, now, hour);

@@ -55,12 +55,12 @@ test.each([
   expect(stillToReview(plan, run(), step(scope))).toEqual(ids);
 });
 
-test('at the end of a week, the one ahead is the next', () => {
+test('at the end of a week, the week ahead is the next one', () => {
   setClock('2026-03-08T10:00:00Z');
   expect(stillToReview(plan, run(), step('week'))).toEqual([weekRecord('2026-03-09')]);
 });
 
-test('a section asks about no more than it may, about nothing twice, and not what somebody has looked at lately', () => {
+test('a section keeps to its limit, asks about nothing twice, and skips what was looked at recently', () => {
   setClock(`${today}T10:00:00Z`);
   const few = step('inbox', { limit: 2 });
   expect(stillToReview(plan, run(), few)).toEqual(['t-a', 't-b']);
@@ -71,7 +71,7 @@ test('a section asks about no more than it may, about nothing twice, and not wha
   expect(stillToReview(reviewed, run(), step('inbox', { staleDays: 7 }))).toEqual(['t-b', 't-c']);
 });
 
-test('the recap that goes on is the last one begun that still has its recap', () => {
+test('the run that goes on is the one begun last whose recap still exists', () => {
   const recap = { id: 'rc-1', name: 'Daily close', cadence: 'daily', anchor: null, enabled: true } as const;
   const recaps = [{ ...recap, steps: [], lastRunAt: null, order: 0 }];
   const finished = { ...run(), id: 'rr-0', finishedAt: `${today}T09:30:00Z` };

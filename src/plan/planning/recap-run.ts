@@ -20,7 +20,7 @@ interface Reviewed {
 const isOpenAndAwake = ({ status, reviewOff }: { status: string; reviewOff?: boolean }) =>
   status === 'open' && !reviewOff;
 
-/** What a week is called among what was reviewed. */
+/** The key under which a week is stored when it was reviewed. */
 export const weekRecord = (start: DayKey): string => `week-${start}`;
 
 /** What each section of a review looks at, by the scope of a step. */
@@ -52,7 +52,7 @@ export function recapSteps(recap: Pick<Recap, 'steps'>): RecapStep[] {
   return recap.steps.filter(({ enabled }) => enabled).toSorted((a, b) => a.order - b.order);
 }
 
-/** The recap that was begun last and is neither finished nor given up. */
+/** The run that was begun last and is neither finished nor abandoned, with its recap. */
 export function recapGoingOn(plan: PlanDocument): { recap: Recap; run: RecapRun } | undefined {
   const run = plan.recapRuns.find(
     ({ recapId, finishedAt }) => !finishedAt && recordById(plan.recaps, recapId),
@@ -65,8 +65,8 @@ export function recapGoingOn(plan: PlanDocument): { recap: Recap; run: RecapRun 
 const isDecided = ({ decisions }: RecapRun, id: string) => decisions.some(({ objectId }) => objectId === id);
 
 /**
- * The ids of what a step still asks about: no more than it may show in one run, and only what nobody has looked at for
- * as long as it says.
+ * The ids of the records that a step still asks about: no more than its limit for one run, and only records that nobody
+ * has looked at for the number of days that it sets.
  */
 export function stillToReview(
   plan: PlanDocument,

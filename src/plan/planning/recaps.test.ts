@@ -21,7 +21,7 @@ function makeRecap(name: string, fields: Partial<Recap> = {}): Recap {
   return { ...recap, ...fields };
 }
 
-test('the recaps of a new plan have ids of their own and sections with words', () => {
+test('the recaps of a new plan have unique ids, and texts for all their sections', () => {
   const recaps = defaultRecaps(countingIds());
   const steps = recaps.flatMap((recap) => recap.steps);
   expect(new Set([...recaps, ...steps].map(({ id }) => id)).size).toBe(recaps.length + steps.length);

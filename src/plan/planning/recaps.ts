@@ -94,7 +94,7 @@ export function defaultRecaps(makeId: IdMaker): Recap[] {
   }));
 }
 
-/** The recaps that are to be run now, in order. */
+/** The recaps that are due now, in order. */
 export function dueRecaps(plan: PlanDocument, now: Date = new Date()): Recap[] {
   return plan.recaps.filter((recap) => isRecapDue(recap, now)).sort((a, b) => a.order - b.order);
 }

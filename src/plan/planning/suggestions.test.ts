@@ -12,7 +12,7 @@ beforeEach(() => setClock('2026-03-16T10:00:00Z'));
 
 const told = (offered: readonly OfferedTask[]) => offered.map(({ task, why }) => `${task.title}: ${why}`);
 
-test('an age is told in the unit that a person would use', () => {
+test('an age is given in the unit that a person would use', () => {
   expect([1, 13, 14, 59, 60, 364, 365, 548].map(ageWords)).toEqual([
     '1 day',
     '13 days',
@@ -35,7 +35,7 @@ function planned(plan: PlanDocument, day: string, change: Partial<PlanViewConfig
   return [shown.day.map(({ title }) => title), told(shown.overdue), told(shown.suggested)];
 }
 
-test('what is most fitting is suggested first: the next deadline, the weighty, the new, the old', () => {
+test('the best matches are suggested first: the next deadline, then important, new and old tasks', () => {
   const plan = makePlan({
     tasks: [
       made('Old', '2025-03-01'),
@@ -48,7 +48,7 @@ test('what is most fitting is suggested first: the next deadline, the weighty, t
       made('Due', '2026-01-01', on('2026-03-30', { deadline: '2026-03-16' })),
       made('Yesterday', '2026-01-01', on('2026-03-15', { impact: 'high' })),
       made('Planned', '2026-03-16', on('2026-03-16')),
-      // None of these should be put on the day.
+      // None of these may be suggested for the day.
       made('Ahead', '2026-03-16', on('2026-03-23', { deadline: '2026-03-20' })),
       made('Resting', '2026-03-16', { reviewOff: true }),
       made('Done', '2026-03-16', { status: 'done' }),
@@ -69,7 +69,7 @@ test('what is most fitting is suggested first: the next deadline, the weighty, t
   ]);
 });
 
-test('while a later day is planned, reasons are told as of today', () => {
+test('when a later day is planned, reasons are still worded as of today', () => {
   const plan = makePlan({
     tasks: [
       made('Today', '2026-03-01', on('2026-03-16')),

@@ -10,44 +10,47 @@ import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { shownInPlaces, tasksOfDay } from '#plan/tasks/task-queries.ts';
 
-/** A task that is offered for a day, and why. */
+/** A task that is suggested for a day, and why. */
 export interface OfferedTask {
   readonly task: Task;
   readonly why: string;
 }
 
-/** What a day holds, and what could be put on it. */
+/** The tasks of a day, and those that could be added to it. */
 export interface DayPlan {
   readonly day: readonly Task[];
-  /** What was left on days that have passed, the last of them first. */
+  /** Tasks left from days that have passed, those of the latest day first. */
   readonly overdue: readonly OfferedTask[];
-  /** The most fitting first. */
+  /** The best matches come first. */
   readonly suggested: readonly OfferedTask[];
 }
 
 /** For how many days an undated task counts as new. */
 export const newDays = 7;
-/** How many days ahead a deadline brings its task forward. */
+/** How many days before its deadline a task is suggested. */
 const deadlineDays = 3;
 
-// From how many days on an age is told in a unit, the largest first, and how many days that has.
+// The units for ages, the largest first: the number of days from which each is used, and how many days it has.
 const ageUnits: readonly (readonly [from: number, days: number, unit: string])[] = [
   [365, 365, 'year'],
   [60, 30, 'month'],
   [14, 7, 'week'],
 ];
 
-/** How long something has lain, in words: 13 days, 2 weeks, 2 months, 1 year. */
+/** The age of something in words: 13 days, 2 weeks, 2 months, 1 year. */
 export function ageWords(days: number): string {
   const [, length, unit] = ageUnits.find(([from]) => days >= from) ?? [0, 1, 'day'];
   return plural(Math.round(days / length), unit);
 }
 
-/** Tells about which tasks the person may be asked: those that neither the tasks nor Clean up leave out. */
+/**
+ * Returns a function that tells whether the person may be asked about a task: it must be shown both among the tasks and
+ * in Clean up.
+ */
 export const isAskedAbout = (plan: PlanDocument): ((task: Task) => boolean) =>
   shownInPlaces(plan, 'tasks', 'cleanup');
 
-/** From which day a task would be taken. */
+/** From which day a task is left over, in words. */
 function leftWhy(scheduledFor: DayKey, today: DayKey): string {
   const days = daysBetween(scheduledFor, today);
   if (days > 1) return `Overdue · ${days} days`;
@@ -55,7 +58,9 @@ function leftWhy(scheduledFor: DayKey, today: DayKey): string {
   return days === 0 ? 'From today' : `From ${dayNameShort(scheduledFor)}`;
 }
 
-/** What of a planner's choices counts for what it offers: planners that differ in the rest share it. */
+/**
+ * The settings of a planner on which its suggestions depend. Planners that differ only in other settings share them.
+ */
 type OfferChoices = Omit<PlanViewConfig, 'on' | 'span' | 'todayShows'>;
 
 /** Whether a task is on the boards and pillars from which a planner draws. */
@@ -68,14 +73,14 @@ function passesPlanView(
   return pillarIds.length === 0 || pillarIds.includes(resolveTaskPillar(plan, task) ?? '');
 }
 
-/** How well a task fits, the best first: what is left comes before deadlines, and so on. */
+/** How well a task fits; the lowest number comes first. */
 const levels = { left: 1, due: 2, high: 3, recent: 4, old: 5, someday: 6 } as const;
 
-/** A task as it is offered. */
+/** A suggested task with the values by which it is sorted. */
 interface Offer extends OfferedTask {
   readonly kind: 'overdue' | 'suggested';
   readonly level: number;
-  /** Within a level the latest day comes first; of deadlines, the next. */
+  /** Within a level, the latest day comes first; for deadlines, the next one does. */
   readonly date: DayKey;
 }
 
@@ -86,7 +91,7 @@ function compareOffers(a: Offer, b: Offer): number {
   return a.level === levels.due ? compareKeys(a.date, b.date) : compareKeys(b.date, a.date);
 }
 
-/** Says something of each day once: many tasks share theirs. */
+/** Computes the text for each day only once, because many tasks have the same day. */
 function saidOnce(say: (day: DayKey) => string): (day: DayKey) => string {
   const said = new Map<DayKey, string>();
   return (day) => {
@@ -96,7 +101,10 @@ function saidOnce(say: (day: DayKey) => string): (day: DayKey) => string {
   };
 }
 
-/** Tells why a task would fit a day, if it does, and how well. Ages are told as of today, whatever day is planned. */
+/**
+ * Returns a function that tells whether a task fits a day, why, and how well. Ages are as of today, whatever day is
+ * planned.
+ */
 function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Suggestion | undefined {
   const firstAhead = day < today ? today : day;
   const firstNew = addDays(day, -newDays);
@@ -154,7 +162,7 @@ const offersFor = derivedInOrder((plan, day: DayKey, choices: OfferChoices) => {
   };
 });
 
-/** What a day holds and what could be put on it, as a planner chooses its tasks. */
+/** The tasks of a day, and those that could be added to it, by the settings of a planner. */
 export function dayPlanOf(plan: PlanDocument, config: PlanViewConfig, day: DayKey): DayPlan {
   const { on: _on, span: _span, todayShows, ...choices } = config;
   const onDay = tasksOfDay(plan, day).filter(

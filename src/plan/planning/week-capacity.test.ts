@@ -42,7 +42,7 @@ test('a week has the hours of its days, what its events leave of them, or what t
   });
 });
 
-test('a pillar is given its tasks and its events, against the hours that it is to have', () => {
+test('the hours of a pillar’s tasks and events are compared with its target', () => {
   const pillars = [
     makePillar('Work', { stance: 'improving', desiredEnergy: 'low', order: 1 }),
     makePillar('Health', { stance: 'maintaining', order: 0 }),

@@ -10,13 +10,13 @@ import { isOffBalanceTask, pillarWeeklyTarget, resolveTaskPillar } from '#plan/g
 import { actionMinutes, isActionTask, isWaiting, taskServes, tasksOfWeek } from '#plan/tasks/task-queries.ts';
 import { weekNominalHours, weekRealHours } from './day-capacity.ts';
 
-/** What a pillar is to get of a week, and what it does. */
+/** The target hours of a pillar in a week, and the hours that it gets. */
 export interface PillarBudget {
   pillar: Pillar;
   targetHours: number;
   plannedHours: number;
   doneHours: number;
-  /** Planned against wanted; without end when nothing was wanted. */
+  /** Planned hours divided by target hours; infinite when there is no target. */
   ratio: number;
 }
 
@@ -26,7 +26,10 @@ export interface WeekCapacity {
   nominalHours: number;
   committedHours: number;
   capacityHours: number;
-  /** The person's own figure for the week, what its events leave, or simply the hours of its days. */
+  /**
+   * Where the capacity comes from: the person's own figure for the week, what its events leave, or simply the hours of
+   * its days.
+   */
   capacitySource: 'manual' | 'calendar' | 'settings';
   plannedHours: number;
   doneHours: number;
@@ -63,7 +66,7 @@ function pillarBudgets(plan: PlanDocument, planned: readonly Task[], start: DayK
     });
 }
 
-/** How the hours of the week that starts on a day stand against what is planned for it. */
+/** Compares the hours of the week that starts on a day with what is planned for it. */
 export const weekCapacity = derived((plan, start: DayKey = weekStart()): WeekCapacity => {
   const nominalHours = weekNominalHours(start, plan.settings);
   const realHours = weekRealHours(plan, start);

@@ -48,7 +48,7 @@ test('a rating has a camp at each whole step, or at the quarters of a single one
   ]);
 });
 
-test('criteria and tasks lead up to the last stretch, which the person takes by saying so', () => {
+test('criteria and tasks lead up to the last stretch, which is climbed once the person calls the goal reached', () => {
   const criteria = ['Sleep', 'Eat', 'Walk'].map((text, at) => ({ id: text, text, met: at < 2 }));
   const felt = (feltMet: boolean | null) =>
     climbOf({ kind: 'criteria', question: 'Fit?', criteria, feltMet, lastAskedAt: null });

@@ -7,20 +7,20 @@ import { measureMilestones, oneDecimal } from '#plan/goals/milestones.ts';
 
 /** A camp on the way up. */
 export interface ClimbCamp {
-  /** Where it stands on the way, 0 to 1. */
+  /** Its place on the way, from 0 to 1. */
   s: number;
   label: string;
   reached: boolean;
 }
 
-/** A goal as the climb of a mountain. */
+/** A goal in the form of a climb up a mountain. */
 export interface ClimbModel {
   /** How far up the climber is, 0 to 1. */
   s: number;
   camps: ClimbCamp[];
-  /** What the foot of the mountain is called. */
+  /** The text at the foot of the mountain. */
   base: string;
-  /** What the summit is called. */
+  /** The text at the summit. */
   summit: string;
   /** How far the goal has come, in words. */
   status: string;
@@ -32,7 +32,7 @@ const mostCamps = 9;
 
 const byDate = ({ targetDate }: Goal) => (targetDate ? ` · by ${shortDateLabel(targetDate)}` : '');
 
-/** The goals that are being worked on, in order: a mountain can show one of them. */
+/** The active goals, in order. A mountain can show any one of them. */
 export function activeGoalsByOrder(plan: PlanDocument): Goal[] {
   return plan.goals
     .filter(({ status, archivedAt }) => status === 'active' && !archivedAt)
@@ -102,7 +102,7 @@ function climbOfTasks(plan: PlanDocument, goal: Goal): ClimbModel {
   const tasks = goalTasks(plan, goal.id).filter(({ status }) => status !== 'released');
   const finished = tasks.filter(({ status }) => status === 'done').length;
   const done = measureReached(goal.measure);
-  // The last stretch is the person's to say.
+  // The last stretch is climbed only when the person calls the goal reached.
   const s = done ? 1 : Math.min(0.9, finished / (tasks.length || 1));
   return {
     s,

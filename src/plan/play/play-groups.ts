@@ -12,7 +12,7 @@ export type PlayGrouping = 'board' | 'pillar';
 /** What the person chose for the blocks of one list or pillar. */
 export interface PlayGroupOverride {
   hue?: number;
-  /** It makes no blocks. */
+  /** Whether the group makes no blocks. */
   off?: true;
 }
 
@@ -21,7 +21,7 @@ export function playGroupName(item: PlayItem, by: PlayGrouping): string {
   return by === 'pillar' ? item.pillar : item.board;
 }
 
-/** What a block's settings say about single groups, by their ids. */
+/** The settings of a block for single groups, by their ids. */
 export function playGroupOverrides({ config }: Pick<Block, 'config'>): Record<string, PlayGroupOverride> {
   const { groups } = config;
   const isMap = typeof groups === 'object' && groups !== null && !Array.isArray(groups);
@@ -37,12 +37,15 @@ const boardHues = derived(
     ),
 );
 
-/** The hue of a board, its own or that of its pillar; none when the sidebar can show no such board. */
+/** The hue of a board, or that of its pillar if it has none. Undefined when the sidebar can't show such a board. */
 export function boardHue(plan: PlanDocument, boardId: string): number | undefined {
   return boardHues(plan).get(boardId);
 }
 
-/** Makes what leaves out the items of groups that make no blocks, and gives the others their group's colour. */
+/**
+ * Returns a function that leaves out the items of groups that make no blocks, and gives the others the colour of their
+ * group.
+ */
 export function playGroupFilter(
   plan: PlanDocument,
   by: PlayGrouping,

@@ -16,7 +16,7 @@ import { openTasks } from '#plan/tasks/task-queries.ts';
 /** How long a building site lasts before it starts over. */
 export type PlayPeriod = 'day' | 'week';
 
-/** A task, or the mark of a habit on a day, as the play scenes see it. */
+/** A task, or the mark of a habit on a day, in the form that the play scenes use. */
 export interface PlayItem {
   /** The task's id, or "h:<habit id>:<day>". */
   id: string;
@@ -27,7 +27,7 @@ export interface PlayItem {
   pillarId: string;
   board: string;
   boardId: string;
-  /** It has the Priority Pin, or high impact. */
+  /** Whether it has the Priority Pin or high impact. */
   important: boolean;
   habit?: true;
   /** Planned items only: whether it is late, and the day that it is planned for. */
@@ -46,7 +46,7 @@ export const playBoardNames = derived(
     new Map(listBoards(plan, { includeHidden: true }).map(({ id, name }) => [id, name] as const)),
 );
 
-/** Where an item belongs, and the colour that it has from there. */
+/** Where an item belongs in the plan, and the colour that it gets from there. */
 function placeOf(
   plan: PlanDocument,
   pillarId: string | null,
@@ -63,7 +63,7 @@ function placeOf(
   };
 }
 
-/** A task as the play scenes see it. */
+/** A task in the form that the play scenes use. */
 export function playItemOfTask(plan: PlanDocument, task: Task, boardNames: BoardNames): PlayItem {
   const impact = impactOf(task);
   return {
@@ -75,7 +75,7 @@ export function playItemOfTask(plan: PlanDocument, task: Task, boardNames: Board
   };
 }
 
-/** The mark of a habit on a day as the play scenes see it. */
+/** The mark of a habit on a day, in the form that the play scenes use. */
 export function playItemOfHabit(
   plan: PlanDocument,
   habit: Habit,
@@ -108,7 +108,7 @@ export function daysOfWindow(from: DayKey, to: DayKey): DayKey[] {
   return Array.from({ length: daysBetween(from, to) + 1 }, (_, index) => addDays(from, index));
 }
 
-// The zone is named because the days of stored times follow it.
+// The zone is a parameter because the day of a stored time depends on it.
 const tasksByDoneDay = derivedGroups(
   'tasks',
   (_plan, _zone: string) =>
@@ -123,7 +123,7 @@ const doneMarksByDay = derivedGroups(
       state === 'done' ? [date] : [],
 );
 
-/** What was finished in a window, in the order in which it was. */
+/** Everything that was finished in a window, in the order of finishing. */
 export function finishedItems(plan: PlanDocument, from: DayKey, to: DayKey): PlayItem[] {
   const boardNames = playBoardNames(plan);
   const doneTasks = tasksByDoneDay(plan, currentTimeZone());
@@ -142,12 +142,12 @@ export function finishedItems(plan: PlanDocument, from: DayKey, to: DayKey): Pla
   return [...tasks, ...marks].sort((a, b) => compareKeys(a.at, b.at)).map(({ item }) => item);
 }
 
-/** The day on which a task is to be done, or else by which. */
+/** The day for which a task is planned, or else its deadline. */
 export function plannedDay(task: Pick<Task, 'scheduledFor' | 'deadline'>): DayKey | null {
   return task.scheduledFor || task.deadline || null;
 }
 
-/** The open tasks that are planned for a window, with all that is overdue, by their day. */
+/** The open tasks that are planned for a window, and all overdue ones, sorted by day. */
 export function plannedItems(plan: PlanDocument, from: DayKey, to: DayKey): PlayItem[] {
   const today = todayKey();
   const boardNames = playBoardNames(plan);

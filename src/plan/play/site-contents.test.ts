@@ -66,7 +66,7 @@ test('The yard holds what is planned for the period and all that is overdue', ()
   ]);
 });
 
-test('An earlier period shows its four busiest groups, and what was done only after it as left over', () => {
+test('An earlier period shows its four busiest groups, and counts what was done later as left over', () => {
   const names = ['a', 'b', 'b', 'c', 'c', 'd', 'e', 'e', 'e'];
   const plan = makePlan({
     lists: [...new Set(names)].map((name, at) => makeList(name, { hue: at * 10 })),
@@ -106,7 +106,7 @@ test('Items take the colour of their group, and groups that are off are left out
   expect(huesOf({ by: 'pillar' })).toEqual([200, 200]);
   expect(huesOf({ by: 'board', groups: { 'l-garden': { hue: 90 } } })).toEqual([90, 200]);
   expect(huesOf({ by: 'pillar', groups: { 'p-health': { hue: 90 } } })).toEqual([90, 90]);
-  // What came from elsewhere may be anything.
+  // Settings from outside may contain anything.
   expect(huesOf({ groups: { 'l-garden': { hue: 'red)' } } })).toEqual([30, 200]);
   expect(huesOf({ groups: 'none' })).toEqual([30, 200]);
 

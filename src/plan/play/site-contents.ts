@@ -16,10 +16,10 @@ import {
   playItemOfTask,
 } from './play-items.ts';
 
-/** What became of an earlier period. */
+/** The result of an earlier period. */
 export interface PastWindow {
   from: DayKey;
-  /** How much each group finished, the four busiest ones. */
+  /** How many items each group finished, for the four busiest groups. */
   groups: { n: number; hue: number }[];
   /** The tasks that were left over. */
   left: PlayItem[];
@@ -27,7 +27,7 @@ export interface PastWindow {
 
 /** All that a building site shows of the plan. */
 export interface SiteContents {
-  /** Names the site: another one starts afresh. */
+  /** Identifies the site. When it changes, the site starts afresh. */
   siteKey: string;
   by: PlayGrouping;
   period: PlayPeriod;
@@ -48,7 +48,7 @@ const tasksByPlannedDay = derivedGroups('tasks', () => (task) => {
   return day && task.status !== 'released' ? [day] : [];
 });
 
-/** What became of an earlier period: what was finished in it, and what was not. */
+/** The result of an earlier period: what was finished in it, and what was left over. */
 export function pastWindow(
   plan: PlanDocument,
   period: PlayPeriod,

@@ -5,13 +5,13 @@ import type { BeltBasis } from './belt-settings.ts';
 /** How long a belt is. Places on it run from 0, the far end, to this, where the tasks arrive. */
 export const beltLength = 14;
 
-/** What stands farther away than this has no date, and loses it when it is put there. */
+/** Tasks farther away than this have no date. A task that is dropped there loses its date. */
 export const beltHazeEdge = 3.2;
 
 const overduePlace = 13.5;
 const undatedPlace = 1.4;
 
-/** Where the days stand, from today on; between them in proportion. */
+/** The places of some days, counted from today. The days between them are placed in proportion. */
 const dayPlaces = [
   [0, 13],
   [1, 12],
@@ -26,7 +26,7 @@ const [farthestDays, farthestPlace] = [120, 3.4];
 
 const stretches = dayPlaces.slice(1).map((to, at) => ({ from: dayPlaces[at] ?? to, to }));
 
-/** Where on the belt something stands that is so many days away, or has no date. */
+/** The place on the belt for something that is some days away, or that has no date. */
 export function dayToBeltPosition(days: number | null): number {
   if (days === null) return undatedPlace;
   if (days < 0) return overduePlace;
@@ -36,7 +36,7 @@ export function dayToBeltPosition(days: number | null): number {
   return from[1] + ((days - from[0]) / (to[0] - from[0])) * (to[1] - from[1]);
 }
 
-/** How many days away a place on the belt is; none for the haze at its far end. */
+/** How many days away a place on the belt is; null for the haze at its far end. */
 export function beltPositionToDays(position: number): number | null {
   if (position < beltHazeEdge) return null;
   if (position >= dayPlaces[0][1]) return 0;
@@ -55,20 +55,20 @@ export const beltTicks: readonly { readonly days: number; readonly label: string
   { days: 60, label: 'Next month' },
 ];
 
-/** Where the mark of what has no date stands. */
+/** The place of the mark for tasks without a date. */
 export const undatedTickPosition = 1.6;
 
-/** Where the mark of some days stands: just this side of what is so far away. */
+/** The place of the mark for a number of days: just in front of the tasks that are so far away. */
 export function beltTickPosition(days: number): number {
   return dayToBeltPosition(days) + 0.35;
 }
 
-/** What a task without a date is said to be. */
+/** The words for a task without a date. */
 export function undatedWords(basis: BeltBasis): string {
   return basis === 'due' ? 'No deadline' : 'No date';
 }
 
-/** Says when something is planned or due that is so many days away. */
+/** When something that is some days away is planned or due, in words. */
 export function describeBeltDate(basis: BeltBasis, days: number | null, today: DayKey): string {
   if (days === null) return undatedWords(basis);
   const when = { 0: 'today', 1: 'tomorrow' }[days] ?? shortDayLabel(addDays(today, days));

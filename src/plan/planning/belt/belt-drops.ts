@@ -5,28 +5,31 @@ import { beltPositionToDays, describeBeltDate } from './belt-days.ts';
 import { type BeltBasis, type BeltImpact, beltImpactRows } from './belt-settings.ts';
 import { beltDateOf, beltImpactOf } from './belt-tasks.ts';
 
-/** Where something is let go: on a belt, or over Someday, what is done today, or the wastebasket. */
+/** Where something is dropped: on a belt, or on Someday, the tasks done today or the wastebasket. */
 export type BeltDrop =
   | {
       readonly to: 'belt';
       /** The place along the belt, and the row. */
       readonly place: number;
       readonly impact: BeltImpact;
-      /** The place at which it stood before, if on a belt: a block may have been pushed back from that of its date. */
+      /**
+       * The place where it was before, if that was on a belt. A block may have been pushed back from the place of its
+       * date.
+       */
       readonly from?: number | undefined;
     }
   | { readonly to: 'someday' | 'done' | 'trash' };
 
-/** What a drop makes of a task. What is not named stays as it is. */
+/** What a drop changes in a task. Fields that are missing stay as they are. */
 export interface BeltChange {
-  /** The words for it. */
+  /** The change in words. */
   readonly said: string;
   readonly becomes?: 'someday' | 'done' | 'trash';
   readonly date?: DayKey | null;
   readonly impact?: Impact | null;
 }
 
-/** Whether something is let go where it reads the same as where it stood: it keeps its date then. */
+/** Whether something is dropped at a place with the same date as its old place. It then keeps its own date. */
 export function keepsBeltDate(drop: BeltDrop): boolean {
   if (drop.to !== 'belt' || drop.from === undefined) return false;
   return beltPositionToDays(drop.place) === beltPositionToDays(drop.from);
@@ -37,7 +40,7 @@ function impactWords(impact: BeltImpact): string {
   return impact === 'none' ? 'No impact set' : `${label} impact`;
 }
 
-/** What a drop makes of a task, if anything. */
+/** What a drop changes in a task; undefined when it changes nothing. */
 export function beltDropChange(
   task: Task,
   drop: BeltDrop,
@@ -55,7 +58,7 @@ export function beltDropChange(
   const days = beltPositionToDays(drop.place);
   const date = days === null ? null : addDays(today, days);
   const before = beltDateOf(task, basis);
-  // What is overdue stands where today is.
+  // Overdue tasks are placed at today.
   const isStillLate = days === 0 && before !== null && before < today;
   const hasNewDate = date !== before && !isStillLate && !keepsBeltDate(drop);
   const hasNewImpact = drop.impact !== beltImpactOf(task);

@@ -17,32 +17,32 @@ import {
 } from './belt-settings.ts';
 import { beltDateOf, beltDaysUntil, beltImpactOf, beltTasks } from './belt-tasks.ts';
 
-/** A row of a belt: all of one impact. */
+/** A row of a belt, with the tasks of one impact. */
 export interface BeltRow {
   readonly impact: BeltImpact;
   /** How many tasks can stand beside each other in it. */
   readonly lanes: 1 | 2;
-  /** The first of its lanes among those of the belt, counted from the back. */
+  /** Its first lane among all lanes of the belt, counted from the back. */
   readonly firstLane: number;
 }
 
-/** A block on a belt: a task, or several that would crowd their stretch. */
+/** A block on a belt: a task, or several tasks that would crowd their stretch of time. */
 export interface BeltItem {
-  /** The first one stands for all. */
+  /** If there are several tasks, the first one represents them all. */
   readonly tasks: readonly [Task, ...Task[]];
   readonly row: BeltRow;
-  /** Its lane among those of the belt, counted from the back. */
+  /** Its lane among all lanes of the belt, counted from the back. */
   readonly lane: number;
-  /** How many days its date is away; none without one. */
+  /** How many days away its date is; null without a date. */
   readonly days: number | null;
-  /** Where its far edge stands along the belt. */
+  /** The place of its far edge along the belt. */
   readonly place: number;
 }
 
 /** One of the conveyors. */
 export interface Belt {
   readonly key: string;
-  /** What is written beside it; nothing on the only one. */
+  /** What is written beside it; empty for a single belt. */
   readonly name: string;
   /** The pillar that it is for. */
   readonly pillarId: string | null;
@@ -54,8 +54,8 @@ export interface Belt {
 /** How long a block is. */
 export const beltBlockLength = 0.74;
 
-// In lengths of the belt: two blocks in a lane are this far from each other at least, and one that is pushed back goes
-// a little farther.
+// Distances along the belt. Two blocks in the same lane are at least this far apart, and a block that is pushed back
+// moves a little farther.
 const leastDistance = beltBlockLength + 0.08;
 const pushedDistance = beltBlockLength + 0.1;
 const leastPlace = 0.05;
@@ -81,7 +81,7 @@ function impactGroup(impact: BeltImpact): Group {
 const pinnedGroup = group('pinned', 'Priority Pin');
 const restGroup = group('rest', 'Everything else');
 
-/** Makes what tells on which belt a task rides. */
+/** Returns a function that tells on which belt a task is. */
 function grouping(plan: PlanDocument, mode: Exclude<BeltMode, 'one'>): (task: Task) => Group {
   switch (mode) {
     case 'impact':
@@ -105,7 +105,7 @@ function grouping(plan: PlanDocument, mode: Exclude<BeltMode, 'one'>): (task: Ta
 
 type GroupedTasks = readonly [Group, readonly Task[]];
 
-/** The belts that there are, from the back to the front, with what rides on each. */
+/** The belts, from the back to the front, each with its tasks. */
 function beltGroups(plan: PlanDocument, settings: BeltSettings): GroupedTasks[] {
   const { mode, hide } = settings;
   const all = beltTasks(plan);
@@ -122,7 +122,7 @@ function beltGroups(plan: PlanDocument, settings: BeltSettings): GroupedTasks[] 
     .sort(([a, some], [b, others]) => others.length - some.length || compareNames(a.name, b.name));
 }
 
-/** The rows of a belt. One that holds more than its share has room for two beside each other. */
+/** The rows of a belt. A row that holds more than its share of the tasks has two lanes. */
 function beltRows(
   { mode, ...settings }: BeltSettings,
   key: string,
@@ -144,7 +144,10 @@ function beltRows(
   });
 }
 
-/** The stretches of time within which tasks are put together when they are too many. */
+/**
+ * The stretch of time to which a number of days belongs, given by its last day. The tasks of a stretch are combined
+ * when there are too many of them.
+ */
 function stretchOf(days: number | null): number | null {
   if (days === null) return null;
   return [0, 3, 7, 30, 60].find((last) => days <= last) ?? Number.POSITIVE_INFINITY;
@@ -152,7 +155,7 @@ function stretchOf(days: number | null): number | null {
 
 type Together = BeltItem['tasks'];
 
-/** The blocks of a stretch: those with a Priority Pin always stand by themselves. */
+/** The blocks for the tasks of a stretch. A task with a Priority Pin always has a block of its own. */
 function blocksOf(tasks: readonly Task[], lanes: number, basis: BeltBasis): Together[] {
   // Sorts after every date.
   const dateOf = (task: Task) => beltDateOf(task, basis) ?? '9999';
@@ -164,14 +167,14 @@ function blocksOf(tasks: readonly Task[], lanes: number, basis: BeltBasis): Toge
   return [...alone.map((task): Together => [task]), ...together];
 }
 
-/** Scatters what has no date in the haze, each task always at the same place. */
+/** A place in the haze for a task without a date. The tasks look scattered, but each is always at the same place. */
 function hazePlace(id: string): number {
   let hash = 0;
   for (const letter of id) hash = (Math.imul(hash, 31) + letter.charCodeAt(0)) >>> 0;
   return 0.25 + ((hash % 1000) / 1000) * 1.96;
 }
 
-/** Finds room for a block in its row: where its date is, else behind what stands there. */
+/** Finds room for a block in its row: at the place of its date or, if that is taken, behind the blocks there. */
 function findRoom(wanted: number, lanes: readonly (readonly number[])[]): { lane: number; place: number } {
   const blocking = (lane: readonly number[], place: number) =>
     lane.find((other) => Math.abs(other - place) < leastDistance);
@@ -193,7 +196,7 @@ function placeItems(
   basis: BeltBasis,
   today: DayKey,
 ): BeltItem[] {
-  // Many share their date.
+  // Many tasks have the same date.
   const daysUntil = new Map<DayKey | null, number | null>();
   const daysOf = (task: Task): number | null => {
     const date = beltDateOf(task, basis);
@@ -234,7 +237,7 @@ const laidOut = derived(
   },
 );
 
-/** The belts with all that rides on them, from the back to the front. One without rows is left out. */
+/** The belts with their blocks, from the back to the front. A belt without rows is left out. */
 export function layoutBelts(
   plan: PlanDocument,
   { basis, mode, hide }: BeltSettings,

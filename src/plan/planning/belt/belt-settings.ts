@@ -5,7 +5,7 @@ import { impactLevels } from '#plan/tasks/impact.ts';
 /** A row of the belt: an impact, or none. */
 export type BeltImpact = Impact | 'none';
 
-/** Which date of a task says where it stands on the belt: its planned day, or its deadline. */
+/** Which date of a task determines its place on the belt: its planned day, or its deadline. */
 export type BeltBasis = 'scheduled' | 'due';
 
 /** How the tasks are split into belts. */
@@ -40,7 +40,7 @@ export const beltModes: readonly { readonly id: BeltMode; readonly label: string
   { id: 'list', label: 'List' },
 ];
 
-/** What is chosen about the belt: what the plan holds of it, as far as that can be. */
+/** The stored settings of the belt, with defaults in place of missing and invalid ones. */
 export function beltSettingsOf(plan: PlanDocument): BeltSettings {
   const { basis, mode, hide, seen } = plan.settings.priorityBelt ?? {};
   const hidden: readonly unknown[] = Array.isArray(hide) ? hide : [];

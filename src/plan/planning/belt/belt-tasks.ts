@@ -8,26 +8,26 @@ import { storedImpact } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import type { BeltBasis, BeltImpact } from './belt-settings.ts';
 
-/** The tasks that ride the belt. */
+/** The open tasks that are on the belt. */
 export const beltTasks = derived((plan): readonly Task[] =>
   openTasks(plan, 'belt').filter(({ reviewOff }) => !reviewOff),
 );
 
-/** The tasks that rest in the crate at its far end. */
+/** The tasks that are in Someday, the crate at the far end of the belt. */
 export const beltSomedayTasks = derived((plan): readonly Task[] =>
   openTasks(plan, 'belt').filter(({ reviewOff }) => reviewOff),
 );
 
-/** The open tasks that have a deadline, the next one first, also those that rest. */
+/** The open tasks that have a deadline, the next one first, including those in Someday. */
 export const tasksWithDeadline = derived((plan): readonly (Task & { deadline: DayKey })[] =>
   openTasks(plan, 'belt')
     .filter((task): task is Task & { deadline: DayKey } => Boolean(task.deadline))
     .sort((a, b) => compareKeys(a.deadline, b.deadline)),
 );
 
-/** The tasks done on a day, the last one first: they lie in the crate at the near end. */
+/** The tasks that were done on a day, the last one first. They are in the crate at the near end of the belt. */
 export const doneTodayTasks = derived((plan, today: DayKey): readonly Task[] => {
-  // No zone is a day away from the one in which moments are written.
+  // In no time zone is the day more than one day away from the day in `doneAt`.
   const dayBefore = addDays(today, -1);
   const doneOn = ({ status, doneAt }: Task) =>
     status === 'done' && doneAt && doneAt >= dayBefore ? dateKeyOf(doneAt) : undefined;
@@ -36,20 +36,20 @@ export const doneTodayTasks = derived((plan, today: DayKey): readonly Task[] => 
     .sort((a, b) => compareKeys(b.doneAt ?? '', a.doneAt ?? ''));
 });
 
-/** The date that places a task, if it has one. */
+/** The date that determines a task's place, if it has one. */
 export function beltDateOf(task: Pick<Task, 'deadline' | 'scheduledFor'>, basis: BeltBasis): DayKey | null {
   return (basis === 'due' ? task.deadline : task.scheduledFor) || null;
 }
 
-/** How many days a date is away; less than none when it has passed. */
+/** How many days away a date is; negative when it has passed. */
 export function beltDaysUntil(date: DayKey | null, today: DayKey): number | null {
   return date ? daysBetween(today, date) : null;
 }
 
-// Older plans may hold others.
+// Older plans may contain other values.
 const isImpact = (stored: string) => stored === 'high' || stored === 'medium' || stored === 'low';
 
-/** The row of a task. Other than elsewhere, one that nobody has judged has no impact here. */
+/** The row of a task. Unlike elsewhere, a task whose impact nobody has chosen has none here. */
 export function beltImpactOf(task: Pick<Task, 'impact' | 'priority'>): BeltImpact {
   const stored = storedImpact(task);
   return stored !== null && isImpact(stored) ? stored : 'none';

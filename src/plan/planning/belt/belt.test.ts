@@ -13,7 +13,7 @@ const today = '2026-03-04';
 const inDays = (days: number) => addDays(today, days);
 const one: BeltSettings = { basis: 'scheduled', mode: 'one', hide: [] };
 
-/** So many tasks of an impact, planned for a day that is so far away. */
+/** Some tasks of an impact, planned for a day that is some days away. */
 function some(
   count: number,
   impact: Task['impact'],
@@ -34,7 +34,7 @@ const layout = (tasks: Task[], settings: Partial<BeltSettings> = {}) =>
 const sizes = (belts: readonly Belt[]) =>
   belts.flatMap(({ items }) => items.map(({ tasks }) => tasks.length));
 
-test('what the plan holds of the settings is taken as far as it can be', () => {
+test('stored settings are used as far as they are valid', () => {
   const priorityBelt = { basis: 'soon', mode: 'pillar', hide: ['none', 'huge', 'low'], seen: today };
   expect(beltSettingsOf(makePlan({ settings: { priorityBelt } }))).toEqual({
     basis: 'scheduled',
@@ -59,7 +59,7 @@ test.each([
   expect(beltPositionToDays(place)).toBe(read);
 });
 
-test('every place along the belt reads as a day, but for the haze', () => {
+test('every place along the belt stands for a day, except the haze', () => {
   expect([3.19, 3.2, 3.3, 12.5, 14].map(beltPositionToDays)).toEqual([null, 120, 120, 1, 0]);
   expect(describeBeltDate('due', 1, today)).toBe('Due tomorrow');
   expect(describeBeltDate('scheduled', 2, today)).toBe('Planned Fri Mar 6');
@@ -67,7 +67,7 @@ test('every place along the belt reads as a day, but for the haze', () => {
 });
 
 test('tasks ride the belt, rest in Someday, or lie with what was done on this day of the plan', () => {
-  // Half past midnight on the fourth there.
+  // It is half past midnight on the fourth there.
   setClock('2026-03-03T15:30:00Z', 'Asia/Tokyo');
   const done = (title: string, doneAt: string) => makeTask(title, { status: 'done', doneAt });
   const plan = makePlan({
@@ -85,7 +85,7 @@ test('tasks ride the belt, rest in Someday, or lie with what was done on this da
   expect(titles(doneTodayTasks(plan, today))).toEqual(['Just now', 'After midnight']);
 });
 
-test('the one belt has all rows that are on, also without tasks, and a fuller row has two lanes', () => {
+test('a single belt has all rows that are switched on, even without tasks, and a fuller row has two lanes', () => {
   const lanes = (tasks: Task[], settings?: Partial<BeltSettings>) =>
     layout(tasks, settings).flatMap(({ rows }) => rows.map((row) => `${row.impact} ${row.lanes}`));
   expect(lanes([])).toEqual(['high 1', 'medium 1', 'low 1', 'none 1']);
@@ -98,7 +98,7 @@ test('the one belt has all rows that are on, also without tasks, and a fuller ro
   expect(layout(uneven, twoRows).map(beltDepth)).toEqual([3]);
 });
 
-test('an impact that was taken off counts as none, and the older name of it still counts', () => {
+test('an impact that was removed counts as none, and its older field is still read', () => {
   const [belt] = layout([
     makeTask('Cleared', { impact: null, priority: 'high' }),
     makeTask('Older', { priority: 'high' }),
@@ -120,12 +120,12 @@ test.each([
   ['late ones and those of today', [...some(2, 'high', 0), ...some(2, 'high', -3)], [4]],
   ['three of tomorrow and one of next week', [...some(3, 'high', 1), ...some(1, 'high', 7)], [1, 1, 1, 1]],
 ])('%s in a stretch of a lane', (_what, tasks, blocks) => {
-  // In the row of another impact as many are enough to keep this one to a lane.
+  // This many tasks in the row of another impact keep this row to a single lane.
   const belts = layout([...tasks, ...some(9, 'low', 1)]);
   expect(sizes(belts).sort()).toEqual([...blocks, 9].sort());
 });
 
-test('blocks stand at their date, and behind each other where that is taken', () => {
+test('blocks stand at their date, and behind each other when that is taken', () => {
   const places = (tasks: Task[]) => layout(tasks).flatMap(({ items }) => items.map(({ place }) => place));
   const rounded = (tasks: Task[]) => places(tasks).map((place) => Number(place.toFixed(2)));
   expect(rounded(some(3, 'high', 0))).toEqual([12.63, 11.79, 10.95]);
