@@ -1,4 +1,4 @@
-/** What an AI app of somebody else may do with a part of the plan; none may ever delete. */
+/** What an outside AI app may do with a part of the plan. No app may ever delete anything. */
 export type AiAppLevel = 'none' | 'read' | 'create' | 'write';
 
 /** The levels with their names, lowest first. */
@@ -13,7 +13,7 @@ const ranks: readonly AiAppLevel[] = [...aiAppLevelNames.keys()];
 
 export type AiAppArea = 'tasks' | 'habits' | 'notes' | 'goals' | 'pillars' | 'events';
 
-/** The parts of a plan that access is given to, with the most that each may be given. */
+/** The parts of a plan for which access can be granted, each with the highest level that it can get. */
 export const aiAppAreas: readonly { id: AiAppArea; label: string; most: AiAppLevel }[] = [
   { id: 'tasks', label: 'Tasks and lists', most: 'write' },
   { id: 'habits', label: 'Habits', most: 'write' },

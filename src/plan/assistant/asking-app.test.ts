@@ -25,6 +25,6 @@ test.each<[string, object | null, [name: string, host: string] | undefined]>([
   expect(readConnectAsk(encode(ask))).toEqual(read && { name: read[0], host: read[1] });
 });
 
-test('what can’t be decoded is no ask', () => {
+test('a request that can’t be decoded is ignored', () => {
   expect(readConnectAsk('%%%')).toBeUndefined();
 });

@@ -5,23 +5,26 @@ import { cutText, foldSpaces } from '#foundation/text.ts';
 export interface AskingApp {
   /** What it calls itself; nobody has checked that. */
   readonly name: string;
-  /** Where the person is sent back to. */
+  /** The host to which the person is sent back. */
   readonly host: string;
 }
 
 const longestName = 60;
 
-/** What runs code or opens files, where an address of another app should stand. */
+/** Schemes that run code or open files, and so must not be used as the address of an app. */
 const unsafeSchemes: ReadonlySet<string> = new Set(['javascript:', 'data:', 'vbscript:', 'blob:', 'file:']);
 
-/** The address at which an AI app waits for the person, unless it is none or an unsafe one. Apps have schemes of their own. */
+/**
+ * The address at which an AI app waits for the person; undefined when it is none, or unsafe. Apps may use their own
+ * schemes.
+ */
 export function returnAddress(address: unknown): URL | undefined {
   if (typeof address !== 'string' || !URL.canParse(address)) return undefined;
   const url = new URL(address);
   return unsafeSchemes.has(url.protocol) ? undefined : url;
 }
 
-/** The name that an AI app has put into its client id, if it has. */
+/** The name that an AI app has put into its client id, if there is one. */
 function nameIn(clientId: unknown): string | undefined {
   const [, text] = /^c_(.+)$/.exec(String(clientId)) ?? [];
   if (!text) return undefined;
@@ -33,13 +36,13 @@ function nameIn(clientId: unknown): string | undefined {
   }
 }
 
-/** Who it is that asks to be connected, or none where that can't be read. */
+/** The app that asks to be connected; undefined when its request can't be read. */
 export function readConnectAsk(ask: string): AskingApp | undefined {
   try {
     const { r, c } = JSON.parse(base64UrlText(ask));
     const url = returnAddress(r);
     if (!url) return undefined;
-    // The address of an app on this device may be a scheme and nothing else.
+    // The address of an app on this device may consist of a scheme only.
     const host = url.hostname || url.protocol.slice(0, -1);
     return { name: nameIn(c) || host, host };
   } catch {

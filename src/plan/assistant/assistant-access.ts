@@ -1,6 +1,6 @@
 import type { AssistantRef, CoachPrefs } from '#plan/document/settings-types.ts';
 
-/** How far the Assistant may go in a part of the plan. */
+/** What the Assistant may do in a part of the plan. */
 export type AccessLevel = 'none' | 'read' | 'create' | 'delete';
 
 /** The levels with their names, lowest first. */
@@ -13,7 +13,7 @@ export const accessLevels: readonly { id: AccessLevel; label: string }[] = [
 
 export type AssistantArea = 'events' | 'tasks' | 'habits' | 'notes' | 'goals' | 'pillars';
 
-/** The parts of a plan that access is given to. */
+/** The parts of a plan for which access can be granted. */
 export const assistantAreas: readonly { id: AssistantArea; label: string }[] = [
   { id: 'events', label: 'Calendar events' },
   { id: 'tasks', label: 'Tasks' },
@@ -25,7 +25,7 @@ export const assistantAreas: readonly { id: AssistantArea; label: string }[] = [
 
 const usualLevel: AccessLevel = 'create';
 
-/** How high a level is, counted from 0. */
+/** The position of a level among the levels, the lowest being 0. */
 export function accessRank(level: AccessLevel): number {
   return accessLevels.findIndex(({ id }) => id === level);
 }
@@ -34,12 +34,12 @@ function levelOr<Other>(value: unknown, other: Other): AccessLevel | Other {
   return accessLevels.find(({ id }) => id === value)?.id ?? other;
 }
 
-/** What was chosen for all areas, or that each has its own. */
+/** The level that was chosen for all areas, or "custom" when each area has its own. */
 export function generalAccessLevel(coach: CoachPrefs | undefined): AccessLevel | 'custom' {
   return coach?.general === 'custom' ? 'custom' : levelOr(coach?.general, usualLevel);
 }
 
-/** How far the Assistant may go in an area. */
+/** What the Assistant may do in an area. */
 export function areaAccessLevel(coach: CoachPrefs | undefined, area: AssistantArea): AccessLevel {
   const general = generalAccessLevel(coach);
   return general === 'custom' ? levelOr(coach?.kinds?.[area], usualLevel) : general;
@@ -53,7 +53,7 @@ export function assistantMay(
   return accessRank(areaAccessLevel(coach, area)) >= accessRank(need);
 }
 
-/** Whether the Assistant is to keep out of this one. */
+/** Whether the person has told the Assistant to keep out of something. */
 export function isPrivateItem(
   coach: CoachPrefs | undefined,
   kind: AssistantRef['kind'],

@@ -7,25 +7,25 @@ export const assistantNameMax = 30;
 /** The longest instructions that it can be given. */
 export const assistantInstructionsMax = 500;
 
-/** What it goes by until the person has written instructions of their own. */
+/** The instructions that it follows until the person has written their own. */
 export const usualInstructions =
   'Be a helpful and supportive coach in helping me manage my Orvane environment.';
 
-/** In which tone it can speak. */
+/** The tones in which it can speak. */
 export const assistantTones = [
   { id: 'gentle', label: 'Gentle' },
   { id: 'balanced', label: 'Balanced' },
   { id: 'direct', label: 'Direct' },
 ] as const;
 
-/** How long its answers can be. */
+/** The lengths that its answers can have. */
 export const replyLengths = [
   { id: 'short', label: 'Short' },
   { id: 'normal', label: 'Normal' },
   { id: 'detailed', label: 'Detailed' },
 ] as const;
 
-/** A typed name as it is kept: one line without angle brackets. */
+/** A typed name in the form in which it is stored: one line without angle brackets. */
 export function cleanAssistantName(text: unknown): string {
   if (typeof text !== 'string') return '';
   return cutText(text.replace(/[\r\n<>]+/g, ' ').trim(), assistantNameMax);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeGoal, makePillar, makePlan } from '#kit/plans.ts';
 import { refCandidates, refDisplayName } from './assistant-refs.ts';
 
-test('the Assistant is pointed at what a person would name, their own calendar included', () => {
+test('the Assistant can be pointed at whatever a person would name, including the application’s own calendar', () => {
   const plan = makePlan({
     pillars: [makePillar('Health'), makePillar(' '), makePillar('Other', { system: 'other' })],
     goals: [makeGoal('Run'), makeGoal('Dropped', { status: 'released' })],

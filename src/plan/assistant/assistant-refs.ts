@@ -25,12 +25,12 @@ const recordsOf: Readonly<Record<RefKind, (plan: PlanDocument) => readonly Named
       .map((source) => ({ id: source.id, name: calendarName(source) })),
 };
 
-/** What there is of a kind that the Assistant can be pointed at. */
+/** Everything of a kind that the Assistant can be pointed at. */
 export function refCandidates(plan: PlanDocument, kind: RefKind): RefCandidate[] {
   return recordsOf[kind](plan).map(({ id, name }) => ({ kind, id, name }));
 }
 
-/** What the person calls something that the Assistant is pointed at; what is gone is called by its kind. */
+/** The name of something that the Assistant is pointed at. If it no longer exists, this is just its kind. */
 export function refDisplayName(plan: PlanDocument, ref: AssistantRef): string {
   const source = ref.kind === 'calendar' ? sourceById(plan, ref.id) : undefined;
   const name = source ? calendarName(source) : linkTargetName(plan, ref);

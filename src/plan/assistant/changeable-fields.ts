@@ -8,35 +8,35 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { cleanText, idOf, numberInRange, pillarList, timeText } from './proposal-fields.ts';
 import type { RawProposal } from './proposals.ts';
 
-/** One thing that can be changed of a record. */
+/** Something that can be changed in a record. */
 export interface ChangeableField {
-  /** What an answer calls it. */
+  /** The name of the field in an answer of the Assistant. */
   asked: string;
-  /** What a change calls it, where that is something else. */
+  /** The name of the field in a change, if that is a different one. */
   field?: string;
   label: string;
-  /** What the record says now. */
+  /** The current value. */
   now: unknown;
   /**
-   * The new value, read from what an answer gives for it and for the rest; undefined when that is none. Null takes the
-   * value off.
+   * Reads the new value from what an answer gives for this field and for the others. Undefined means that there is no
+   * valid value, and null that the value is to be removed.
    */
   read(value: unknown, asked: RawProposal): unknown;
-  /** Writes a value that was there or was read. */
+  /** Writes an old or a new value in words. */
   words?(value: unknown): string;
-  /** Says by itself what changes. */
+  /** A line that describes the whole change, in place of the old and the new value. */
   line?: string;
 }
 
 type Read = ChangeableField['read'];
 
-/** How a value is written that needs no words of its own. */
+/** Writes a value that needs no special words. */
 export function plainWords(value: unknown): string {
   if (typeof value === 'boolean') return value ? 'yes' : 'no';
   return value === undefined || value === null || value === '' ? 'none' : String(value);
 }
 
-/** Writes what is so or not. */
+/** Writes a flag. */
 export const yesOrNo = (value: unknown): string => (value ? 'Yes' : 'No');
 
 /** Writes a day. */
@@ -45,7 +45,7 @@ export const dayWords = (day: unknown): string => (day ? longDateLabel(day as Da
 /** Writes a time of day. */
 export const timeWords = (time: unknown): string => clockText(time as ClockTime | null) || 'none';
 
-/** Writes ids by the names of their records. */
+/** Writes ids as the names of their records. */
 export function namesIn(
   records: readonly { id: string; name?: string; title?: string }[] | undefined,
 ): (ids: unknown) => string {
@@ -61,22 +61,22 @@ export const textOf =
   (value) =>
     cleanText(value, most);
 
-/** Reads a whole number between two others. */
+/** Reads a whole number within a range. */
 export const wholeNumber =
   (least: number, most: number): Read =>
   (value) =>
     numberInRange(value, least, most);
 
-/** Reads what is so or not. */
+/** Reads a flag. */
 export const flag: Read = (value) => (typeof value === 'boolean' ? value : undefined);
 
-/** Reads a value that can also be taken off. */
+/** Reads a value that can also be removed. */
 export const orNone =
   (read: Read): Read =>
   (value, asked) =>
     value === null ? null : read(value, asked);
 
-/** The pillars of a task or a habit: a new main one, or all of them. */
+/** The pillars of a task or a habit: an answer can give a new main one, or all of them. */
 export function pillarFieldsOf(
   plan: PlanDocument,
   record: { pillarId?: string | null; pillarIds?: string[] },
@@ -90,7 +90,7 @@ export function pillarFieldsOf(
       read: (value, { pillarId }) => {
         if (!Array.isArray(value)) return undefined;
         const ids = pillarList(plan, value, idOf(plan.pillars, pillarId));
-        // Who names pillars that there are not does not ask for none.
+        // An answer that only names pillars that don't exist does not ask for no pillar.
         return ids.length || !value.length ? ids : undefined;
       },
       words: namesIn(plan.pillars),
@@ -118,8 +118,9 @@ const leastMinutes = 15;
 const usualMinutes = 60;
 
 /**
- * When something ends that an answer gives other hours. An end before the start is none: it then lasts as long as
- * before, and so it does when it `moves` with its start. Undefined when its end stays.
+ * The new end of something to which an answer gives other hours; undefined when its end stays. An end that is not after
+ * the start is ignored. If the start changes without a valid end, the length stays the same when the end `moves` along,
+ * or when the old end would not be after the new start.
  */
 export function endAsAsked({ start, end }: Hours, asked: RawProposal, moves: boolean): ClockTime | undefined {
   const begins = timeText(asked.start) ?? start;

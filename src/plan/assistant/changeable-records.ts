@@ -41,18 +41,18 @@ import {
 import { dayListText, repeatSentence } from './proposal-words.ts';
 import type { ChangedKind } from './proposals.ts';
 
-/** What the Assistant can change of one record. */
+/** What the Assistant can change in one record. */
 export interface ChangeableRecord {
-  /** What the record is called now. */
+  /** The current name of the record. */
   title: string;
-  /** On which day it is: others may be called the same. */
+  /** Its day, because several records can have the same name. */
   day?: DayKey | undefined;
   fields: readonly ChangeableField[];
 }
 
 type Word = Readonly<Record<string, string>>;
 
-/** Reads a value that an answer gives by a word of its own. */
+/** Reads a value for which an answer uses a certain word. */
 const wordOf =
   (values: Word): ChangeableField['read'] =>
   (value) => {
@@ -130,7 +130,7 @@ const goalFields = (goal: Goal, plan: PlanDocument): ChangeableField[] => [
     asked: 'stage',
     field: 'status',
     label: 'Stage',
-    // A goal that is kept up is an active one, too.
+    // A goal that is being maintained counts as active, too.
     now: goal.status === 'maintaining' ? 'active' : goal.status,
     read: wordOf(goalStages),
     words: (status) => stageLabels[String(status)] ?? plainWords(status),
@@ -170,7 +170,7 @@ function measureFields(measure: GoalMeasure): ChangeableField[] {
   ];
 }
 
-/** How a task repeats, as far as an answer can tell. */
+/** How a task repeats, reduced to what an answer can say. */
 const shownRepeat = ({ repeat }: Task): RepeatRule | null =>
   repeat
     ? {
@@ -197,7 +197,7 @@ const taskFields = (task: Task, plan: PlanDocument): ChangeableField[] => [
     now: task.scheduledStart,
     read: orNone((value, { scheduledFor, repeat }) => {
       const day = scheduledFor === null ? null : (dayText(scheduledFor) ?? task.scheduledFor);
-      // There is no time without a day, which a task gets when it begins to repeat.
+      // A time needs a day. A task without a day gets one when it begins to repeat.
       return day || (scheduledFor !== null && readRepeat(repeat)) ? timeText(value) : undefined;
     }),
     words: timeWords,
@@ -244,13 +244,13 @@ const taskFields = (task: Task, plan: PlanDocument): ChangeableField[] => [
 
 const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
-/** When a habit is due from now on; the very rule that it has when that says the same. */
+/** The new rule of a habit. If it says the same as the old one, the old rule itself is returned. */
 function askedRecurrence(habit: Habit, days: unknown, times: unknown): HabitRecurrence | undefined {
   const rule = habit.recurrence;
   const onADay = rule && 'timesPerDay' in rule && { timesPerDay: rule.timesPerDay };
   const chosen = weekdayList(days);
   const number = numberInRange(times, 1, 7);
-  // What is to be kept down gets another limit, and never becomes something to do.
+  // A habit to keep down gets another limit. It must never become something to do.
   if (rule?.kind === 'limit') return number ? { ...rule, atMost: number, per: 'week' } : undefined;
   if (chosen.length || number === 7) {
     const fixed = chosen.length ? chosen : [...everyDay];
@@ -339,7 +339,7 @@ function changeable<Kind extends { id: string }>(
   };
 }
 
-/** Finds a record by its id, with what can be changed of it. */
+/** Finds a record by its id, and tells what can be changed in it. */
 export const changeableRecords: Readonly<
   Record<ChangedKind, (plan: PlanDocument, id: string) => ChangeableRecord | undefined>
 > = {

@@ -8,20 +8,20 @@ import { type ChangeableField, dayWords, endAsAsked, textOf, timeWords } from '.
 import { dayText, timeText, weekdayList } from './proposal-fields.ts';
 import { dayListText } from './proposal-words.ts';
 
-/** The days and hours of a zone, when it has the same on all its days. */
+/** The days and hours of a zone; undefined when its hours differ between days. */
 export function zoneHoursOf({ windows, repeat = [], start, end }: TimeBlock): ZoneHours | undefined {
   if (!windows) return { days: repeat, start, end };
   const [hours, ...others] = groupZoneWindows(windows);
   return others.length ? undefined : hours;
 }
 
-/** What can be changed of a dedicated zone. */
+/** What can be changed in a dedicated zone. */
 export function zoneFields(zone: TimeBlock): ChangeableField[] {
   const name = { asked: 'name', label: 'Name', now: zone.name, read: textOf(80) };
   const named = zone.dns ? [] : [name];
   const hours = zoneHoursOf(zone);
   if (!hours) return named;
-  // Hours of every week have no first day, and may run past midnight.
+  // Weekly hours have no first day, and may run past midnight.
   const isWeekly = Boolean(zone.windows);
   const runsOver = isWeekly && isOvernight(hours);
   const endsRepeat = (days: unknown) => Array.isArray(days) && !days.length && !zone.dns;
@@ -43,7 +43,7 @@ export function zoneFields(zone: TimeBlock): ChangeableField[] {
         if (!runsOver) return endAsAsked(hours, asked, false);
         const end = timeText(value);
         if (!endsRepeat(asked.days)) return end;
-        // What is held once ends on its day.
+        // A zone that is held only once has to end on its day.
         const last = end ?? hours.end;
         return last > (timeText(asked.start) ?? hours.start) ? last : lastMinuteOfDay;
       },

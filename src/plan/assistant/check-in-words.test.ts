@@ -18,7 +18,7 @@ test.each<[days: Weekday[] | undefined, checkIn: string, routine: string]>([
   expect(checkInDaysText({ slot: 'weekly', ...(days && { days }) })).toBe('');
 });
 
-test('a check-in on its own tells its time', () => {
+test('a check-in with a message of its own tells its time', () => {
   expect(checkInSlotText({ slot: 'own', at: null })).toBe('on its own at 18:00');
   expect(checkInSlotText({ slot: 'own', at: '07:15' })).toBe('on its own at 07:15');
   expect(checkInSlotText({ slot: 'midday', at: null })).toBe('midday');

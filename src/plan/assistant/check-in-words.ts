@@ -3,7 +3,7 @@ import type { CheckIn } from '#plan/document/habit-types.ts';
 import type { AssistantRoutine } from '#plan/document/settings-types.ts';
 import { sortedWeekdays, weekdayNames, weekdayWords } from '#plan/habits/habit-rules.ts';
 
-/** The messages of the Assistant in which it can come back to something. */
+/** The messages of the Assistant with which a check-in can come. */
 export const checkInSlots = [
   { id: 'morning', label: 'Morning', hint: 'with everything else in the morning message' },
   { id: 'midday', label: 'Midday', hint: 'with the midday message' },
@@ -12,12 +12,15 @@ export const checkInSlots = [
   { id: 'own', label: 'On its own', hint: 'its own message, at its own time' },
 ] as const satisfies readonly { id: CheckIn['slot']; label: string; hint: string }[];
 
-/** When a check-in comes. */
+/** When a check-in comes, in words. */
 export function checkInSlotText({ slot, at }: Pick<CheckIn, 'slot' | 'at'>): string {
   return slot === 'own' ? `on its own at ${at ?? '18:00'}` : slot;
 }
 
-/** On which days a check-in comes; nothing for a weekly one, whose day is that of its message. */
+/**
+ * On which days a check-in comes, in words. This is empty for a weekly one, which comes on the day of the weekly
+ * message.
+ */
 export function checkInDaysText({ slot, days = [] }: Pick<CheckIn, 'slot' | 'days'>): string {
   if (slot === 'weekly') return '';
   return days.length > 0 ? weekdayWords(days) : 'every day';
@@ -25,7 +28,7 @@ export function checkInDaysText({ slot, days = [] }: Pick<CheckIn, 'slot' | 'day
 
 const workWeek = '1,2,3,4,5';
 
-/** On which days a routine comes. */
+/** On which days a routine comes, in words. */
 export function routineScheduleText({ every, days, day }: AssistantRoutine): string {
   if (every === 'week') return `Every ${weekdayNames([day ?? 0])}`;
   const sorted: readonly Weekday[] = sortedWeekdays(days);

@@ -26,7 +26,7 @@ const connected = (day: number, lastDay: number | null, name = 'Ada'): Connected
     scope: 'read',
   }) as ConnectedAiApp;
 
-test('a connection is the older one only when it was not used after the app was connected anew', () => {
+test('a connection counts as replaced only if it was not used after the app was connected again', () => {
   const newer = connected(4, null);
   const olderOf = (app: ConnectedAiApp) => newerConnection(app, [app, newer])?.id;
   expect([1, 4, 5, null].map((lastDay) => olderOf(connected(1, lastDay)))).toEqual([

@@ -10,7 +10,7 @@ import {
   aiAppAreas,
 } from './ai-app-access.ts';
 
-/** An AI app that the person has connected, as the backend tells of it. */
+/** An AI app that the person has connected, as the backend describes it. */
 export interface ConnectedAiApp extends AiAppAccess {
   readonly id: string;
   readonly client_name: string;
@@ -19,27 +19,27 @@ export interface ConnectedAiApp extends AiAppAccess {
   readonly last_used_at: IsoTime | null;
 }
 
-/** What an AI app changed, as the backend tells of it. */
+/** A change that an AI app has made, as the backend describes it. */
 export interface AiAppChange {
   readonly id: string;
   readonly summary: string;
   readonly client_name: string;
   readonly at: IsoTime;
   readonly undone_at: IsoTime | null;
-  /** What takes it back; none where nothing does. */
+  /** What undoes the change; null when it can't be undone. */
   readonly undo: AgentChangeUndo | { readonly shared: SharedChangeUndo } | null;
 }
 
-/** What takes back a change of something shared: the record as it was, or nothing where the app has added it. */
+/** What undoes a change of a shared record: the record as it was before, or nothing if the app has added it. */
 export interface SharedChangeUndo extends Pick<SharedRecord, 'share_id' | 'record_id'> {
   readonly before?: SharedRecord['data'] | null;
 }
 
-/** What an AI app can be given, for all areas at once or for each by itself. */
+/** The access that an AI app can be given: the same for all areas, or "custom" for a level in each. */
 export const aiAppScopes = ['read', 'create', 'write', 'custom'] as const;
 export type AiAppScope = (typeof aiAppScopes)[number];
 
-/** What an AI app was given; what is not known counts as the least. */
+/** The access that an AI app was given. An unknown value counts as the lowest one. */
 export function aiAppScope({ scope }: AiAppAccess): AiAppScope {
   return aiAppScopes.find((each) => each === scope) ?? 'read';
 }
@@ -61,7 +61,7 @@ const areaWords: Readonly<Record<AiAppArea, string>> = {
 
 const inWords = new Intl.ListFormat('en-GB', { type: 'conjunction' });
 
-/** What an AI app may do, in a line. */
+/** What an AI app may do, in one line. */
 export function describeAiAppAccess(access: AiAppAccess): string {
   const levels = aiAppLevels(access);
   const areasAt = (level: AiAppLevel) =>
@@ -79,8 +79,8 @@ export function describeAiAppAccess(access: AiAppAccess): string {
 }
 
 /**
- * The newer connection of the same AI app, where this one was not used since. Apps that are connected anew leave their
- * old connection behind.
+ * A newer connection of the same AI app, if this one was not used since. An app that is connected again leaves its old
+ * connection behind.
  */
 export function newerConnection(
   app: ConnectedAiApp,
@@ -103,7 +103,7 @@ export function nameAiApps(apps: readonly ConnectedAiApp[]): string {
   return names.slice(0, 2).join(', ') + (names.length > 2 ? ' and more' : '');
 }
 
-/** How long ago an AI app changed something. */
+/** How long ago an AI app changed something, in words. */
 export function changeAge(at: IsoTime, now: Date = new Date()): string {
   const minutes = Math.floor((now.getTime() - Date.parse(at)) / 60_000);
   if (minutes < 1) return 'just now';

@@ -24,7 +24,7 @@ type Describer<Kind> = (
 
 const excerptLength = 120;
 
-/** Finds what a proposal points at by name: what another one will make, or what is there. */
+/** Finds the names of what a proposal refers to: things that exist, or that another proposal will make. */
 class Names {
   readonly #plan: PlanDocument;
   readonly #item: AssistantProposal;
@@ -56,7 +56,7 @@ class Names {
     return this.#made('pillar') ?? recordById(this.#plan.pillars, id)?.name;
   }
 
-  /** Those of a task or a habit, the one that is still to be made first. */
+  /** The pillars of a task or a habit, beginning with the one that has yet to be made. */
   pillars({ pillarId, pillarIds }: TaskProposal | HabitProposal): string {
     const named = pillarIds?.map((id) => recordById(this.#plan.pillars, id)?.name);
     const all = named ? [this.#made('pillar'), ...named] : [this.pillar(pillarId)];
@@ -74,7 +74,7 @@ function taskTiming({ repeat, scheduledFor, time }: TaskProposal): Parts {
   return [repeatSentence(repeat) + atTime(time), day && `Starts ${isNear ? day.toLowerCase() : day}`];
 }
 
-/** What a task or a habit belongs to; a goal that is there stands for its pillars. */
+/** What a task or a habit belongs to. If it belongs to an existing goal, its pillars are not named. */
 function belongings(item: TaskProposal | HabitProposal, names: Names): { pillars: Parts; goal: Parts } {
   return {
     pillars: [!item.goalId && names.pillars(item), item.tags?.map((tag) => `#${tag}`).join(' ')],
@@ -140,7 +140,10 @@ const describers: { readonly [Kind in AssistantProposal['type']]: Describer<Kind
   change: ({ lines }) => lines,
 };
 
-/** What a proposal would do, in a line; empty when its title says all. `group` is all that its answer offers. */
+/**
+ * What a proposal would do, in one line; empty when its title says everything. `group` holds all proposals of the
+ * answer.
+ */
 export function describeProposal(
   plan: PlanDocument,
   item: AssistantProposal,

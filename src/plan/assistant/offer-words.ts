@@ -1,10 +1,10 @@
 import type { AssistantProposal, ChangedKind } from './proposals.ts';
 
-/** What the card of a proposal says beside the proposal itself. */
+/** The texts on the card of a proposal, besides the proposal itself. */
 export interface OfferWords {
   kind: string;
   button: string;
-  /** What it says once that is done. */
+  /** The text that says that it is done. */
   result: string;
   /** What taking it back is called. */
   step: string;
@@ -34,7 +34,7 @@ const changedNames: Readonly<Record<ChangedKind, string>> = {
   block: 'dedicated zone',
 };
 
-/** What taking back is called after all that an answer offers was added. */
+/** The label of the undo step after everything that an answer offers was added. */
 export const addedStep = 'Added what Assistant suggested';
 
 export function offerWords(item: AssistantProposal): OfferWords {

@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { AssistantProposal, TaskProposal } from './proposals.ts';
 
-/** An answer that offers something: when it came, and all that it offers. */
+/** An answer that offers something: when it came, and everything that it offers. */
 export interface Offer {
   readonly at: IsoTime;
   readonly group: readonly AssistantProposal[];
@@ -15,12 +15,12 @@ export interface Offer {
 /** How far the clocks of a device and of the Assistant's service may be apart. */
 const clocksApartMs = 60 * 60_000;
 
-/** Whether a record was made after an offer. Where it isn't known when that came, any was. */
+/** Whether a record was made after an offer. If it isn't known when the offer came, every record counts. */
 export function isMadeSince({ createdAt }: { createdAt: IsoTime }, offer: Offer | undefined): boolean {
   return !(Date.parse(createdAt) < Date.parse(offer?.at ?? '') - clocksApartMs);
 }
 
-/** A name as it is compared with others. */
+/** A name in the form in which names are compared. */
 export const nameKey = (name: string): string => foldSpaces(name).toLowerCase();
 
 const tasksByTitle = derived(({ tasks }) =>
@@ -31,9 +31,9 @@ const tasksByTitle = derived(({ tasks }) =>
 );
 
 /**
- * Whether the plan has the task that a proposal would add. People ask for the same thing again, so one of that name that
- * was there before the offer counts only while it is still to be done, on that day. An answer can also offer several of
- * one name: then each needs a task of its own.
+ * Whether the plan already has the task that a proposal would add. People ask for the same thing again. So a task with
+ * this name that existed before the offer counts only if it is still open and on the offered day. An answer can also
+ * offer several tasks with the same name, each of which needs a task of its own.
  */
 export function isTaskMade(plan: PlanDocument, item: TaskProposal, offer: Offer | undefined): boolean {
   const title = nameKey(item.title);
@@ -47,7 +47,7 @@ export function isTaskMade(plan: PlanDocument, item: TaskProposal, offer: Offer 
     scheduledFor === (twin.scheduledFor ?? null);
   const isAtTime = (task: Task, twin: TaskProposal) =>
     isOnDay(task, twin) && task.scheduledStart === (twin.time ?? null);
-  // Those that stand where they were offered first; others were moved since.
+  // First the tasks that are still where they were offered, then those that were moved.
   for (const isLike of [isAtTime, isOnDay, () => true]) {
     for (const twin of twins) {
       const isIts = (task: Task) =>

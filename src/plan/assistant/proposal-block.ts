@@ -1,7 +1,7 @@
-/** What an answer of the Assistant says, and what it offers. */
+/** An answer of the Assistant, split into its text and what it offers. */
 export interface SplitAnswer {
   text: string;
-  /** As it came: nothing of it is sure. */
+  /** The proposals as they came, without any check. */
   raw: readonly unknown[];
 }
 
@@ -21,7 +21,7 @@ function offeredIn(json: string): readonly unknown[] {
 }
 
 function splitAnew(body: string): SplitAnswer {
-  // Older answers mark the block by the name that the application had then.
+  // In older answers, the marks of the block have the name that the application had then.
   const answer = body.replace('<<<VINDLE', opening).replace('VINDLE>>>', closing);
   const start = answer.indexOf(opening);
   if (start < 0) return { text: body, raw: none };
@@ -34,11 +34,14 @@ function splitAnew(body: string): SplitAnswer {
   };
 }
 
-/** Answers that were split; a conversation is drawn again and again. */
+/** Answers that were already split, because a conversation is drawn again and again. */
 const known = new Map<string, SplitAnswer>();
 const mostKnown = 1000;
 
-/** Parts the body of an answer into its text and the block of proposals that it may hold: the same ones each time. */
+/**
+ * Splits an answer into its text and the proposals that it may contain. The same answer always gives the same proposal
+ * objects.
+ */
 export function splitProposals(body: string): SplitAnswer {
   const split = known.get(body) ?? splitAnew(body);
   if (split.raw === none || known.has(body)) return split;
@@ -48,10 +51,10 @@ export function splitProposals(body: string): SplitAnswer {
   return split;
 }
 
-/** What of an answer can be shown while the rest of it is on its way: its proposals are not for reading. */
+/** The part of an answer that can be shown while the rest is still arriving. Its proposals are not meant to be read. */
 export function visibleStreamText(partial: string): string {
   const [text = ''] = partial.replace('<<<VINDLE', opening).split(opening, 1);
-  // The mark itself may still be arriving.
+  // The opening mark itself may not have arrived completely.
   const lengths = Array.from({ length: opening.length - 1 }, (_, index) => opening.length - 1 - index);
   const begun = lengths.find((length) => text.endsWith(opening.slice(0, length))) ?? 0;
   return text.slice(0, text.length - begun).trim();

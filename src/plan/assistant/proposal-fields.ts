@@ -6,31 +6,31 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { normalizeTag } from '#plan/tasks/tag-paths.ts';
 
-// What the Assistant sends is outside text: each value is checked, and one that fails counts as absent.
+// What the Assistant sends comes from outside, so every value is checked. An invalid one counts as absent.
 
 const longestId = 64;
 const longestCalendarId = 300;
 
-/** A text without the blanks around it; none when it is empty or longer than allowed. */
+/** A text without the spaces around it; undefined when it is empty or too long. */
 export function cleanText(value: unknown, most: number): string | undefined {
   const text = typeof value === 'string' ? value.trim() : '';
   return text && text.length <= most ? text : undefined;
 }
 
-/** A number, also written as a text, as it came. */
+/** A number within a range, which may be written as text. */
 export function numberOf(value: unknown, least: number, most: number): number | undefined {
   const isWritten = typeof value === 'string' && value.trim() !== '';
   const number = typeof value === 'number' || isWritten ? Number(value) : Number.NaN;
   return number >= least && number <= most ? number : undefined;
 }
 
-/** A whole number. */
+/** A number within a range, rounded to a whole one. */
 export function numberInRange(value: unknown, least: number, most: number): number | undefined {
   const number = numberOf(value, least, most);
   return number === undefined ? undefined : Math.round(number);
 }
 
-/** A day that there is. */
+/** A day that exists. */
 export function dayText(value: unknown): DayKey | undefined {
   const text = cleanText(value, 10);
   if (!text || !/^\d{4}-\d{2}-\d{2}$/.test(text)) return undefined;
@@ -44,7 +44,7 @@ export function timeText(value: unknown): ClockTime | undefined {
 
 const isWeekday = (day: number | undefined): day is Weekday => Number.isInteger(day);
 
-/** The weekdays of a list, ascending and each once; none when there is no list. */
+/** The weekdays in a list, sorted and each only once; empty when there is no list. */
 export function weekdayList(value: unknown): Weekday[] {
   const days = Array.isArray(value) ? value.map((day) => numberOf(day, 0, 6)) : [];
   return [...new Set(days.filter(isWeekday))].sort();
@@ -66,7 +66,7 @@ export function readRepeat(value: unknown): RepeatRule | undefined {
   };
 }
 
-/** The first day on which a weekly rule with days falls; any other rule begins at once. */
+/** The first day, from `start` on, of a weekly rule with weekdays. Any other rule begins at once. */
 export function nextMatchingDay(
   { unit, days }: Pick<RepeatRule, 'unit' | 'days'>,
   start: DayKey = todayKey(),
@@ -76,7 +76,7 @@ export function nextMatchingDay(
   return week.find((day) => days.includes(weekdayOf(day))) ?? start;
 }
 
-/** The id of a record that there is. */
+/** The id of an existing record. */
 export function idOf(
   records: readonly { readonly id: string }[] | undefined,
   value: unknown,
@@ -85,13 +85,13 @@ export function idOf(
   return recordById(records, cleanText(value, most))?.id;
 }
 
-/** A calendar in which events can be made and changed. */
+/** The id of a calendar in which events can be made and changed. */
 export function writableCalendarId(plan: PlanDocument, value: unknown): string | undefined {
   const source = sourceById(plan, cleanText(value, longestCalendarId));
   return source?.local || source?.writable ? source.id : undefined;
 }
 
-/** Pillars that there are, the leading one first. */
+/** The ids of existing pillars, the leading one first. */
 export function pillarList(plan: PlanDocument, value: unknown, lead?: string): string[] {
   const named = Array.isArray(value) ? value.map((id) => idOf(plan.pillars, id)) : [];
   return [...new Set([lead, ...named])].filter((id) => id !== undefined);
@@ -102,7 +102,7 @@ export function tagList(value: unknown): string[] {
   return [...new Set(tags)].filter((tag) => tag !== null);
 }
 
-/** The proposal of the same answer that an "@name" means, if that makes such a record. */
+/** The name in an "@name", if a proposal of the same answer has that name and makes a record of the given kind. */
 export function siblingRef(
   kinds: ReadonlyMap<string, string>,
   value: unknown,

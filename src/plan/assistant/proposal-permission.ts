@@ -2,7 +2,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type AssistantArea, anyPillarPrivate, assistantMay, isPrivateItem } from './assistant-access.ts';
 import type { RawProposal } from './proposals.ts';
 
-/** The part of the plan in which each kind of proposal adds something. */
+/** The part of the plan to which each kind of proposal adds something. */
 const areasOfAdditions: ReadonlyMap<unknown, AssistantArea> = new Map([
   ['task', 'tasks'],
   ['list', 'tasks'],
@@ -34,10 +34,11 @@ const areasOfChanges: ReadonlyMap<unknown, AssistantArea> = new Map([
   ['block', 'events'],
 ]);
 
-// As the ids are read later: blanks around one must not hide what it names.
+// Ids are trimmed here because they are trimmed later, when they are used. Otherwise, spaces could hide a private
+// record.
 const idIn = (value: unknown) => (typeof value === 'string' ? value.trim() : undefined);
 
-/** Whether a proposal would put something where the Assistant is to keep out. */
+/** Whether a proposal would put something where the person has told the Assistant to keep out. */
 export function touchesPrivate({ settings: { coach } }: PlanDocument, raw: RawProposal): boolean {
   const named = Array.isArray(raw.pillarIds) ? raw.pillarIds : [];
   const pillarIds = [raw.pillarId, ...named].map(idIn).filter((id) => id !== undefined);
@@ -48,7 +49,7 @@ export function touchesPrivate({ settings: { coach } }: PlanDocument, raw: RawPr
   );
 }
 
-/** Whether the person lets the Assistant offer this at all. */
+/** Whether the person allows the Assistant to offer this at all. */
 export function proposalAllowed(plan: PlanDocument, raw: RawProposal): boolean {
   const { coach } = plan.settings;
   const may = (area: AssistantArea | undefined, need: 'create' | 'delete') =>

@@ -1,7 +1,7 @@
 import type { ClockTime, DayKey, Impact, Weekday } from '#foundation/basic-types.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 
-/** The kinds of records that other proposals of an answer can point at before they are there. */
+/** The kinds of records that other proposals of the same answer can refer to before they exist. */
 export type ContainerKind = 'goal' | 'pillar' | 'list' | 'notebook';
 
 interface Named {
@@ -9,7 +9,7 @@ interface Named {
 }
 
 interface Referable extends Named {
-  /** The name by which other proposals of the same answer mean this one. */
+  /** The name by which other proposals of the same answer refer to this one. */
   ref?: string;
 }
 
@@ -40,7 +40,7 @@ export interface TaskProposal extends Referable, Filed {
 export interface HabitProposal extends Referable, Filed {
   type: 'habit';
   days?: Weekday[];
-  /** In place of days. */
+  /** Instead of `days`. */
   timesPerWeek?: number;
   time?: ClockTime;
   remind?: true;
@@ -116,13 +116,13 @@ export interface ChangeProposal extends Named {
   type: 'change';
   kind: ChangedKind;
   targetId: string;
-  /** The new values by the names of the record's fields, with a few of its own. */
+  /** The new values. Most keys are fields of the record, and a few exist only here. */
   patch: Readonly<Record<string, unknown>>;
-  /** What changes, a line each. */
+  /** The changes in words, one line each. */
   lines: readonly string[];
 }
 
-/** Something that the Assistant offers to do, which has passed every check against the plan. */
+/** Something that the Assistant offers to do. It has passed every check against the plan. */
 export type AssistantProposal =
   | TaskProposal
   | HabitProposal
@@ -137,5 +137,5 @@ export type AssistantProposal =
   | DeleteProposal
   | ChangeProposal;
 
-/** Something that an answer offers, as it came: nothing of it is sure. */
+/** Something that an answer offers, as it came and without any check. */
 export type RawProposal = Readonly<Record<string, unknown>>;

@@ -16,14 +16,17 @@ const longestId = 200;
 const isChangedKind = (kind: unknown): kind is ChangedKind =>
   typeof kind === 'string' && Object.hasOwn(changeableRecords, kind);
 
-/** The kind of record that an answer means; it also calls goals visions, but gets at them only where it may. */
+/**
+ * The kind of record that an answer refers to. Answers may call a goal a vision, which is accepted only if the
+ * Assistant may change goals.
+ */
 function meantKind(plan: PlanDocument, kind: unknown, id: string): ChangedKind | undefined {
   if (!isChangedKind(kind)) return undefined;
   if (kind !== 'vision' || !recordById(plan.goals, id)) return kind;
   return assistantMay(plan.settings.coach, 'goals', 'create') ? 'goal' : undefined;
 }
 
-/** What of the changes that an answer offers would really change its record; undefined when nothing would. */
+/** The part of a proposed change that would really change its record; undefined when nothing would. */
 export function validateChange({ data }: PlanHolder, raw: RawProposal): ChangeProposal | undefined {
   const targetId = cleanText(raw.id, longestId);
   const kind = targetId && meantKind(data, raw.kind, targetId);
@@ -46,12 +49,12 @@ export function validateChange({ data }: PlanHolder, raw: RawProposal): ChangePr
     patch[field] = value;
     lines.push(line ?? `${label}: ${words(now)} → ${words(value)}`);
   }
-  // Where its day is to change, that line names it.
+  // If the day itself changes, it already has a line of its own.
   if (lines.length && record.day && !patch.date) lines.unshift(`On ${dayWords(record.day)}`);
   return lines.length ? { type: 'change', title: record.title, kind, targetId, patch, lines } : undefined;
 }
 
-/** Whether a record already says all that a change would make it say, or is not there any more. */
+/** Whether a record already has all the values of a change, or no longer exists. */
 export function changeDone({ data }: PlanHolder, { kind, targetId, patch }: ChangeProposal): boolean {
   const fields = changeableRecords[kind](data, targetId)?.fields ?? [];
   return fields.every(({ asked, field = asked, now = null }) => {

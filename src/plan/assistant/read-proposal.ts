@@ -22,12 +22,12 @@ import {
 } from './proposal-fields.ts';
 import type { AssistantProposal, RawProposal } from './proposals.ts';
 
-/** What a proposal is read against. */
+/** What is needed to read a proposal. */
 export interface ProposalReading {
   plan: PlanDocument;
-  /** What the proposals of the answer make, by the names that they have there. */
+  /** The kinds of records that the proposals of the answer make, by the names that the proposals have there. */
   kinds: ReadonlyMap<string, string>;
-  /** The calendar of an event that names none. */
+  /** The calendar for events that name none. */
   calendarId: string;
   now: ClockTime;
 }
@@ -43,18 +43,20 @@ function titleIn(...values: unknown[]): string | undefined {
   return values.map((value) => cleanText(value, longestTitle)).find((title) => title !== undefined);
 }
 
-/** The name by which other proposals mean this one. */
+/** The name by which other proposals refer to this one. */
 function refIn({ ref }: RawProposal): string | undefined {
   return typeof ref === 'string' && /^[\w-]{1,24}$/.test(ref) ? ref : undefined;
 }
 
-/** The end of what begins at a time: an hour later, unless a later one is given. */
+/**
+ * The end of something that begins at a given time: the given end if that is later, or else an hour after the start.
+ */
 function endAfter(start: ClockTime, value: unknown): ClockTime {
   const end = timeText(value);
   return end && end > start ? end : addMinutesToClock(start, 60);
 }
 
-/** The pillar that a proposal names, or that another one makes. */
+/** The pillar that a proposal names: an existing one, or one that another proposal makes. */
 function pillarIn({ pillarId }: RawProposal, { plan, kinds }: ProposalReading) {
   return { pillarId: idOf(plan.pillars, pillarId), pillarRef: siblingRef(kinds, pillarId, 'pillar') };
 }
@@ -84,7 +86,10 @@ function someOf<Item>(items: Item[]): Item[] | undefined {
   return items.length > 0 ? items : undefined;
 }
 
-/** The day on which a repeating task begins: the given one if the rule has it, else the next whose time is to come. */
+/**
+ * The day on which a repeating task begins: the given one if it fits the rule, or else the next fitting day on which
+ * its time is still to come.
+ */
 function firstDay(
   rule: RepeatRule,
   given: DayKey | undefined,
@@ -97,7 +102,7 @@ function firstDay(
   return next === today && time && time <= now ? nextMatchingDay(rule, addDays(today, 1)) : next;
 }
 
-/** The day of a dedicated zone, which is one of its weekdays. */
+/** The day of a dedicated zone, which has to be one of its weekdays. */
 function zoneDay(days: Weekday[] | undefined, given: DayKey | undefined): DayKey {
   if (!days || (given && days.includes(weekdayOf(given)))) return given ?? todayKey();
   return nextMatchingDay({ unit: 'week', days });
@@ -254,7 +259,7 @@ const readers: { readonly [Kind in ReadKind]: Reader<Kind> } = {
 const isReadKind = (type: unknown): type is ReadKind =>
   typeof type === 'string' && Object.hasOwn(readers, type);
 
-/** Reads a proposal that adds or deletes something; none when something that it needs is missing or wrong. */
+/** Reads a proposal that adds or deletes something; undefined when something that it needs is missing or invalid. */
 export function readProposal(raw: RawProposal, reading: ProposalReading): AssistantProposal | undefined {
   return isReadKind(raw.type) ? readers[raw.type](raw, reading) : undefined;
 }

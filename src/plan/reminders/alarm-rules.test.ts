@@ -3,7 +3,7 @@ import { makeHabit, makePlan } from '#kit/plans.ts';
 import { alarmActions, alarmId, isAlarmObjectOpen, parseReminderKey } from './alarm-rules.ts';
 
 test('an alarm keeps its number, and two never share one', () => {
-  // Numbers that phones already hold: a changed hash would ring everything twice.
+  // Phones already hold alarms with these numbers. If the hash changed, everything would ring twice.
   expect(alarmId('')).toBe(0x811c9dc5 >>> 1);
   expect(alarmId('a')).toBe(0xe40c292c >>> 1);
   const taken = new Set([alarmId('a')]);

@@ -6,7 +6,7 @@ import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { habitRule } from '#plan/habits/habit-rules.ts';
 import type { ReminderOccurrence } from './reminder-rules.ts';
 
-/** For how many days, today included, the phone holds alarms. */
+/** For how many days, including today, the phone holds alarms. */
 export const alarmDays = 14;
 
 /** For how long a snoozed alarm is put off. */
@@ -16,9 +16,9 @@ export const snoozeMinutes = 60;
 export type AlarmAction = 'done' | 'focus' | 'snooze';
 
 /**
- * The number under which the phone knows an alarm: the same for a key on every device and run.
+ * The number by which the phone identifies an alarm. The same key gives the same number on every device.
  *
- * Of two keys with one number the later gets the next free one, which is then taken as well.
+ * If two keys have the same number, the later one gets the next free number, which then counts as taken as well.
  */
 export function alarmId(key: string, taken?: Set<number>): number {
   let hash = 2_166_136_261;
@@ -31,7 +31,7 @@ export function alarmId(key: string, taken?: Set<number>): number {
   return id;
 }
 
-/** What an alarm is called. */
+/** The title of an alarm. */
 export function alarmTitle({ kind, title }: Pick<ReminderOccurrence, 'kind' | 'title'>): string {
   return kind === 'followup' ? `Follow up: ${title}` : title;
 }
@@ -53,13 +53,13 @@ export function alarmActions(plan: PlanDocument, kind: string, objectId: string)
   return habitRule(habit).kind === 'limit' ? ['snooze'] : ['done', 'snooze'];
 }
 
-/** The kind and the object that the key of a reminder names. */
+/** The kind and the id that the key of a reminder contains. */
 export function parseReminderKey(key: string): { kind: string; objectId: string } {
   const [kind = '', objectId = ''] = key.split(':');
   return { kind, objectId };
 }
 
-/** Whether what an alarm is about is still to be done. */
+/** Whether the thing that an alarm is about still has to be done. */
 export function isAlarmObjectOpen(plan: PlanDocument, kind: string, objectId: string, day: DayKey): boolean {
   if (kind === 'task' || kind === 'followup') return recordById(plan.tasks, objectId)?.status === 'open';
   if (kind !== 'habit') return true;

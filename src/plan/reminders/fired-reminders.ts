@@ -11,12 +11,12 @@ export interface ReminderMoment {
   minutes: number;
 }
 
-/** When the reminders of each thing fired last: "<kind>:<id>" to "<day>@<minute>". */
+/** When the last reminder of each thing fired: from "<kind>:<id>" to "<day>@<minute>". */
 export type FiredReminders = ReadonlyMap<string, string>;
 
 const minutesOfDay = 1440;
 
-/** What phones know the subject of a reminder by: its kind and object, for an event with the minutes before it. */
+/** What identifies the subject of a reminder on phones: its kind and id and, for an event, the minutes before it. */
 function thingOf(key: string): string {
   const { kind, objectId } = parseReminderKey(key);
   return `${kind}:${objectId}`;
@@ -27,8 +27,8 @@ export function reminderNow(): ReminderMoment {
 }
 
 /**
- * The reminders of yesterday and today that have fired by a moment and still matter; their notifications may still be
- * shown.
+ * The reminders of yesterday and today that have fired by a given moment and still matter. Their notifications may
+ * still be shown.
  */
 export function firedReminders(plan: PlanDocument, now: ReminderMoment = reminderNow()): FiredReminders {
   const firedUntil = (day: DayKey, limit: number) =>
@@ -38,7 +38,7 @@ export function firedReminders(plan: PlanDocument, now: ReminderMoment = reminde
   return new Map([...firedUntil(addDays(now.day, -1), minutesOfDay), ...firedUntil(now.day, now.minutes)]);
 }
 
-/** What has fired and no longer stands as it did, by kind: its notifications tell something that is not so. */
+/** The reminders that have fired and have changed since, by kind. Their notifications are no longer true. */
 export function changedReminders(before: FiredReminders, after: FiredReminders): Map<string, string[]> {
   const changed = new Map<string, string[]>();
   for (const [key, fired] of before) {
@@ -49,7 +49,7 @@ export function changedReminders(before: FiredReminders, after: FiredReminders):
   return changed;
 }
 
-/** Which of the things that a phone shows notifications of are settled, or wait for a later time, by kind. */
+/** Which of the things with a notification on a phone are settled, or are only due later, by kind. */
 export function staleReminders(
   plan: PlanDocument,
   shown: readonly { kind: string; objectId: string }[],
@@ -63,7 +63,7 @@ export function staleReminders(
     if (!isAlarmObjectOpen(plan, kind, id, now.day)) return true;
     const key = `${kind}:${id}`;
     if (kind === 'habit') return !ofToday.has(key);
-    // What rings the day before its task stands until that is done.
+    // A reminder that rings on the day before its task stays until the task is done.
     if ((kind !== 'task' && kind !== 'followup') || fired.has(key)) return false;
     const day = recordById(plan.tasks, id)?.scheduledFor ?? '';
     return day > now.day || (day === now.day && ofToday.has(key));

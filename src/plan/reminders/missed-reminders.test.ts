@@ -4,7 +4,7 @@ import { makeHabit, makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { isReminderOpen, missedReminders } from './missed-reminders.ts';
 
-test('missed is what came due while nobody looked, was shown nowhere and still waits', () => {
+test('a reminder was missed if it came due while nobody looked, was shown nowhere and still matters', () => {
   setClock('2026-04-16T10:00:00Z');
   const remindedAt = (remindAt: string, fields = {}) =>
     makeTask(remindAt, { id: remindAt, remindAt, ...fields });
@@ -28,7 +28,7 @@ test('missed is what came due while nobody looked, was shown nowhere and still w
   const missed = missedReminders(plan, new Date('2026-04-15T18:00:00Z'), new Date());
   expect(missed.map(({ objectId }) => objectId)).toEqual(['2026-04-15T20:00', '2026-04-16T08:00']);
 
-  // Whoever was away for longer is told of their tasks, and of no habit that is over.
+  // After a longer absence, people are told of their tasks, but not of habits whose day is over.
   const longAgo = remindedAt('2026-04-11T12:00');
   const sinceWeeks = missedReminders(
     { ...plan, tasks: [longAgo] },

@@ -19,15 +19,20 @@ import {
 } from './reminder-rules.ts';
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
 
-/** For how many days after their own they may still matter; nobody plans yesterday any more. */
+/**
+ * For how many days after its own day a reminder may still matter. Kinds that are not listed only matter on their day:
+ * nobody plans yesterday any more.
+ */
 const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = { task: 7, followup: 7, event: 1 };
 
-/** The days of which a reminder may still be told as missed, today included. */
+/** The days whose reminders may still be reported as missed, including today. */
 export function daysOfMissed(today: DayKey = todayKey()): DayKey[] {
   return Array.from({ length: 8 }, (_, index) => addDays(today, index - 7));
 }
 
-/** What came due after one moment, is too late to be shown at another, and was shown nowhere. */
+/**
+ * The reminders that came due after `since`, are too late to be shown as usual at `now`, and were not shown anywhere.
+ */
 export function missedReminders(plan: PlanDocument, since: Date, now: Date): ReminderOccurrence[] {
   const prefs = reminderSettings(plan);
   if (!prefs.enabled) return [];
@@ -46,7 +51,7 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
   );
 }
 
-/** Whether a reminder that has come due still waits, by its key: its matter is neither settled nor put off. */
+/** Whether a reminder that has come due is still open, given by its key: its subject is neither settled nor put off. */
 export function isReminderOpen(plan: PlanDocument, key: string, now: Date): boolean {
   const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
   if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return false;

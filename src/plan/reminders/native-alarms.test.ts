@@ -7,7 +7,7 @@ import { alarmsForNextDays, diffAlarms } from './native-alarms.ts';
 const friday = '2026-04-17';
 const reminders = { ...reminderDefaults, enabled: true };
 
-test('the phone holds what will be reminded of, and nothing that is settled, held back or for other devices', () => {
+test('the phone holds the alarms that are ahead, and none that are settled, held back or for other devices', () => {
   setClock(`${friday}T06:00:00Z`);
   const recap = { id: 'rc-week', name: 'Week', enabled: true, cadence: 'weekly', anchor: 6, hourOfDay: 18 };
   const plan = makePlan({
@@ -43,7 +43,7 @@ test('the phone holds what will be reminded of, and nothing that is settled, hel
   expect(alarmsForNextDays(plan, friday)).toEqual([]);
 });
 
-test('only what has changed is set again, and phones need not tell where an alarm shows', () => {
+test('only changed alarms are set again, even on phones that do not report where an alarm shows', () => {
   const alarm = (id: number, title = 'Milk') => ({
     id,
     key: `task:${id}:${friday}`,

@@ -5,7 +5,7 @@ import { alarmDays, alarmId, alarmTitle } from './alarm-rules.ts';
 import { isReminderStillDue, type ReminderOccurrence, remindersForDay } from './reminder-rules.ts';
 import { isQuietMinute, nativeAlarmRoute, reminderSettings } from './reminder-settings.ts';
 
-/** An alarm that the phone is to ring while the application is closed. */
+/** An alarm that the phone has to ring while the application is closed. */
 export interface NativeAlarm {
   id: number;
   /** The key of the reminder that it rings for. */
@@ -14,16 +14,16 @@ export interface NativeAlarm {
   body: string;
   /** The minute at which it rings, in the plan's zone. */
   at: MinuteStamp;
-  /** Where a tap leads. */
+  /** What a tap opens. */
   url: string;
   /** Whether the watch gets it as well. */
   route: 'both' | 'phone';
 }
 
-/** What tells an alarm that the phone holds from the one that it should hold. */
+/** An alarm that the phone already holds. */
 type HeldAlarm = Omit<NativeAlarm, 'route'> & Partial<Pick<NativeAlarm, 'route'>>;
 
-/** The alarms of some days: what will be reminded of unless the plan changes until then. */
+/** The alarms of some days: everything that will be reminded of, unless the plan changes before. */
 export function alarmsForNextDays(
   plan: PlanDocument,
   firstDay: DayKey = todayKey(),
@@ -37,7 +37,8 @@ export function alarmsForNextDays(
     const route = nativeAlarmRoute(plan, kind);
     if (!route || (!exact && isQuietMinute(fireAt, prefs))) return [];
     const at = stampOf(date, fireAt);
-    // Nobody looks at the plan when it rings: a weekly recap would come every day, and a habit after it was done.
+    // The plan can't be checked when an alarm rings. So a weekly recap would ring every day, and a habit even after it
+    // was done.
     if (!isReminderStillDue(plan, reminder, stampToLocalDate(at))) return [];
     return [{ id: alarmId(key, taken), key, title: alarmTitle(reminder), body, at, url, route }];
   };
@@ -51,10 +52,13 @@ const isSameAlarm = (held: HeldAlarm, wanted: NativeAlarm) =>
   held.title === wanted.title &&
   held.body === wanted.body &&
   held.url === wanted.url &&
-  // Not every phone tells it.
+  // Not every phone reports the route.
   (held.route ?? wanted.route) === wanted.route;
 
-/** What is to be cancelled and scheduled so that the phone holds the wanted alarms; those that it has stay untouched. */
+/**
+ * What has to be cancelled and scheduled so that the phone holds the wanted alarms. Those that are already right are
+ * left alone.
+ */
 export function diffAlarms(
   scheduled: readonly HeldAlarm[],
   wanted: readonly NativeAlarm[],

@@ -13,7 +13,7 @@ export const reconciledNoticeTypes = [
 
 export type ReconciledNoticeType = (typeof reconciledNoticeTypes)[number];
 
-/** Notices of something that only the person can mend. */
+/** Notices of something that only the person can fix. */
 export const warningNoticeTypes: ReadonlySet<string> = new Set<ReconciledNoticeType>([
   'sync-error',
   'signin',
@@ -21,7 +21,7 @@ export const warningNoticeTypes: ReadonlySet<string> = new Set<ReconciledNoticeT
   'google-off',
 ]);
 
-/** What should be said now, and which notices may go when nothing is said of them. */
+/** The notices that should be shown now, and the types whose notices may be removed when they have no text here. */
 export interface NoticeTexts {
   texts: Partial<Record<ReconciledNoticeType, string>>;
   clearable: ReadonlySet<ReconciledNoticeType>;
@@ -38,11 +38,11 @@ export interface SyncSituation {
   googleSeen: boolean;
   /** The person wants to hear of problems with syncing. */
   problemsShown: boolean;
-  /** Titles of the tasks that stand twice in Google Tasks. */
+  /** Titles of the tasks that are in Google Tasks twice. */
   copies: readonly string[];
 }
 
-/** Asks about tasks that stand twice in Google Tasks; nothing when there are none. */
+/** Tells which tasks are in Google Tasks twice; undefined when there are none. */
 export function gtaskCopiesSentence(titles: readonly string[]): string | undefined {
   const [first, second, ...others] = titles.map((title) => `“${title}”`);
   if (!first) return undefined;
@@ -57,7 +57,7 @@ function googleText(calendar: ChannelState, tasks: ChannelState): string | undef
   return failed.length > 0 ? `Google ${failed.join(' and ')} sync failed.` : undefined;
 }
 
-/** The notices that syncing calls for. While a channel works, what was said of it stays. */
+/** The notices for the present state of syncing. While a channel is working, its earlier notice stays. */
 export function syncNoticeTexts(situation: SyncSituation, now: Date): NoticeTexts {
   const texts: NoticeTexts['texts'] = {};
   const copies = gtaskCopiesSentence(situation.copies);
@@ -88,7 +88,7 @@ export function syncNoticeTexts(situation: SyncSituation, now: Date): NoticeText
   return { texts, clearable };
 }
 
-/** How long ago something was, in the fewest letters. */
+/** How long ago something was, as short as possible. */
 export function shortAge(time: IsoTime, now: Date): string {
   const seconds = Math.max(0, Math.round((now.getTime() - Date.parse(time)) / 1000));
   if (seconds < 60) return 'now';

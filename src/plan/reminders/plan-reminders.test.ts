@@ -23,7 +23,7 @@ const daysOn = (plan: ReturnType<typeof makePlan>, which: PlanReminderKind, days
     isPlanReminderOn(plan, which, day),
   );
 
-test('nobody is reminded to plan who did not ask, and switching it on is enough', () => {
+test('only people who asked for it are reminded to plan, and switching it on is enough', () => {
   expect(daysOn(makePlan(), 'day', 14)).toEqual([]);
   expect(daysOn(planWith({ week: { on: true } }), 'week', 14)).toEqual(['2024-01-07', '2024-01-14']);
   expect(daysOn(planWith({ day: { on: true } }), 'day', 7)).toHaveLength(5);
@@ -43,7 +43,7 @@ test('what is planned already needs no reminder', () => {
   expect(daysOn(plan, 'month', 60)).toEqual(['2024-02-29']);
 });
 
-test('every other week is the same one on all devices, before the first one too', () => {
+test('every other week is the same one on all devices, even before the first one counted', () => {
   const plan = planWith({ week: { on: true, weekday: 3, every: 2 } });
   expect(daysOn(plan, 'week', 35)).toEqual(['2024-01-03', '2024-01-17', '2024-01-31']);
   expect(isPlanReminderOn(plan, 'week', '2023-12-27')).toBe(false);
@@ -61,7 +61,7 @@ test('at the weekend the next week is the one to plan, whichever day it starts o
   expect(['2024-01-06', '2024-01-07'].map(weekToPlan)).toEqual(['2024-01-07', '2024-01-07']);
 });
 
-test('a picked day that a month lacks is its last one', () => {
+test('if a month does not have the picked day, its last day counts', () => {
   const matches = (day: string, dom: number) => monthDayMatches(day, { when: 'pick', dom });
   expect([matches('2024-04-30', 31), matches('2024-02-29', 31), matches('2024-05-30', 31)]).toEqual([
     true,
@@ -71,7 +71,7 @@ test('a picked day that a month lacks is its last one', () => {
   expect(matches('2024-05-01', 0)).toBe(true);
 });
 
-test('a new mark drops those that are too old to matter', () => {
+test('adding a mark removes those that are too old to matter', () => {
   const today = '2024-05-20';
   const plan = planWith(undefined, {
     plannedDays: ['2024-05-05', '2024-05-20', '2024-05-06'],

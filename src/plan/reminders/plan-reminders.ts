@@ -14,7 +14,7 @@ import type { PlanReminderPrefs } from '#plan/document/settings-types.ts';
 /** What a person can be reminded to plan. */
 export type PlanReminderKind = keyof PlanReminderPrefs;
 
-/** When the person wants to be reminded to plan, with the default for each thing that they never touched. */
+/** When the person wants to be reminded to plan, with defaults for everything that they have not set. */
 export function planReminderSettings(plan: PlanDocument): PlanReminderPrefs {
   const stored = plan.settings.reminders?.plan;
   return {
@@ -25,22 +25,22 @@ export function planReminderSettings(plan: PlanDocument): PlanReminderPrefs {
   };
 }
 
-/** The start of the week that is to be planned on a day: at the weekend the next one. */
+/** The start of the week that is to be planned on a given day. On the weekend, that is the next week. */
 export function weekToPlan(day: DayKey): DayKey {
   const start = weekStart(day);
   const atItsEnd = weekdayOf(day) === 6 || (weekdayOf(day) === 0 && day !== start);
   return atItsEnd ? addDays(start, 7) : start;
 }
 
-// Every other week is counted from here, so that all devices agree on which one it is.
+// Every other week is counted from this one, so that all devices agree on which weeks these are.
 const firstWeekOfTurn = '2024-01-01';
 
-/** Whether a reminder of every week, or of every other week, is on in the week of a day. */
+/** Whether a reminder comes in the week of a day, if it comes every week or every other week. */
 export function isWeekOfTurn(day: DayKey, every: number): boolean {
   return every === 1 || Math.floor(daysBetween(firstWeekOfTurn, weekStart(day)) / 7) % 2 === 0;
 }
 
-/** Whether a day is the one of its month on which the month is to be planned. */
+/** Whether a day is the one on which the person plans the month. */
 export function monthDayMatches(
   day: DayKey,
   month: Pick<PlanReminderPrefs['month'], 'when' | 'dom'>,
@@ -61,7 +61,10 @@ export function isWeekPlanned(plan: PlanDocument, weekStart: DayKey): boolean {
   return plan.settings.plannedWeeks?.includes(weekStart) ?? false;
 }
 
-/** A day of the month that is to be planned on a day: from the 28th on, or three days before its end, the next one. */
+/**
+ * A day of the month that is to be planned on a given day. From the 28th on, or in the last three days, that is the
+ * next month.
+ */
 export function monthToPlan(day: DayKey): DayKey {
   const [number, last] = [dayNumber(day), daysInMonth(day)];
   return number > Math.min(27, last - 3) ? addDays(day, last - number + 1) : day;
@@ -78,12 +81,12 @@ function marksWith(stored: readonly string[] | undefined, mark: string, oldest: 
   return [...new Set([...(stored ?? []), mark])].filter((kept) => kept >= oldest).sort();
 }
 
-/** The marks of planned days with one added and those older than two weeks dropped. */
+/** The stored planned days, with one added and those older than two weeks removed. */
 export function plannedDaysWith(plan: PlanDocument, day: DayKey, today: DayKey = todayKey()): DayKey[] {
   return marksWith(plan.settings.plannedDays, day, addDays(today, -14));
 }
 
-/** The marks of planned weeks with one added and those older than 60 days dropped. */
+/** The stored planned weeks, with one added and those older than 60 days removed. */
 export function plannedWeeksWith(
   plan: PlanDocument,
   weekStart: DayKey,
@@ -92,12 +95,14 @@ export function plannedWeeksWith(
   return marksWith(plan.settings.plannedWeeks, weekStart, addDays(today, -60));
 }
 
-/** The marks of planned months with that of a day added and those older than a year dropped. */
+/** The stored planned months, with the month of a day added and those older than a year removed. */
 export function plannedMonthsWith(plan: PlanDocument, day: DayKey, today: DayKey = todayKey()): string[] {
   return marksWith(plan.settings.plannedMonths, monthOf(day), monthOf(addDays(today, -366)));
 }
 
-/** Whether the person is to be reminded on a day to plan something: it is the day for it, and it is not planned. */
+/**
+ * Whether the person is reminded on a day to plan something: it must be the day for it, and it must not be planned yet.
+ */
 export function isPlanReminderOn(plan: PlanDocument, which: PlanReminderKind, day: DayKey): boolean {
   const prefs = planReminderSettings(plan);
   if (!prefs[which].on) return false;

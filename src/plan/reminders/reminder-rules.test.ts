@@ -42,7 +42,7 @@ test('a start is announced early, but never earlier than the night ends', () => 
   expect(dueReminders(plan, 420, day).map(({ title }) => title)).toEqual(['07:05']);
 });
 
-test('a time that the person chose replaces the start, and comes whatever is switched off', () => {
+test('a reminder at a chosen time replaces the one at the start, and comes whatever is switched off', () => {
   const quietList = makeList('Quiet', { notify: false });
   const tasks = [
     startingAt('09:00', { id: 'other-day', remindAt: '2024-05-07T08:00' }),
@@ -70,7 +70,7 @@ test('a reminder shows once, within ten minutes, and only while reminders are on
   expect(dueReminders(planWith({ tasks: [startingAt('10:10')] }, { enabled: false }), 600, day)).toEqual([]);
 });
 
-test('a reminder that is put off or changed after it was told is told again, whatever other devices have noted', () => {
+test('a reminder that is put off or changed after it was shown is shown again, whatever other devices have noted', () => {
   const task = makeTask('Call', { remindAt: `${day}T10:00` });
   const plan = planWith({ tasks: [task] });
   const isDue = (minute: number) => dueReminders(plan, minute, day).length > 0;

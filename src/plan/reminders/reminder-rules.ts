@@ -33,11 +33,11 @@ export interface ReminderOccurrence {
   /** The minute that the reminder is about, and the one at which it fires. */
   atMinutes: number;
   fireAt: number;
-  /** The person chose this very time, so the quiet night does not hold it back. */
+  /** Whether the person chose exactly this time, so that the quiet night does not hold it back. */
   exact: boolean;
   title: string;
   body: string;
-  /** Where a tap leads. */
+  /** What a tap opens. */
   url: string;
 }
 
@@ -49,10 +49,10 @@ function occurrence(
 }
 
 /**
- * When a task reminds on a day, and whether the person chose that very time.
+ * When a task reminds on a day, and whether the person chose exactly that time.
  *
- * A reminder set for another day takes the place of the one at its start. `notify` tells whether tasks like this
- * one remind when they start.
+ * A reminder that is set for another day replaces the one at the start of the task. `notify` tells whether tasks like
+ * this one have a reminder at their start.
  */
 export function taskReminderTime(
   task: Pick<Task, 'remindAt' | 'scheduledFor' | 'scheduledStart'>,
@@ -122,7 +122,10 @@ function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
 /** All-day events are announced as if they began at nine. */
 const allDayMinute = 9 * 60;
 
-/** The reminders of the plan's own events, by the day on which they fire; their texts are written when asked for. */
+/**
+ * The reminders of the plan's own events, by the day on which they fire. Their texts are written only when they are
+ * needed.
+ */
 const eventReminderTimes = derived((plan) => {
   const days = new Map<
     DayKey,
@@ -161,7 +164,9 @@ function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
   );
 }
 
-/** Recaps remind every day at their hour; whether one is really due is left to `isReminderStillDue`. */
+/**
+ * Recaps have a reminder every day at their hour. Whether the recap is really due is decided by `isReminderStillDue`.
+ */
 function recapReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
   if (reminderSettings(plan).recaps !== true) return [];
   return plan.recaps.flatMap(({ id, name, enabled, hourOfDay }) => {
@@ -186,7 +191,7 @@ const planReminderTexts: readonly { which: PlanReminderKind; title: string; what
   { which: 'month', title: 'Plan the month', what: 'the month', tab: 'month' },
 ];
 
-/** The reminders of a day to plan something that is not planned yet. */
+/** The reminders on a day to plan something that has not been planned yet. */
 export function planReminders(plan: PlanDocument, day: DayKey): ReminderOccurrence[] {
   const prefs = planReminderSettings(plan);
   return planReminderTexts
@@ -218,20 +223,23 @@ export function remindersForDay(plan: PlanDocument, day: DayKey): ReminderOccurr
 
 type Told = Pick<ReminderOccurrence, 'key' | 'date' | 'fireAt'>;
 
-/** What notes in the plan that a reminder was told. It names the minute: one that is moved to another is told again. */
+/**
+ * The mark in the plan that says that a reminder was shown. It contains the minute, so a reminder that moves to another
+ * minute is shown again.
+ */
 export function toldMark({ key, date, fireAt }: Told): string {
   return `${key.slice(0, -date.length - 1)}~${fireAt}:${date}`;
 }
 
-/** Whether a reminder was told on some device. */
+/** Whether a reminder was shown on any device. */
 export function wasTold({ notified }: PlanDocument, reminder: Told): boolean {
   if (notified[toldMark(reminder)]) return true;
-  // Earlier builds noted only the day, which says nothing of what came due later.
+  // Earlier builds did not store the minute, so their mark says nothing about reminders that came due later that day.
   const at = notified[reminder.key];
   return at ? stampOf(reminder.date, reminder.fireAt) <= nowStamp(new Date(at)) : false;
 }
 
-/** A reminder that was missed for longer than this is not shown late. */
+/** In minutes: a reminder that was missed for longer than this is not shown late. */
 export const dueWindowMinutes = 10;
 
 /** The reminders to show at a minute of a day: due, not shown before, and not held back by the quiet night. */
@@ -248,11 +256,11 @@ export function dueReminders(
     const isNow = fireAt <= minute && minute <= fireAt + dueWindowMinutes;
     return isNow && (exact || !quiet) && !wasTold(plan, reminder);
   });
-  // Midnight takes nothing from the time in which a reminder can be shown.
+  // Just after midnight, reminders from the end of the day before can still be shown.
   return minute < dueWindowMinutes ? [...dueReminders(plan, minute + 1440, addDays(day, -1)), ...due] : due;
 }
 
-/** Whether what a reminder is about still wants it. */
+/** Whether a reminder is still needed for the thing that it is about. */
 export function isReminderStillDue(
   plan: PlanDocument,
   { kind, objectId, date, key }: Pick<ReminderOccurrence, 'kind' | 'objectId' | 'date' | 'key'>,

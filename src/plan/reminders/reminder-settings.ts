@@ -23,12 +23,15 @@ export const reminderDevices: readonly { id: ReminderDevice; label: string }[] =
   { id: 'computer', label: 'Computer' },
 ];
 
-/** The person's reminder settings, with the default for each that they never touched. */
+/** The person's reminder settings, with defaults for those that they have not set. */
 export function reminderSettings(plan: PlanDocument): ReminderPrefs {
   return { ...reminderDefaults, ...plan.settings.reminders };
 }
 
-/** Whether a minute of the day lies in the quiet night, which begins after its hour: what is set for then still rings. */
+/**
+ * Whether a minute of the day is in the quiet night. The night begins after its hour, so a reminder at exactly that
+ * hour still rings.
+ */
 export function isQuietMinute(
   minute: number,
   prefs: Pick<ReminderPrefs, 'quietBefore' | 'quietAfter'>,
@@ -36,7 +39,10 @@ export function isQuietMinute(
   return minute < prefs.quietBefore * 60 || minute > prefs.quietAfter * 60;
 }
 
-/** The minute at which something is announced; announcing it early does not wake anybody who would sleep until it. */
+/**
+ * The minute at which something is announced. If the early announcement would fall into the quiet night, but the thing
+ * itself does not, it is announced when the night ends.
+ */
 export function reminderFireMinute(
   minute: number,
   prefs: Pick<ReminderPrefs, 'leadMinutes' | 'quietBefore'>,
@@ -73,13 +79,13 @@ export function reminderAllowedOn(plan: PlanDocument, kind: string, device: Remi
   );
 }
 
-/** Where the phone raises an alarm for a kind of reminder, or null when it raises none. */
+/** Where an alarm for a kind of reminder appears: on phone and watch, on the phone, or nowhere (null). */
 export function nativeAlarmRoute(plan: PlanDocument, kind: string): 'both' | 'phone' | null {
   if (!reminderAllowedOn(plan, kind, 'phone')) return null;
   return reminderAllowedOn(plan, kind, 'watch') ? 'both' : 'phone';
 }
 
-/** The switches with one of them set. */
+/** The settings that tell which reminders show on which device, after changing one of them. */
 export function withReminderRoute(
   routes: ReminderRoutes | undefined,
   group: ReminderGroup,

@@ -1,13 +1,13 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, relativeDay, stampOf, stampToLocalDate } from '#foundation/dates.ts';
 
-/** The minutes after midnight that a time of day names, or null when it names none. */
+/** A time of day in minutes after midnight, or null when the text is not a time. */
 export function parseClockMinutes(text: ClockTime | null | undefined): number | null {
   const [, hour, minute] = text?.trim().match(/^(\d{1,2}):(\d{2})$/) ?? [];
   return minutesFrom(hour, minute);
 }
 
-/** The minutes after midnight at which a stamp falls on a day, or null when it falls on none or another. */
+/** The minutes after midnight of a stamp; null when it is missing, or on another day. */
 export function stampMinuteOnDay(stamp: string | null | undefined, day: string): number | null {
   const [, date, hour, minute] = stamp?.trim().match(/^(\d{4}-\d{2}-\d{2})T(\d{1,2}):(\d{2})/) ?? [];
   return date === day ? minutesFrom(hour, minute) : null;
@@ -18,13 +18,13 @@ function minutesFrom(hour: string | undefined, minute: string | undefined): numb
   return Number(hour) * 60 + Number(minute);
 }
 
-/** What the reminder of something at a minute of the day says, `lead` minutes before. */
+/** The text of a reminder for something at a minute of the day, `lead` minutes before it. */
 export function reminderLeadText(minute: number, lead: number): string {
   const clock = clockTextOfHours(minute / 60);
   return lead > 0 ? `${clock} — in ${lead} ${lead === 1 ? 'minute' : 'minutes'}` : `Now, ${clock}`;
 }
 
-/** What the reminder of something at a minute of a day says by now: how long it is until then, or when that was. */
+/** The text of a reminder for something at a minute of a day, as of now: how long it is until then, or when it was. */
 export function reminderTextByNow(day: DayKey, minute: number): string {
   const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Date.now()) / 60_000);
   if (lead >= 0) return reminderLeadText(minute, lead);
@@ -34,7 +34,7 @@ export function reminderTextByNow(day: DayKey, minute: number): string {
 
 const minutesPerDay = 1440;
 
-/** What the reminder of an event says, so many minutes before its start. */
+/** The text of the reminder of an event, some minutes before its start. */
 export function eventReminderText(start: ClockTime | null | undefined, minutesBefore: number): string {
   const clock = clockTextOfHours((parseClockMinutes(start) ?? 0) / 60);
   if (minutesBefore <= 0) return `Now, ${clock}`;
@@ -44,7 +44,7 @@ export function eventReminderText(start: ClockTime | null | undefined, minutesBe
   return `${clock} — in ${hours} ${hours === 1 ? 'hour' : 'hours'}`;
 }
 
-/** What the reminder of an all-day event says, so many days before it. */
+/** The text of the reminder of an all-day event, some days before it. */
 export function allDayReminderText(daysBefore: number): string {
   return `${daysAheadText(daysBefore)}, all day`;
 }

@@ -6,7 +6,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { LaneSummary, SharedTask } from '#plan/sync/share-state.ts';
 
-/** A task of a share as boards group and sort tasks. What only its owner knows of it is as in a new task. */
+/** A shared task in the form in which boards group and sort tasks. What only the owner knows is as in a new task. */
 export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: SharedTask): Task {
   const { title, status, note, order, laneId, repeat, starred, impact } = data;
   return {
@@ -36,7 +36,7 @@ export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: Sha
   };
 }
 
-/** The columns that a share tells of, in their order, as boards have them. */
+/** The columns of a share, in their order, in the form that boards use. */
 export function sharedBoardLanes(lanes: readonly LaneSummary[] = []): Lane[] {
   return sortLanes(
     lanes.map(({ done, ...lane }) => ({ ...lane, slot: mainSlot, ...(done && { done: true as const }) })),
@@ -50,7 +50,7 @@ export interface SharedBoxColumn {
   rule: string | null;
 }
 
-/** The columns of a board on a shared view, and what tells in which of them a task stands. */
+/** The columns of a board on a shared view, and a function that tells in which of them a task is. */
 export function sharedLaneInfo(summaries: readonly LaneSummary[]): {
   cols: SharedBoxColumn[];
   laneOf: (task: SharedTask) => string | undefined;

@@ -2,12 +2,13 @@ import { recordById } from '#foundation/records.ts';
 import type { LaneSummary } from '#plan/sync/share-state.ts';
 import { stableHash } from './stable-hash.ts';
 
-/** All about a column but its place. */
+/** A fingerprint of a column without its position. */
 const printOf = ({ name, done, rule }: LaneSummary) => stableHash({ name, done: Boolean(done), rule });
 
 /**
- * The columns of a list that a co-owner has arranged, in their order, with what the owner did meanwhile, both going on
- * from the same columns: new ones of the owner stand last. Of a column that both changed, the co-owner's version stays.
+ * Merges the columns of a list after the owner and a co-owner have both changed them, starting from the same ones. The
+ * order is the co-owner's, with new columns of the owner at the end. If both have changed a column, the co-owner's
+ * version is kept.
  */
 export function mergeSharedLanes(
   base: readonly LaneSummary[],

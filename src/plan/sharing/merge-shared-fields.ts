@@ -12,16 +12,16 @@ interface Talk {
   history?: HistoryEntry[];
 }
 
-/** Whether two values say the same: what is off or empty can also be absent. */
+/** Whether two values mean the same. A value that is off or empty may also be absent. */
 const same = (one: unknown, other: unknown) => stableHash(one || null) === stableHash(other || null);
 
-/** A text as both sides have it to merge. Notes of plain text have no markup yet. */
+/** A text in the form in which it is merged. The markup of a plain-text note is made here. */
 const textIn = (data: Fields, field: string): string =>
   field === 'html' ? noteHtml(data) : String(data[field] ?? '');
 
 const valueIn = (data: Fields, field: string) => (field === 'html' ? textIn(data, field) : data[field]);
 
-/** Both versions of a text that was changed on two sides; nothing for fields that hold one value or the other. */
+/** Merges a text that was changed on two sides; undefined for fields that are not texts. */
 function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): string | undefined {
   if (field === 'body' && (mine.html || theirs.html))
     return htmlToPlainText(bothTexts('html', base, mine, theirs));
@@ -29,14 +29,14 @@ function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): s
 }
 
 /**
- * What a change of some fields makes of a record that others may have changed since; `over` is what the fields held
- * before. Nothing when others gave a field another value.
+ * Applies a change of some fields to a record that others may have changed since. `over` holds the fields before the
+ * change. Undefined when others have given one of the fields another value.
  */
 export function changesSince(over: Fields, changes: Fields, current: Fields): Fields | undefined {
   const result: Fields = {};
   for (const [field, value] of Object.entries(changes)) {
     const now = valueIn(current, field);
-    // The owner's plan has its own moment for a tick that it takes over.
+    // When the owner's plan takes over a tick, it stores its own time for it.
     const isFree = field === 'doneAt' || same(now, valueIn(over, field)) || same(now, value);
     result[field] = isFree ? value : bothTexts(field, over, changes, current);
     if (!isFree && result[field] === undefined) return undefined;
@@ -48,12 +48,12 @@ export function changesSince(over: Fields, changes: Fields, current: Fields): Fi
 export type IsNews = (field: string) => boolean;
 
 /**
- * What becomes of something that was changed here and by somebody else, both going on from the same data. Where both
- * changed a text, both versions stay; where they changed another field, the other's value does; where nobody knows what
- * they went on from, all of theirs does.
+ * Merges something that was changed here and by somebody else, both starting from the same data. If both have changed a
+ * text, both versions are kept. If both have changed another field, the other person's value is kept. If it is not
+ * known what they started from, everything is taken from the other person.
  *
- * The data that this device knows can be older than what its plan goes on from: another device may have taken in more.
- * `isNews` then tells what others changed since.
+ * The data in `base` can be older than what this device's plan started from, because another device may have taken in
+ * more. `isNews` then tells which fields others have changed since.
  */
 export function mergeSharedFields<Data extends object>(
   base: object | undefined,
@@ -66,7 +66,7 @@ export function mergeSharedFields<Data extends object>(
   const [before, own, theirs] = [base ?? mine, mine, incoming] as [Fields, Fields, Fields];
   for (const key of Object.keys({ ...mine, ...incoming })) {
     const isAsBefore = JSON.stringify(theirs[key]) === JSON.stringify(before[key]);
-    // Of a text that somebody has put back, the words that were added here stay.
+    // If somebody has restored an earlier text, the words that were added here are kept.
     if (isNews ? !isNews(key) || (isAsBefore && textFields[key]) : isAsBefore) continue;
     const isBoth = [before, theirs].every((other) => !same(valueIn(own, key), valueIn(other, key)));
     const text = isBoth ? bothTexts(key, before, own, theirs) : undefined;

@@ -1,13 +1,13 @@
 /** What a person can be allowed to do on a share. */
 export type ShareRight = 'see' | 'complete' | 'create' | 'edit' | 'delete' | 'copy' | 'layout';
 
-/** What a person is on a share. The owner is no member. */
+/** The role of a person on a share. The owner is not a member. */
 export type ShareRole = 'owner' | 'coowner' | 'participant' | 'viewer';
 export type MemberRole = Exclude<ShareRole, 'owner'>;
 
 export type Rights = Readonly<Record<ShareRight, boolean>>;
 
-/** What somebody is on a share, and where their rights differ from those of that role. */
+/** The role of a member, and where their rights differ from those of the role. */
 export interface MemberRights {
   role: MemberRole;
   perms: Partial<Record<ShareRight, boolean>>;
@@ -70,7 +70,7 @@ export function effectivePermissions({ role, perms }: MemberRights): Rights {
   return rights;
 }
 
-/** The `perms` of a member with one right switched over; they hold only what differs from the role. */
+/** The `perms` of a member after switching one right. They only hold what differs from the role. */
 export function withSwitchedRight(member: MemberRights, right: ShareRight): MemberRights['perms'] {
   const isOn = !effectivePermissions(member)[right];
   const { [right]: _, ...others } = member.perms;

@@ -16,7 +16,7 @@ export interface SharedTaskData {
   deadline: DayKey | null;
   note: string;
   order: number;
-  /** Whether it comes back; how often stays with the owner. */
+  /** Whether it repeats. Only the owner knows how. */
   repeat: boolean;
   starred?: boolean;
   impact?: Impact;
@@ -64,13 +64,15 @@ export function sharedTaskData(task: Task): SharedTaskData {
   };
 }
 
-/** Where a task belongs in the plan of its owner. Others know only the one thing that is shared with them. */
+/**
+ * Whether an entry tells where a task is in the plan of its owner. Others know only the thing that is shared with them.
+ */
 const isPlace = ({ field = '' }: HistoryEntry): boolean => ['listId', 'goalId', 'pillarId'].includes(field);
 
-/** So long can an entry have begun before its time: quick changes of a field become one. */
+/** How much earlier than its time an entry can have begun: quick changes of a field become one entry. */
 const mostFoldedMs = 10 * 60_000;
 
-/** What has happened to a task since it was shared: neither earlier, nor while it was elsewhere in the plan. */
+/** What has happened to a task since it was shared, and since it came to its present place in the plan. */
 export function historyOnShare(history: readonly HistoryEntry[], sharedAt: IsoTime): HistoryEntry[] {
   const moved = history.findLast((entry) => isPlace(entry) && entry.field !== 'pillarId');
   const since = Math.max(Date.parse(sharedAt), moved ? Date.parse(moved.at) : 0);
@@ -78,7 +80,7 @@ export function historyOnShare(history: readonly HistoryEntry[], sharedAt: IsoTi
     .filter((entry) => Date.parse(entry.at) > since && !isPlace(entry))
     .map((entry) => {
       const { from, to, ...rest } = entry;
-      // It names the list, which can have had another name, or be none of theirs.
+      // It names the list, which may have had another name, or may not be known to others.
       if (entry.how === 'created') return rest;
       if (!from || Date.parse(entry.at) > since + mostFoldedMs) return entry;
       return { ...rest, ...(to && { to }), how: to ? 'set' : entry.how };
@@ -96,7 +98,7 @@ export function sharedPageData(page: Note): SharedNoteData {
   return { ...sharedNoteData(page), laneId: sectionId ?? null, ...(html && { html }) };
 }
 
-/** An id for something that a member adds. The owner's plan keeps it. */
+/** An id for something that a member adds. The owner's plan uses the same id. */
 export function memberRecordId(): string {
   const random = Array.from({ length: 5 }, () => Math.floor(Math.random() * 36).toString(36));
   return `m${Date.now().toString(36)}${random.join('')}`;

@@ -16,7 +16,7 @@ test.each([
   expect(effectivePermissions({ role: role as MemberRole, perms: perms as object })[right]).toBe(may);
 });
 
-test('a member keeps only the rights that differ from their role', () => {
+test('only the rights that differ from the role are stored for a member', () => {
   const member = { role: 'participant', perms: {} } as const;
   const perms = withSwitchedRight(member, 'edit');
   expect(perms).toEqual({ edit: true });
@@ -26,11 +26,11 @@ test('a member keeps only the rights that differ from their role', () => {
 test('the fingerprint of shared data does not depend on the order of its keys', () => {
   expect(stableHash({ b: [{ y: 1, x: null }], a: 2 })).toBe(stableHash({ a: 2, b: [{ x: null, y: 1 }] }));
   expect(stableHash({ a: undefined })).toBe(stableHash({}));
-  // Fingerprints stay on devices, so they may not change from one version to the next.
+  // Fingerprints are stored on devices, so they must not change from one version to the next.
   expect([stableHash({}), stableHash('abc')]).toEqual(['5864093', '178069455']);
 });
 
-test('what both sides changed is brought together field by field, and only texts keep both', () => {
+test('changes of both sides are merged field by field, and only texts keep both versions', () => {
   const comment = (id: string) => ({ id, at: `2026-01-0${id}T00:00:00.000Z`, by: { name: 'A' }, text: id });
   const base = { title: 'Old', deadline: null, note: 'Old', starred: true };
   const mine = { ...base, title: 'Mine', note: 'Mine', comments: [comment('1')] };
@@ -49,7 +49,7 @@ test('what both sides changed is brought together field by field, and only texts
   expect(mergeSharedFields<object>(undefined, mine, theirs)).toBe(theirs);
 });
 
-test('what two people wrote on a page at once stays, also where one of them had plain text', () => {
+test('what two people wrote on a page at once stays, even if one of them had plain text', () => {
   const page = { title: 'Rye', body: 'Flour\nWater' };
   const mine = { html: '<p>Flour</p><p>Water</p><p>Salt</p>', body: 'Flour\nWater\nSalt' };
   const theirs = { html: '<p>Rye flour</p><p>Water</p>', body: 'Rye flour\nWater' };

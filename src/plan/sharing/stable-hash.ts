@@ -1,14 +1,14 @@
-/** A value whose objects have their keys in order, those without a value left out. */
+/** A value whose objects have sorted keys, without keys that have no value. */
 function canonicalValue(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(canonicalValue);
   if (typeof value !== 'object' || value === null) return value;
   const entries = Object.entries(value).filter(([, each]) => each !== undefined);
-  // No key occurs twice, so they are never equal.
+  // Every key occurs only once, so two are never equal.
   const sorted = entries.sort(([one], [other]) => (one < other ? -1 : 1));
   return Object.fromEntries(sorted.map(([key, each]) => [key, canonicalValue(each)]));
 }
 
-/** A fingerprint of plain data, the same in whatever order its keys were written. */
+/** A fingerprint of plain data, which does not depend on the order of its keys. */
 export function stableHash(value: unknown): string {
   const text = JSON.stringify(canonicalValue(value));
   let hash = 5381;
