@@ -23,10 +23,10 @@ export interface WidgetTaskRow {
   kind: 'task' | 'habit';
   id: string;
   title: string;
-  /** A few words beside the title. */
+  /** A few words next to the title. */
   meta: string;
   metaTone: 'bad' | 'quiet';
-  /** The colour of its ring says how much it matters. */
+  /** Its impact, which the colour of its ring shows. */
   ring: Impact;
   done: boolean;
   pinned: boolean;
@@ -68,7 +68,7 @@ export interface WidgetCell {
   today: boolean;
   /** Outside the month that is shown. */
   out: boolean;
-  /** What it holds, three at most. */
+  /** Dots for what it holds, three at most. */
   dots: WidgetColor[];
   url: string;
 }
@@ -84,7 +84,7 @@ export interface WidgetGridColumn {
 
 /** Something without a time on a grid of hours. */
 export interface WidgetGridItem extends WidgetColor {
-  /** The place of its column. */
+  /** The index of its column. */
   col: number;
   title: string;
   task: boolean;
@@ -115,19 +115,19 @@ export interface WidgetDay {
   strip?: WidgetCell[];
   month?: WidgetCell[];
   grid?: WidgetGrid;
-  /** The rows of a widget too small for its grid. */
+  /** The rows that are shown when the widget is too small for its grid. */
   compact?: WidgetRow[];
 }
 
 /** Today and the two days after it. */
 export type WidgetDays = Record<DayKey, WidgetDay>;
 
-/** The note on a widget, where the person can change it. */
+/** The note on a widget, for changing it there. */
 export interface WidgetNote {
   id: string;
   title: string;
   body: string;
-  /** The note goes on after this text. */
+  /** Whether the note is longer than this text. */
   cut?: true;
 }
 
@@ -137,11 +137,11 @@ type Look<Kind extends WidgetKind> = { kind: Kind } & WidgetLook &
 export type ActionsWidgetContent = Look<'actions'> &
   Pick<ActionsWidgetFields, 'layout' | 'labels'> & { actions: WidgetButton[]; addUrl: string };
 
-/** What all have in common that show days. */
+/** What all widgets that show days have in common. */
 interface DaysContent {
   header: boolean;
   days: WidgetDays;
-  /** What a press on the title and on the plus opens. */
+  /** What pressing the title and the plus opens. */
   titleUrl: string;
   addUrl: string;
 }
@@ -158,6 +158,6 @@ export type CalendarWidgetContent = Look<'calendar'> &
 export type GridWidgetContent = Look<'schedule' | 'weekgrid'> &
   DaysContent & { checkDone: true } & Pick<DaysWidgetFields, 'taskPlace'>;
 
-/** All that a widget shows, and what its presses open. The phone gets it as text and draws it. */
+/** Everything that a widget shows, and what pressing its parts opens. The phone gets this as text and draws it. */
 export type WidgetContent =
   ActionsWidgetContent | NoteWidgetContent | TasksWidgetContent | CalendarWidgetContent | GridWidgetContent;

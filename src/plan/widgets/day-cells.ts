@@ -5,10 +5,10 @@ import type { WidgetCell, WidgetColor } from './content-types.ts';
 import { widgetDayTasks, widgetEventColor, widgetEvents } from './day-rows.ts';
 import type { DaysWidgetFields } from './widget-config.ts';
 
-/** Tasks and habits among events. */
+/** The colour of tasks and habits among events. */
 export const taskColor: Readonly<WidgetColor> = { color: '#8792a3', colorDark: '#8d9aad' };
 
-/** The first day of a day's week, as the widget counts weeks. */
+/** The first day of the week that contains a day, by the widget's own setting for weeks. */
 export function widgetWeekStart({ weekStart: first }: DaysWidgetFields, day: DayKey): DayKey {
   return weekStart(day, first === 'sun' ? 0 : first === 'mon' ? 1 : undefined);
 }
@@ -28,7 +28,7 @@ function dotsOf(plan: PlanDocument, config: DaysWidgetFields, day: DayKey): Widg
   return [...dots.values()].slice(0, mostDots);
 }
 
-/** What a press on a day opens on a widget of another day. */
+/** What pressing a day opens; `shown` is the day that the widget shows. */
 export function dayUrl({ dateOpens }: DaysWidgetFields, day: DayKey, shown: DayKey): string {
   return dateOpens === 'plan' && day === shown ? 'dailyplan' : `calendar?q=${day}`;
 }

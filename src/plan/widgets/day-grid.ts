@@ -13,7 +13,7 @@ import { taskStartOn } from './widget-tasks.ts';
 
 const dayMinutes = 24 * 60;
 const leastTaskMinutes = 15;
-/** An event whose end is not known, or lies on the next day. */
+/** In minutes: the length of an event whose end is not known, or lies on the next day. */
 const openEndMinutes = 30;
 /** The hours that are always shown. */
 const usualHours = { from: 8, to: 18 };
@@ -35,7 +35,7 @@ function placedEvent(plan: PlanDocument, event: CalendarEvent, col: number): Pla
   return { ...item, start, end: end > start ? end : start + openEndMinutes };
 }
 
-/** The tasks and habits of a day where they stand among the events. */
+/** The tasks and habits of a day, with their places among the events. */
 function placedTasks(plan: PlanDocument, config: DaysWidgetFields, day: DayKey, col: number): Placed[] {
   const place = (title: string, done: boolean, clock: string | null | undefined, minutes: number): Placed => {
     const item = { col, title, ...taskColor, task: true, done };
@@ -59,7 +59,7 @@ function isBlock(item: Placed): item is WidgetGridBlock {
   return item.start !== undefined;
 }
 
-/** Some days as columns of hours, as they stand on a widget of one of them. */
+/** Some days as columns of hours; `shown` is the day that the widget shows. */
 export function widgetGrid(
   plan: PlanDocument,
   config: DaysWidgetFields,

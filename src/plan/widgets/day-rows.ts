@@ -57,7 +57,7 @@ export function widgetDayTasks(plan: PlanDocument, config: DaysWidgetFields, day
   );
 }
 
-/** A row with what it is ordered by. */
+/** A row with the time by which it is sorted. */
 interface TimedRow<Row extends WidgetRow = WidgetTaskRow | WidgetEventRow> {
   row: Row;
   start: string | null | undefined;
@@ -99,7 +99,7 @@ function timedTaskRows(
 
 type Compare = (a: TimedRow<WidgetTaskRow>, b: TimedRow<WidgetTaskRow>) => number;
 
-// What has no time sorts after every time.
+// Rows without a time come after all others.
 const byStart = (a: TimedRow, b: TimedRow) => compareKeys(a.start || '~', b.start || '~');
 const byDone: Compare = (a, b) => Number(a.row.done) - Number(b.row.done);
 const byPin: Compare = (a, b) => Number(b.row.pinned) - Number(a.row.pinned);
@@ -111,7 +111,10 @@ const taskOrders: Readonly<Record<DaysWidgetFields['taskOrder'], readonly Compar
   time: [byDone, byStart, byPin, byImpact, byTitle],
 };
 
-/** The tasks and habits of a day, in the order of the widget, which shows that day or an earlier one. */
+/**
+ * The tasks and habits of a day, in the order set for the widget. `shown` is the day that the widget shows, which may
+ * be an earlier one.
+ */
 export function dayTaskRows(
   plan: PlanDocument,
   config: DaysWidgetFields,
@@ -124,7 +127,7 @@ export function dayTaskRows(
     .map(({ row }) => row);
 }
 
-/** Where a row stands among events and tasks that are mixed. */
+/** The rank of a row when events and tasks are mixed. */
 function mixedRank({ row, start }: TimedRow): number {
   if (row.t === 'event') return row.allDay ? 0 : 2;
   if (row.done) return 4;
@@ -132,7 +135,7 @@ function mixedRank({ row, start }: TimedRow): number {
   return start ? 2 : 3;
 }
 
-/** All that a day holds, as an agenda of that day or an earlier one lists it. */
+/** Everything on a day, as an agenda lists it that begins on that day or an earlier one. */
 export function agendaRows(
   plan: PlanDocument,
   config: DaysWidgetFields,

@@ -23,14 +23,14 @@ import type { WidgetGroupRow, WidgetRow, WidgetTaskRow } from './content-types.t
 import type { TasksWidgetFields } from './widget-config.ts';
 import { dueDayOf, inWidgetOrder, taskStartOn, widgetTasks } from './widget-tasks.ts';
 
-/** What stands beside a task, where nothing is late: its list, its day, or at most its time. */
+/** What is written beside a task that is not late: its list, its day, or at most its time. */
 export type MetaMode = 'list' | 'day' | 'time';
 
 export function groupRow(label: string, tone: WidgetGroupRow['tone'] = 'quiet'): WidgetGroupRow {
   return { t: 'group', label, tone };
 }
 
-/** What a day is called on a widget of another one. */
+/** The name of a day on a widget that shows the day `shown`. */
 export function dayLabel(day: DayKey, shown: DayKey): string {
   if (day === shown) return 'Today';
   return day === addDays(shown, 1) ? 'Tomorrow' : shortDayLabel(day);
@@ -56,7 +56,10 @@ function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode, sho
   return (mode === 'list' && listName(plan, task)) || '';
 }
 
-/** A task among those of a day. Whether it is late is seen from the day that the widget shows, which may be an earlier one. */
+/**
+ * The row for a task of a day. Whether the task is late depends on the day that the widget shows, which may be an
+ * earlier one.
+ */
 export function widgetTaskRow(
   plan: PlanDocument,
   task: Task,
@@ -84,7 +87,7 @@ export function widgetHabits(plan: PlanDocument, day: DayKey): Habit[] {
   return dueHabits(plan, day).filter(({ id }) => !isHabitSkipped(plan, id, day));
 }
 
-/** Whether a habit was done on a day, as often as it asks for. */
+/** Whether a habit was done on a day as often as it should be. */
 export function isHabitDoneOn(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
   const count = habitEntryCount(plan, habit.id, day);
   return (
@@ -110,12 +113,12 @@ export function widgetHabitRow(plan: PlanDocument, habit: Habit, day: DayKey): W
   };
 }
 
-/** How tasks are put under headings. */
+/** How tasks are grouped under headings. */
 interface Headings {
   of(task: Task): string;
-  /** The heading of what is late. */
+  /** The heading for late tasks. */
   late?: string;
-  /** The headings that come first, in their order; all others follow as their first tasks do. */
+  /** The headings that come first, in their order. All others are in the order of their first tasks. */
   first: readonly string[];
   last?: string;
 }

@@ -10,13 +10,13 @@ const titles: ReadonlyMap<string, string> = new Map([
   ['all', 'All tasks'],
 ]);
 
-/** What a list of tasks is taken from: a page, a view or a list. */
+/** Splits the source of a task list into its kind and an id. The kind is "view", "list" or the name of a page. */
 export function readTaskSource(source: string): { kind: string; id: string } {
   const colon = source.indexOf(':');
   return colon < 0 ? { kind: source, id: '' } : { kind: source.slice(0, colon), id: source.slice(colon + 1) };
 }
 
-/** What a list of tasks is called. */
+/** The title of a task list. */
 export function tasksWidgetTitle(plan: PlanDocument, source: string): string {
   const { kind, id } = readTaskSource(source);
   if (kind === 'view') return recordById(plan.dashboards, id)?.name || 'View';
@@ -25,14 +25,14 @@ export function tasksWidgetTitle(plan: PlanDocument, source: string): string {
   return (list && listLabel(plan, list)) || 'List';
 }
 
-/** Whether the list or view that tasks are taken from was deleted. */
+/** Whether the list or view from which tasks are taken was deleted. */
 export function isTaskSourceGone({ lists, dashboards }: PlanDocument, source: string): boolean {
   const { kind, id } = readTaskSource(source);
   if (kind === 'list') return !recordById(lists, id);
   return kind === 'view' && !recordById(dashboards, id);
 }
 
-/** The page that shows what a list of tasks is taken from. */
+/** The address of the page that shows the source of a task list. */
 export function tasksWidgetLink(source: string): string {
   const { kind, id } = readTaskSource(source);
   if (kind === 'view') return `views?q=${encodeURIComponent(id)}`;
@@ -40,7 +40,7 @@ export function tasksWidgetLink(source: string): string {
   return `list?q=${encodeURIComponent(id)}`;
 }
 
-/** The open tasks on a list, or those that are done as well. */
+/** The open tasks on a list and, if asked, the done ones as well. */
 export function tasksOnList(plan: PlanDocument, id: string, withDone: boolean): readonly Task[] {
   return withDone ? plan.tasks.filter(({ listId }) => listId === id) : (openTasksByList(plan).get(id) ?? []);
 }

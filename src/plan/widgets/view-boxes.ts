@@ -26,7 +26,7 @@ function taskBlocks(plan: PlanDocument, view: Dashboard): Block[] {
   });
 }
 
-/** The boxes of a view from which a widget can take its tasks. */
+/** The boxes of a view from which a widget can take tasks. */
 export function viewBoxes(plan: PlanDocument, viewId: string): { id: string; name: string }[] {
   const view = recordById(plan.dashboards, viewId);
   const blocks = view ? taskBlocks(plan, view) : [];
@@ -44,7 +44,7 @@ function feedTasks(
   withDone: boolean,
 ): Task[] {
   const spec = normalizeFeedSpec(config);
-  // Until it is said what it pulls in, it shows nothing on its page either.
+  // Without rules, a Feed Box shows nothing on its page, either.
   if (isEmptyRule(spec.rules) && !spec.all) return [];
   const wrap = config.followsPreset === false ? undefined : view.lens;
   const { columns } = evaluateFeed(plan, spec, {
@@ -59,7 +59,10 @@ function feedTasks(
   return [...new Set(tasks)];
 }
 
-/** The tasks that a box of a view shows on a day, if wanted with those done then; without that box, its first one's. */
+/**
+ * The tasks that a box of a view shows on a day and, if asked, those done on it. If there is no such box, these are the
+ * tasks of the view's first one.
+ */
 export function tasksOfViewBox(
   plan: PlanDocument,
   viewId: string,

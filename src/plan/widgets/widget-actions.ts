@@ -5,7 +5,7 @@ import { listBoards } from '#plan/lists/board-reads.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 
-/** The drawings that the phone knows by name. */
+/** The icons that the phone knows, by their names. */
 export type WidgetIcon =
   | 'task'
   | 'event'
@@ -36,7 +36,7 @@ export interface WidgetAction {
   readonly group: 'Create' | 'Open';
 }
 
-/** The buttons that every plan has, in the order in which they are offered. */
+/** The buttons that are there in every plan, in the order in which they are offered. */
 export const widgetActions: readonly WidgetAction[] = [
   { id: 'new:task', label: 'Task', icon: 'task', group: 'Create' },
   { id: 'new:event', label: 'Event', icon: 'event', group: 'Create' },
@@ -70,7 +70,7 @@ export const widgetActionGroups: readonly {
 
 /** A thing of the plan that a button can open. */
 export interface WidgetActionOption {
-  /** The prefix, a colon, and what it is. */
+  /** The prefix, a colon, and the id of the thing. */
   id: string;
   label: string;
 }
@@ -94,7 +94,7 @@ function namedThings(plan: PlanDocument, prefix: string): readonly { id: string;
   }
 }
 
-/** The things of the plan for which there can be a button with a prefix. */
+/** The things of the plan that a button with a certain prefix can open. */
 export function widgetActionOptions(plan: PlanDocument, prefix: string): WidgetActionOption[] {
   return namedThings(plan, prefix).map(({ id, name }) => ({ id: `${prefix}:${id}`, label: name }));
 }
@@ -106,7 +106,7 @@ export interface WidgetButton {
   url: string;
 }
 
-/** What a button of every plan opens, or nothing when this plan has no such thing. */
+/** The address that one of the fixed buttons opens; undefined when the plan has no such thing. */
 function linkOfAction(plan: PlanDocument, id: string): string | undefined {
   if (id === 'open:inbox') {
     const inbox = plan.lists.find((list) => list.isInbox);
@@ -121,7 +121,7 @@ function linkOfThing(plan: PlanDocument, prefix: string, id: string): string {
   return `${page}?q=${encodeURIComponent(query)}`;
 }
 
-/** The button with an id, or nothing when what it opens has gone. */
+/** The button with an id; undefined when the thing that it opens no longer exists. */
 export function resolveWidgetAction(plan: PlanDocument, id: string): WidgetButton | undefined {
   const action = widgetActions.find((each) => each.id === id);
   if (action) {

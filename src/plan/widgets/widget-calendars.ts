@@ -31,7 +31,7 @@ export interface WidgetCalendar {
   name: string;
   /** On a light widget. */
   color: string;
-  /** Comes from outside. */
+  /** Whether it comes from outside the application. */
   google: boolean;
 }
 

@@ -35,7 +35,7 @@ test('widgets do not share the lists in their settings', () => {
   expect(defaultWidgetConfig('tasks').lists).toEqual([]);
 });
 
-test('a widget looks as the application does, by day and by night, or as it was told', () => {
+test('a widget looks like the application, by day and by night, or has the theme that was chosen for it', () => {
   const themeAuto = { on: true, day: 'draft', night: 'black', lightFrom: '7:30', darkFrom: 'late' };
   expect(widgetLook('app', { theme: 'black' })).toEqual({ theme: 'dark' });
   expect(widgetLook('app', { theme: 'graphite', themeAuto: { ...themeAuto, on: false } })).toEqual({

@@ -5,7 +5,7 @@ export const widgetKinds = ['calendar', 'schedule', 'weekgrid', 'tasks', 'action
 
 export type WidgetKind = (typeof widgetKinds)[number];
 
-/** What the kinds are called. */
+/** The names of the kinds. */
 export const widgetKindNames: Readonly<Record<WidgetKind, string>> = {
   calendar: 'Calendar',
   schedule: 'Schedule',
@@ -15,7 +15,7 @@ export const widgetKindNames: Readonly<Record<WidgetKind, string>> = {
   note: 'Note',
 };
 
-/** How every widget looks. */
+/** The settings for the look of any widget. */
 export interface WidgetLookFields {
   theme: WidgetThemeId;
   /** How much the background covers, in percent. */
@@ -25,51 +25,54 @@ export interface WidgetLookFields {
 
 export type WidgetTaskSort = 'date' | 'priority' | 'order' | 'title' | 'added';
 
-/** What a list of tasks shows. */
+/** The settings of a task list. */
 export interface TasksWidgetFields {
   /** "today", "week", "all", "view:<id>" or "list:<id>". */
   source: string;
-  /** The box of the view whose tasks are shown; its first one when there is none with that id. */
+  /** The box of the view whose tasks are shown. If there is none with that id, it is the view's first one. */
   box: string;
-  /** Lists, pillars and tags to which the tasks are held; none holds them to nothing. */
+  /** Only tasks with one of these lists, pillars and tags are shown. An empty list does not limit them. */
   lists: string[];
   pillars: string[];
   tags: string[];
-  /** The least impact. */
+  /** The lowest impact that is shown. */
   priority: 'any' | 'medium' | 'high';
   pinnedOnly: boolean;
   overdue: boolean;
-  /** With the tasks done on the shown day. */
+  /** Whether tasks that were done on the shown day are included. */
   done: boolean;
   habits: boolean;
   group: 'none' | 'date' | 'list' | 'priority' | 'pinned' | 'pillar';
   sort: WidgetTaskSort;
   thenBy: WidgetTaskSort;
   header: boolean;
-  /** A press on the check box does the task. */
+  /** Whether pressing the check box marks the task done. */
   checkDone: boolean;
-  /** What a press on a task opens: its window or its list. */
+  /** What pressing a task opens: its window or its list. */
   taskOpens: 'task' | 'list';
-  /** What a press on the title opens: the widget's settings or the page of the source. */
+  /** What pressing the title opens: the widget's settings or the page of the source. */
   titleOpens: 'switch' | 'open';
 }
 
-/** What the widgets show that are made of days: events with tasks and habits. */
+/** The settings of widgets that show days, with events, tasks and habits. */
 export interface DaysWidgetFields {
   hiddenCals: string[];
-  /** With the events that the person declined. */
+  /** Whether events that the person has declined are included. */
   declined: boolean;
   tasks: boolean;
-  /** Tasks scheduled on the day, also those whose deadline it is, or of both only the pinned ones. */
+  /**
+   * Which tasks a day shows: those scheduled on it, also those with their deadline on it, or only the pinned ones of
+   * both.
+   */
   whichTasks: 'scheduled' | 'both' | 'pinned';
-  /** With the tasks that have no start time. */
+  /** Whether tasks without a start time are included. */
   untimed: boolean;
-  /** The lists to which tasks are held; none holds them to nothing. */
+  /** Only tasks on these lists are shown. An empty list does not limit them. */
   taskLists: string[];
   habits: boolean;
   taskPlace: 'top' | 'mix' | 'bottom';
   taskOrder: 'priority' | 'time';
-  /** What a press on a date opens: the calendar, or for today the day planner. */
+  /** What pressing a date opens: the calendar or, for today, the day planner. */
   dateOpens: 'calendar' | 'plan';
   weekStart: 'app' | 'sun' | 'mon';
 }
@@ -81,12 +84,12 @@ export interface CalendarWidgetFields extends DaysWidgetFields {
 }
 
 export interface NoteWidgetFields {
-  /** The empty text stands for the latest note. */
+  /** Empty for the latest note. */
   noteId: string;
 }
 
 export interface ActionsWidgetFields {
-  /** Buttons alone, or a line for a task before them. */
+  /** Only buttons, or a line for adding a task before them. */
   layout: 'buttons' | 'line';
   labels: boolean;
   /** Ids of buttons, in order. */
@@ -157,7 +160,7 @@ const defaultFields: Readonly<FieldsOfKind> = {
   note: { noteId: '' },
 };
 
-/** The settings of a new widget. A kind that only a newer phone app knows is taken for a bar of buttons. */
+/** The settings of a new widget. A kind that only a newer phone app knows is treated as a quick action bar. */
 export function defaultWidgetConfig<Kind extends WidgetKind>(kind: Kind): WidgetConfigOf<Kind> {
   const fields = defaultFields[Object.hasOwn(defaultFields, kind) ? kind : 'actions'];
   const config: object = { kind, ...defaultLook, ...fields };
@@ -168,7 +171,10 @@ function isSameType(value: unknown, example: unknown): boolean {
   return typeof value === typeof example && Array.isArray(value) === Array.isArray(example);
 }
 
-/** Stored settings with each field that is missing or of another type as in a new widget, and without unknown ones. */
+/**
+ * Turns stored settings into valid ones. Fields that are missing or of the wrong type are as in a new widget, and
+ * unknown fields are removed.
+ */
 export function normalizeWidgetConfig<Kind extends WidgetKind>(
   kind: Kind,
   stored?: unknown,

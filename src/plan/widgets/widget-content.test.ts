@@ -27,7 +27,7 @@ beforeEach(() => {
   setClockPrefs('UTC', '24h', 1);
 });
 
-/** What a widget of a kind is given. */
+/** The content of a widget of a kind. */
 type ContentOf<Kind extends WidgetKind> = Kind extends 'schedule' | 'weekgrid'
   ? GridWidgetContent
   : Extract<WidgetContent, { kind: Kind }>;
@@ -50,7 +50,7 @@ function say(row: WidgetRow): string {
   return done + row.title + (about && ` (${about})`);
 }
 
-/** What a widget says on a day. */
+/** The rows of a widget on a day, in words. */
 function rowsOf<Kind extends Exclude<WidgetKind, 'actions'>>(
   plan: PlanDocument,
   kind: Kind,
@@ -133,7 +133,7 @@ test.each([
   expect(rowsOf(chores, 'tasks', fields as object).join(' ')).toBe(rows);
 });
 
-test('each day of a widget is seen from that day, and its presses open what they say', () => {
+test('each day of a widget is worded as of that day, and pressing something on it opens that', () => {
   expect(rowsOf(chores, 'tasks', { sort: 'title' }, tomorrow)).toEqual([
     'Overdue!:',
     ...['Bake (Yesterday!)', 'Call (Yesterday!)', 'Milk (Mon Mar 9!)', 'Tax (Thu Mar 5!)'],
@@ -339,7 +339,7 @@ const notebook = { id: 'np-diary', name: 'Diary', sections: [], order: 0, create
 const written = (title: string, updatedAt: string, fields = {}) =>
   makeNote(title, { updatedAt: `2026-03-0${updatedAt}T08:00:00Z`, ...fields });
 
-test('a note widget shows the chosen note or the latest, but none that is kept to itself unless it was chosen', () => {
+test('a note widget shows the chosen note or the latest, but a page of a secluded notebook only if it was chosen', () => {
   const plan = makePlan({
     notepads: [
       { ...notebook, secluded: true },
@@ -349,7 +349,7 @@ test('a note widget shows the chosen note or the latest, but none that is kept t
       written('Shopping', '2', { body: 'Milk\r\n\nEggs\n\n' }),
       written('Latest', '5'),
       written('Private', '7', { notebookId: 'np-diary', starred: true }),
-      // A page that was only opened.
+      // A page that was only opened, and is still empty.
       written('', '8', { notebookId: 'np-work' }),
     ],
   });
@@ -376,7 +376,7 @@ test('a note widget shows the chosen note or the latest, but none that is kept t
   ]);
 });
 
-test('a button opens what it names, and goes with it', () => {
+test('a button opens the thing that it names, and disappears with it', () => {
   const plan = makePlan({
     lists,
     notepads: [

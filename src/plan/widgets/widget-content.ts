@@ -22,7 +22,7 @@ import type { DaysWidgetFields, WidgetConfig, WidgetConfigOf } from './widget-co
 import { noteLines, noteOnWidget, widgetNote } from './widget-notes.ts';
 import { widgetLook } from './widget-themes.ts';
 
-/** Today and the days after it that a widget can show without the application. */
+/** How many days after today a widget can show while the application is closed. */
 const daysAhead = 2;
 
 function eachDay(today: DayKey, dayOf: (day: DayKey) => WidgetDay): WidgetDays {
@@ -92,7 +92,7 @@ function tasksContent(
   };
 }
 
-/** The rows of several days, each under what the day is called. */
+/** The rows of several days, each under the name of its day. */
 function rowsByDay(
   days: readonly DayKey[],
   shown: DayKey,
@@ -152,7 +152,7 @@ const calendarLinks = ({ dateOpens }: DaysWidgetFields) => ({
   addUrl: 'new:event',
 });
 
-/** All that a widget shows from a day on, in the space that the person looks at. */
+/** Everything that a widget shows from a day on, in the space that the person is looking at. */
 export function buildWidgetContent(
   plan: PlanDocument,
   config: WidgetConfig,

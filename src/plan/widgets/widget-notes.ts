@@ -18,7 +18,7 @@ const longestLabel = 40;
 
 const isPinned = ({ pinned, starred }: Note) => pinned === true || starred === true;
 
-/** The notes in which there is something, the latest first. */
+/** The notes that are not empty, the latest first. */
 function latestNotes({ notes }: PlanDocument): Note[] {
   return sortedBy(
     notes.filter((note) => !isBlankNotebookPage(note)),
@@ -33,7 +33,7 @@ export function widgetNote(
   { noteId }: Pick<NoteWidgetFields, 'noteId'>,
 ): Note | undefined {
   if (noteId) return recordById(plan.notes, noteId);
-  // Pages of a notebook that is kept to itself get onto the home screen only when they are chosen.
+  // Pages of a secluded notebook appear on the home screen only if they were chosen.
   const secluded = secludedNotebookIds(plan);
   const notes = latestNotes(plan).filter(({ notebookId }) => !secluded.has(notebookId ?? ''));
   return notes.find(isPinned) ?? notes[0];

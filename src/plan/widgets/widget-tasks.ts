@@ -12,7 +12,7 @@ import { readTaskSource, tasksOnList } from './task-source.ts';
 import { tasksOfViewBox } from './view-boxes.ts';
 import type { TasksWidgetFields, WidgetTaskSort } from './widget-config.ts';
 
-/** The day on which a task asks for attention: that for which it is planned, or its deadline if that is earlier. */
+/** The day on which a task needs attention: the one for which it is planned, or its deadline if that is earlier. */
 export function dueDayOf({
   scheduledFor,
   deadline,
@@ -21,7 +21,10 @@ export function dueDayOf({
   return scheduledFor < deadline ? scheduledFor : deadline;
 }
 
-/** When a task begins on a day; its deadline may lie on another one than its time. */
+/**
+ * When a task begins on a day. A task may be shown on a day because of its deadline, while its time belongs to another
+ * day.
+ */
 export function taskStartOn(
   { scheduledFor, scheduledStart }: Pick<Task, 'scheduledFor' | 'scheduledStart'>,
   day: DayKey,
@@ -29,7 +32,10 @@ export function taskStartOn(
   return (scheduledFor || day) === day ? scheduledStart || undefined : undefined;
 }
 
-/** Where a widget takes its tasks from, before it narrows them: open ones, and if wanted those done on the day. */
+/**
+ * The tasks from the source of a widget, before its other settings limit them: the open ones and, if asked, those done
+ * on the day.
+ */
 function candidates(
   plan: PlanDocument,
   { source, box, done }: TasksWidgetFields,
@@ -40,7 +46,7 @@ function candidates(
     return tasksOfViewBox(plan, id, box, day, done).filter(({ listId }) => !isListSecluded(plan, listId));
   }
   if (kind === 'list') return tasksOnList(plan, id, done);
-  // What is kept out of a page is also kept out of the widget that shows it.
+  // What the person keeps out of a page is also kept out of the widget that shows the page.
   const place = kind === 'all' ? 'tasks' : kind;
   if (!done) return openTasks(plan, place);
   const isInSight = shownWithDoneTest({ show: true, keep: 'day' }, day);
@@ -48,14 +54,14 @@ function candidates(
   return plan.tasks.filter((task) => isInSight(task) && isShown(task));
 }
 
-/** Makes the test of whether the day of a task fits the source of a widget. */
+/** Returns a function that tells whether the day of a task fits the source of a widget. */
 function dayTest({ source, overdue }: TasksWidgetFields, day: DayKey): (task: Task) => boolean {
   const isOfDays = source === 'today' || source === 'week';
   const last = source === 'week' ? addDays(day, 6) : day;
   return (task) => {
     const due = dueDayOf(task);
     if (isOfDays && (!due || due > last)) return false;
-    // What was done on the day belongs to it, however late it was.
+    // A task that was done on the day belongs to it, however late it was.
     return overdue || !due || due >= day || (isOfDays && task.status === 'done');
   };
 }
@@ -63,7 +69,7 @@ function dayTest({ source, overdue }: TasksWidgetFields, day: DayKey): (task: Ta
 const sharesOne = (wanted: readonly string[], own: readonly string[] = []) =>
   wanted.length === 0 || own.some((id) => wanted.includes(id));
 
-// As `impactRank` counts.
+// These are ranks as `impactRank` gives them.
 const lowestRanks: Readonly<Record<string, number>> = { high: 0, medium: 1 };
 
 /** The tasks that a list of tasks shows on a day. */
@@ -87,7 +93,7 @@ export function widgetTasks(plan: PlanDocument, config: TasksWidgetFields, day: 
 
 type Compare = (a: Task, b: Task) => number;
 
-// Sort after every day and every time.
+// "~" sorts after every day and every time.
 const dayOrLast = (task: Task) => dueDayOf(task) ?? '~';
 const startOrLast = (task: Task) => taskStartOn(task, dayOrLast(task)) ?? '~';
 

@@ -157,7 +157,7 @@ export const widgetPalettes = {
 
 export type WidgetPaletteId = keyof typeof widgetPalettes;
 
-/** What a widget's colours go by: the application, the phone, or a palette. */
+/** What determines the colours of a widget: the application, the phone, or a palette. */
 export type WidgetThemeId = 'app' | 'match' | WidgetPaletteId;
 
 /** The themes in the order in which they are offered: two that follow something, then the fixed ones. */
@@ -179,14 +179,14 @@ const themesOfBefore: ReadonlyMap<unknown, WidgetThemeId> = new Map([
   ['true_black', 'mono'],
 ]);
 
-/** A stored theme, or the one that stands in for it: the application's for one that there is not. */
+/** A stored theme, or the one that replaces it. An unknown theme is replaced by the application's. */
 export function normalizeWidgetTheme(id: unknown): WidgetThemeId {
   return themesOfBefore.get(id) ?? widgetThemes.find((theme) => theme.id === id)?.id ?? 'app';
 }
 
-/** The colours that the phone gives a widget. */
+/** The colours that the phone uses for a widget. */
 export interface WidgetLook {
-  /** A palette, or "match" for light or dark as the phone is. */
+  /** A palette, or "match" for light or dark, whichever the phone uses. */
   theme: WidgetPaletteId | 'match';
   /** The palette for the night, where the application changes its theme by itself. */
   night?: WidgetPaletteId;
@@ -199,14 +199,14 @@ function isPaletteId(id: string): id is WidgetPaletteId {
   return Object.hasOwn(widgetPalettes, id);
 }
 
-/** The palette that looks like a theme of the application. */
+/** The palette that resembles a theme of the application. */
 function paletteOfTheme(themeId: string | undefined): WidgetPaletteId {
   const { id, dark } = themeById(themeId);
   if (isPaletteId(id)) return id;
   return dark ? 'dark' : 'light';
 }
 
-/** The colours of a widget's theme, as the application is set up. */
+/** The colours for a widget's theme, given the settings of the application. */
 export function widgetLook(
   theme: WidgetThemeId,
   settings: Pick<PlanSettings, 'theme' | 'themeAuto'>,
