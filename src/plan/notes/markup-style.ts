@@ -15,8 +15,8 @@ function partsOfHex(digits: string): number[] {
 }
 
 /**
- * A colour that stored text may have, written as browsers write it, or none. Only colours in numbers are taken:
- * names and variables would change with the theme.
+ * A colour as browsers write it, or undefined if stored text can't have it. Only numeric colours are allowed, because
+ * names and variables could change with the theme.
  */
 export function cleanCssColor(value: string | undefined): string | undefined {
   const color = value?.trim().toLowerCase() ?? '';
@@ -43,7 +43,7 @@ function readDeclarations(style: string): Map<string, string> {
   return declarations;
 }
 
-/** What stored text keeps of a style attribute: its two colours, and how it is aligned where that is asked for. */
+/** What stored text keeps of a style attribute: its two colours, and its alignment if `withAlignment` is set. */
 export function cleanStyle(style: string | undefined, withAlignment: boolean): string {
   if (!style) return '';
   const declared = readDeclarations(style);

@@ -65,7 +65,7 @@ describe('cleaning', () => {
     ['<div>a</b></p>b</div>c', '<div>ab</div>c'],
     ['<ul><li>a<ul><li>b</ul><li>c</ul>', '<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>'],
     ['<div class="chk"><li class="done">a</li></div>', '<div><li>a</li></div>'],
-  ])('wrong nesting is put right at once: %s', (markup, clean) => {
+  ])('wrong nesting is repaired in one pass: %s', (markup, clean) => {
     expect(sanitizeRichHtml(markup)).toBe(clean);
   });
 
@@ -93,7 +93,7 @@ describe('cleaning', () => {
     );
   });
 
-  test('endless nesting costs little and stays flat enough to be read again', () => {
+  test('very deep nesting is handled quickly, and the result can be cleaned again without a change', () => {
     const deep = sanitizeRichHtml(`${'<div><b><svg></b>'.repeat(20_000)}<i>x`);
     expect(sanitizeRichHtml(deep)).toBe(deep);
     expect(sanitizeRichHtml('<b>'.repeat(50_000)).length).toBeLessThan(5000);

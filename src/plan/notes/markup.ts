@@ -1,7 +1,7 @@
 import { type MarkupToken, readMarkup } from '#foundation/markup-reader.ts';
 import { cleanCssColor, cleanStyle } from './markup-style.ts';
 
-/** A text with the three characters that mean something in markup written as references. */
+/** A text in which the three characters with a meaning in markup are escaped. */
 export function escapeHtmlText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
@@ -39,7 +39,7 @@ const renamed: ReadonlyMap<string, string> = new Map([
   ['del', 's'],
 ]);
 
-// These go with everything inside; of all others that are not kept, the contents stay.
+// These are removed with everything inside. Other elements that are not kept are replaced by their contents.
 const droppedElements: ReadonlySet<string> = new Set([
   'script',
   'style',
@@ -56,7 +56,7 @@ const emptyElements: ReadonlySet<string> = new Set(
   'area base basefont bgsound br col embed frame hr img input link meta param source track wbr'.split(' '),
 );
 
-// These end the paragraph that they stand in, and reach through whatever is left open inside them.
+// When one of these begins, it ends the open paragraph. When it ends, so does everything that is still open inside it.
 const blockElements: ReadonlySet<string> = new Set([
   ...lineElements,
   ...'ul ol h4 h5 hr address article aside center dd details dialog dir dl dt fieldset figcaption figure'.split(
@@ -69,18 +69,18 @@ const blockElements: ReadonlySet<string> = new Set([
 
 const lists: ReadonlySet<string> = new Set(['ul', 'ol']);
 
-// Only these can be ended by a slash in their beginning.
+// Only these can end themselves, as in <svg/>.
 const drawings: ReadonlySet<string> = new Set(['svg', 'math']);
 
 const headings: ReadonlySet<string> = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6']);
 
-// Browsers stop nesting somewhat deeper; nobody writes as deep as this.
+// Nobody writes markup as deep as this, and browsers stop nesting only somewhat deeper.
 const mostNested = 200;
 
 interface OpenElement {
-  /** The name that ends it. */
+  /** The name in its end tag. */
   name: string;
-  /** The name it is written with; absent when only its contents stay. */
+  /** The element that is written for it; absent if only its contents are kept. */
   written?: string;
   /** Neither it nor anything inside it is written. */
   dropped?: true;
@@ -94,7 +94,9 @@ function hasClass(attributes: Attributes, name: string): boolean {
   return (attributes.get('class') ?? '').split(/\s+/).includes(name);
 }
 
-/** The attributes of a link to a task or event of the plan, or to an address on the web; none for any other. */
+/**
+ * The attributes of a link to a task or event of the plan, or to a web or mail address; undefined for any other link.
+ */
 function linkAttributes(attributes: Attributes): string | undefined {
   const kind = attributes.get('data-k') ?? '';
   const id = attributes.get('data-id') ?? '';
@@ -107,10 +109,10 @@ function linkAttributes(attributes: Attributes): string | undefined {
 }
 
 /**
- * Writes stored text for the pieces of any markup.
+ * Turns the tokens of any markup into the markup in which notes are stored.
  *
- * What it writes is nested as browsers nest it: no block inside a paragraph, no heading or link inside another,
- * every element ended. So neither a browser nor a second cleaning changes it.
+ * The result is nested as browsers nest it: no block inside a paragraph, no heading or link inside another, every
+ * element ended. So neither a browser nor a second cleaning changes it.
  */
 class MarkupCleaner {
   readonly #open: OpenElement[] = [];
@@ -153,7 +155,7 @@ class MarkupCleaner {
     return { name, written, checklist: written === 'ul' && hasClass(attributes, 'chk') };
   }
 
-  /** What a kept element is written with, or none when its contents do without it. */
+  /** The attributes to write for a kept element, or undefined if only its contents are kept. */
   #attributesOf(name: string, attributes: Attributes): string | undefined {
     switch (name) {
       case 'a':
@@ -182,7 +184,7 @@ class MarkupCleaner {
     return name === 'li' && parent?.checklist && hasClass(attributes, 'done') ? 'done' : '';
   }
 
-  /** Ends what cannot go on once an element of this name begins. */
+  /** Ends the open elements that can't contain an element with this name. */
   #endBefore(name: string): void {
     if (blockElements.has(name)) this.#endFrom(this.#open.findLastIndex(({ written }) => written === 'p'));
     const last = this.#open.findLastIndex(({ written }) => written);
@@ -190,7 +192,7 @@ class MarkupCleaner {
     if (name === 'li') this.#endFrom(this.#openItem());
   }
 
-  /** Where the list item is open that the next one follows, or −1. */
+  /** The index of the open list item that ends when the next one begins, or −1. */
   #openItem(): number {
     const nearest = this.#open.findLastIndex(
       ({ written = '' }) => blockElements.has(written) && written !== 'div',
@@ -224,8 +226,8 @@ function firstNumber(attributes: Attributes): string {
 }
 
 /**
- * Any markup as the small part of it that notes are stored in. No script, handler, picture, foreign style or
- * address other than of the web and of mail gets through, and nothing of the markup takes effect on the way.
+ * Reduces any markup to the small part of it in which notes are stored. Scripts, event handlers, pictures, other styles
+ * and all links except web and mail addresses are removed, and none of the markup takes effect while it is cleaned.
  */
 export function sanitizeRichHtml(markup: string | null | undefined): string {
   const cleaner = new MarkupCleaner();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { tasksOfNote, taskTitleFromNote } from './note-tasks.ts';
 
-test('a task made from a note without a title is called as the note begins', () => {
+test('a task made from a note without a title is named after the first line of the note', () => {
   expect(taskTitleFromNote({ title: '', body: `\n  \n ${'a'.repeat(250)}\nb` })).toBe('a'.repeat(200));
   expect(taskTitleFromNote({ title: '', body: ' ' })).toBe('New task');
 });

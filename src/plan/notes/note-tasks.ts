@@ -11,7 +11,7 @@ export function tasksOfNote(plan: PlanDocument, noteId: string): Task[] {
   return plan.tasks.filter((task) => task.status !== 'released' && notesOfTask(task).includes(noteId));
 }
 
-/** What to call a task that is made from a note: as the note is called, or as it begins. */
+/** The title for a task that is made from a note: the title of the note, or its first line. */
 export function taskTitleFromNote({ title, body }: Pick<Note, 'title' | 'body'>): string {
   const firstLine = body
     .split('\n')

@@ -3,7 +3,7 @@ import type { Note } from '#plan/document/note-types.ts';
 
 const longestLine = 60;
 
-/** What a note is called: its title, else how its text begins. */
+/** What a note is called: its title, else the beginning of its text. */
 export function noteDisplayTitle(
   { title, body }: Pick<Note, 'title' | 'body'>,
   untitled = 'Untitled note',

@@ -3,13 +3,13 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isNotUserPillar } from '#plan/goals/pillars.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 
-/** The notebooks that carry a pillar of the person's own making. */
+/** The notebooks that are linked to a pillar. There are none for a pillar that the person did not make. */
 export function pillarNotebooks(plan: PlanDocument, pillarId: string): Notebook[] {
   if (isNotUserPillar(plan, pillarId)) return [];
   return plan.notepads.filter((notebook) => pillarIdsOf(notebook).includes(pillarId));
 }
 
-/** The notebook in which a new note of a pillar goes: the one last written in. */
+/** The notebook for new notes of a pillar: the one in which a note was changed last. */
 export function pillarNotebookId(plan: PlanDocument, pillarId: string): string | null {
   const ids = pillarNotebooks(plan, pillarId).map(({ id }) => id);
   let latest = { id: ids[0] ?? null, at: '' };

@@ -9,19 +9,22 @@ export interface Box {
   h: number;
 }
 
-/** How far apart the lines of a text lie, in sizes of its letters. */
+/** The distance between lines of text, as a multiple of the text size. */
 export const textLineHeight = 1.3;
 const letterWidth = 0.56;
 
-/** How wide a line is, in sizes of its letters: about, until somebody who draws it can measure it. */
+/**
+ * The width of a line as a multiple of the text size. This is an estimate until `measureTextBy` sets a real
+ * measurement.
+ */
 let widthOfLine = (line: string): number => line.length * letterWidth;
 
-/** Has text boxes measured by whoever draws them, who knows the letters. */
+/** Sets the function that measures lines of text. It comes from code that draws text and so knows the font. */
 export function measureTextBy(widthOf: (line: string) => number): void {
   widthOfLine = widthOf;
 }
 
-/** The smallest box around others; none around none. */
+/** The smallest box around others, or undefined if there are none. */
 export function boxAround(boxes: Iterable<Box>): Box | undefined {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { x, y, w, h } of boxes) {
@@ -38,7 +41,7 @@ export function widened({ x, y, w, h }: Box, by: number): Box {
   return { x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by };
 }
 
-/** Whether two boxes share a place. */
+/** Whether two boxes overlap or touch. */
 export function boxesMeet(one: Box, other: Box): boolean {
   return (
     one.x <= other.x + other.w &&
@@ -60,7 +63,7 @@ export function textBoxBounds({ x, y, size, v }: Pick<SketchText, 'x' | 'y' | 's
   return { x, y, w: longest * size, h: lines.length * size * textLineHeight };
 }
 
-/** The box around a stroke with all its width; none for one without points. */
+/** The box around a stroke, including its width; undefined for a stroke without points. */
 export function strokeBounds(
   stroke: SketchStroke,
   points: readonly SketchPoint[] = decodeSketchPoints(stroke.p),

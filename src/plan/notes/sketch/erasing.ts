@@ -12,13 +12,13 @@ export function strokeHit(
 ): boolean {
   const reach = radius + stroke.s / 2;
   return points.some((point, index) => {
-    // A dot is a step from itself to itself.
+    // The first point counts as a line from itself to itself, so that single dots are hit as well.
     const from = points[index - 1] ?? point;
     return segmentDistance(x, y, from, point) <= reach;
   });
 }
 
-/** What a round eraser leaves of a stroke: any number of shorter ones; nothing is told of one it does not touch. */
+/** What a round eraser leaves of a stroke: any number of shorter ones, or undefined if it does not touch the stroke. */
 export function eraseFromStroke(
   stroke: SketchStroke,
   x: number,

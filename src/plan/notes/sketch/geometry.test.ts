@@ -5,7 +5,7 @@ import { lassoOutline, lassoPick, selectionBounds, transformStroke } from './las
 import { decodeSketchPoints, type SketchPoint, strokePointCount } from './points.ts';
 import { recognizeShape } from './shapes.ts';
 
-/** What a hand draws through some corners, with a point every few units. */
+/** A line drawn by hand through some corners, with a point every few units. */
 function drawn(...corners: [x: number, y: number][]): SketchPoint[] {
   return corners.flatMap(([x, y], index) => {
     const [toX, toY] = corners[index + 1] ?? [x, y];
@@ -59,7 +59,7 @@ describe('the eraser', () => {
     expect(decodeSketchPoints(left?.p).at(-1)?.x).toBeLessThan(50 - 12 + 1);
   });
 
-  test('leaves a dot of a pen, and no crumbs of a pencil', () => {
+  test('leaves a single dot of a pen line, but not of a pencil line', () => {
     const short = makeStroke([
       [0, 0],
       [13, 0],
@@ -88,7 +88,7 @@ describe('the lasso', () => {
   });
   const around = (side: number) => lassoOutline('square', { x: 0, y: 0 }, [{ x: side, y: side }]);
 
-  test('picks strokes that lie in it with half of their points, and the rest by its middle', () => {
+  test('picks strokes with half of their points inside, and everything else by its middle', () => {
     expect(lassoPick(sketch, around(100))).toEqual({ strokes: [0], imgs: ['i'], texts: ['t'] });
     expect(lassoPick(sketch, around(50))).toEqual({ strokes: [0], imgs: [], texts: ['t'] });
     expect(lassoPick(sketch, lassoOutline('free', { x: 0, y: 0 }, [{ x: 9, y: 9 }])).strokes).toEqual([]);

@@ -5,7 +5,7 @@ import type { Place } from './paths.ts';
 import { decodeSketchPoints, encodeSketchPoints, type SketchPoint } from './points.ts';
 import { ellipsePlaces } from './shapes.ts';
 
-/** What a lasso has picked: strokes by their place in the sketch, the rest by id. */
+/** What a lasso has picked: strokes by their index in the sketch, the rest by id. */
 export interface SketchSelection {
   strokes: readonly number[];
   imgs: readonly string[];
@@ -27,7 +27,9 @@ export function lassoOutline(shape: LassoShape, start: Place, path: readonly Pla
   return ellipsePlaces(centre, rx, ry, circlePlaces, false);
 }
 
-/** Whether a place lies inside an outline, by how often one crosses it on the way out. */
+/**
+ * Whether a place is inside an outline: then a line from it to the right crosses the outline an odd number of times.
+ */
 export function pointInPolygon(x: number, y: number, outline: readonly Place[]): boolean {
   let isInside = false;
   let from = outline.at(-1);
@@ -41,7 +43,10 @@ export function pointInPolygon(x: number, y: number, outline: readonly Place[]):
   return isInside;
 }
 
-/** What of a sketch lies in an outline: strokes with half of their points, the rest with its middle. */
+/**
+ * What an outline picks from a sketch: strokes with at least half of their points inside, and other things with their
+ * middle inside.
+ */
 export function lassoPick(
   { strokes, imgs = [], texts = [] }: Sketch,
   outline: readonly Place[],
@@ -61,7 +66,7 @@ export function lassoPick(
   };
 }
 
-/** The box around what is picked; none when nothing of it is there any more. */
+/** The box around what is selected, or undefined if nothing of it exists any more. */
 export function selectionBounds(sketch: Sketch, selection: SketchSelection): Box | undefined {
   const { strokes, imgs = [], texts = [] } = sketch;
   const boxes = [
@@ -72,7 +77,7 @@ export function selectionBounds(sketch: Sketch, selection: SketchSelection): Box
   return boxAround(boxes.filter((box) => box !== undefined));
 }
 
-/** The stroke, sized from an origin and then moved. */
+/** The stroke, scaled from an origin and then moved. */
 export function transformStroke(
   stroke: SketchStroke,
   dx: number,

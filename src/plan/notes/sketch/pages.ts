@@ -17,7 +17,7 @@ export const sketchPageSizes: Readonly<Record<Exclude<PageShape, 'f'>, PageSize>
   l: { pw: 1600, ph: 1200 },
 };
 
-/** Whoever draws in this last part of the last page gets another. */
+/** Drawing in this last part of the last page adds another page. */
 const growZone = 0.2;
 
 /** The shape of a sketch's pages. */
@@ -30,7 +30,7 @@ export function sketchDirection({ dir }: Pick<Sketch, 'dir'>): PageDirection {
   return dir ?? 'down';
 }
 
-/** The size of a sketch's pages; what was drawn before pages had sizes is told by its shape. */
+/** The size of a sketch's pages. For sketches from before pages had sizes, it follows from their shape. */
 export function sketchPageSize(sketch: Omit<Sketch, 'strokes'>): PageSize {
   const { w, h, pw, ph, dir } = sketch;
   if (pw && ph) return { pw, ph };
@@ -54,10 +54,10 @@ export function fillPageSize(stageWidth: number, stageHeight: number, leastWidth
   return { pw, ph: Math.round(within({ least: 300, most: 4000 }, ph)) };
 }
 
-/** The sketch with a whole number of pages, and with all that tells of them written out. */
+/** The sketch enlarged to whole pages, with all fields about its pages filled in. */
 export function snapSketchToPages(sketch: Sketch): Sketch {
   const { pw, ph } = sketchPageSize(sketch);
-  // What sticks out by less than a hundredth is no page.
+  // Less than a hundredth of a page too much does not count as another page.
   const snap = (length: number, page: number) =>
     Math.min(sketchPagesMax, Math.max(1, Math.ceil(length / page - 0.01))) * page;
   const size = sketch.dir === 'right' ? { w: snap(sketch.w, pw), h: ph } : { w: pw, h: snap(sketch.h, ph) };
@@ -81,7 +81,7 @@ export function growSketchToFit(
     : { w: sketch.w, h: grown(sketch.h, ph, y) };
 }
 
-/** The sketch with one page more, or nothing when it has all that it may have. */
+/** The sketch with one more page, or undefined if it has the most pages already. */
 export function addSketchPage(sketch: Sketch): Sketch | undefined {
   if (sketchPageCount(sketch) >= sketchPagesMax) return undefined;
   const { pw, ph } = sketchPageSize(sketch);
@@ -99,7 +99,7 @@ export function trimSketchPages(sketch: Sketch): Sketch {
     : { ...sketch, h: Math.min(sketch.h, pagesFor(y, ph)) };
 }
 
-/** The size of a sketch that lays what is drawn on such pages, or nothing when they cannot hold it. */
+/** The size of a sketch on pages of this size, or undefined if what is drawn does not fit on them. */
 export function fitSketchToPages(
   sketch: Sketch,
   { pw, ph }: PageSize,
@@ -113,8 +113,8 @@ export function fitSketchToPages(
 }
 
 /**
- * The sketch on pages of another shape, or nothing when what is drawn does not fit on them. A page that fills the
- * screen takes the size that is given, also when it did so before.
+ * The sketch on pages of another shape, or undefined if what is drawn does not fit on them. Pages that fill the screen
+ * always take the size in `fillSize`, even if they filled it before.
  */
 export function changeSketchOrientation(
   sketch: Sketch,
@@ -127,7 +127,7 @@ export function changeSketchOrientation(
   return size && { ...sketch, ...size, ...page, o: shape };
 }
 
-/** The sketch with its pages going the other way, or nothing when what is drawn does not fit then. */
+/** The sketch with its pages in another direction, or undefined if what is drawn does not fit then. */
 export function changeSketchDirection(sketch: Sketch, direction: PageDirection): Sketch | undefined {
   if (direction === sketchDirection(sketch)) return sketch;
   const page = sketchPageSize(sketch);

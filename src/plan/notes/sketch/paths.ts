@@ -11,13 +11,13 @@ export function distance(a: Place, b: Place): number {
   return Math.hypot(b.x - a.x, b.y - a.y);
 }
 
-/** How far a place is from the endless line through two others. */
+/** How far a place is from the infinite line through two others. */
 export function lineDistance(place: Place, a: Place, b: Place): number {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   return Math.abs(dy * place.x - dx * place.y + b.x * a.y - b.y * a.x) / (Math.hypot(dx, dy) || 1);
 }
 
-/** How far a place is from the line between two others. */
+/** How far a place is from the line segment between two others. */
 export function segmentDistance(x: number, y: number, a: Place, b: Place): number {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const along = ((x - a.x) * dx + (y - a.y) * dy) / (dx * dx + dy * dy || 1);
@@ -25,7 +25,7 @@ export function segmentDistance(x: number, y: number, a: Place, b: Place): numbe
   return Math.hypot(x - a.x - nearest * dx, y - a.y - nearest * dy);
 }
 
-/** The corners of a path: the points without those that lie closer than `tolerance` to the line past them. */
+/** The corners of a path. Points that are closer than `tolerance` to the line past them are left out. */
 export function simplifyPath<Point extends Place>(points: readonly Point[], tolerance: number): Point[] {
   const [first, last] = [points[0], points.at(-1)];
   if (points.length < 3 || !first || !last) return [...points];
@@ -39,7 +39,10 @@ export function simplifyPath<Point extends Place>(points: readonly Point[], tole
   return [...toCorner.slice(0, -1), ...simplifyPath(points.slice(at), tolerance)];
 }
 
-/** The points without those between the ends that lie closer than `spacing` to the one kept before them. */
+/**
+ * The points without those that are closer than `spacing` to the one kept before them. The first and the last always
+ * stay.
+ */
 export function thinPoints(points: readonly SketchPoint[], spacing = 2.5): readonly SketchPoint[] {
   const last = points.at(-1);
   if (points.length < 3 || !last) return points;
@@ -51,7 +54,7 @@ export function thinPoints(points: readonly SketchPoint[], spacing = 2.5): reado
   return [...kept, last];
 }
 
-/** The points with others between them, so that no step is longer than `gap`. */
+/** The points with more between them, so that no step is longer than `gap`. */
 export function resamplePoints(points: readonly SketchPoint[], gap: number): readonly SketchPoint[] {
   const [first, ...others] = points;
   if (!first || !others.length) return points;

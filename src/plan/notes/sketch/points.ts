@@ -7,10 +7,10 @@ export interface SketchPoint {
   pressure: number;
 }
 
-// Halves go up, and there is no -0 to be written.
+// Rounds halves up, and turns -0 into 0.
 const whole = (value: number) => Math.round(value) + 0;
 
-/** Points as text: for each, by how much its three whole numbers differ from those of the point before. */
+/** Writes points as text: three whole numbers for each, as differences from the point before. */
 export function encodeSketchPoints(points: readonly SketchPoint[]): string {
   let [x, y, pressure] = [0, 0, 0];
   const differences: number[] = [];
@@ -23,7 +23,7 @@ export function encodeSketchPoints(points: readonly SketchPoint[]): string {
   return differences.join(',');
 }
 
-/** The points of such a text, up to the first that cannot be read. */
+/** Reads points from text, up to the first that is not valid. */
 export function decodeSketchPoints(text: string | undefined): SketchPoint[] {
   if (!text) return [];
   const fields = text.split(',');
@@ -39,7 +39,7 @@ export function decodeSketchPoints(text: string | undefined): SketchPoint[] {
   return points;
 }
 
-/** How many points a stroke has, told without reading them. */
+/** How many points a stroke has, counted without decoding them. */
 export function strokePointCount({ p }: Pick<SketchStroke, 'p'>): number {
   if (!p) return 0;
   let fields = 1;

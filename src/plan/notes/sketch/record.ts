@@ -89,7 +89,7 @@ function readAll<Item>(value: unknown, read: (fields: Fields) => Item | undefine
   return items;
 }
 
-/** The sketch that a stored value stands for, cleaned of what cannot be read, or nothing when it is none. */
+/** Reads a stored sketch and leaves out what is not valid in it; undefined if the value is no sketch at all. */
 export function normalizeSketch(value: unknown): Sketch | undefined {
   if (!isRecord(value) || typeof value.id !== 'string') return undefined;
   const { id, updatedAt, o, dir, bg, paper } = value;
@@ -114,7 +114,7 @@ export function normalizeSketch(value: unknown): Sketch | undefined {
   };
 }
 
-// Stored sketches are replaced, never changed: each is read once.
+// Stored sketches are replaced, never changed, so each has to be read only once.
 const read = new WeakMap<object, Sketch | null>();
 
 /** The sketches of a note that can be read, in their order. */
@@ -136,13 +136,13 @@ export function sketchNoteTitle(): string {
 
 const wordsLength = 200;
 
-/** What is written on a sketch, as one reads it from above. */
+/** The text on a sketch, from top to bottom. */
 export function sketchWords({ texts = [] }: Pick<Sketch, 'texts'>): string {
   const words = texts.toSorted((a, b) => a.y - b.y || a.x - b.x).map(({ v }) => v);
   return cutText(foldSpaces(words.join(' ')), wordsLength);
 }
 
-/** What a sketch is called where it is read out: its words are all that can be. */
+/** The name of a sketch for screen readers: its text is all that can be read out. */
 export function sketchName(sketch: Pick<Sketch, 'texts'>): string {
   return `Sketch ${sketchWords(sketch)}`.trim();
 }
@@ -153,8 +153,8 @@ export function isEmptySketch({ strokes, imgs, texts }: Pick<Sketch, 'strokes' |
 }
 
 /**
- * Stored sketches with this one in the place of that with its id, or else at a place, the end without one. The
- * others stay as they are, also those that cannot be read here.
+ * Stored sketches with this one in place of the one with the same id. A new one is added at `place`, by default at the
+ * end. The others stay as they are, even those that this version can't read.
  */
 export function withSketch(
   stored: readonly StoredSketch[] | undefined = [],
@@ -167,7 +167,7 @@ export function withSketch(
     : stored.toSpliced(place, 0, sketch);
 }
 
-/** Stored sketches without that of an id; nothing when none is left. */
+/** Stored sketches without the one with an id, or undefined when none is left. */
 export function withoutSketch(
   stored: readonly StoredSketch[] | undefined = [],
   id: string,

@@ -2,13 +2,13 @@ import { boxAround } from './bounds.ts';
 import { distance, lineDistance, type Place, simplifyPath } from './paths.ts';
 import type { SketchPoint } from './points.ts';
 
-/** A clean shape in the place of what was drawn by hand. */
+/** A clean shape that replaces what was drawn by hand. */
 export interface RecognizedShape {
   shape: 'line' | 'triangle' | 'rectangle' | 'circle' | 'ellipse';
   pts: SketchPoint[];
 }
 
-/** How hard a shape is pressed, and every line of a pointer that does not tell. */
+/** The pressure of recognized shapes, and of lines from pointers that don't report any. */
 export const usualPressure = 55;
 
 const leastDiagonal = 20;
@@ -17,7 +17,7 @@ const arcs = 64;
 const inked = (places: readonly Place[]): SketchPoint[] =>
   places.map(({ x, y }) => ({ x, y, pressure: usualPressure }));
 
-/** The places of an ellipse, from the right and once around: the last lies before the first, or on it if asked. */
+/** Points around an ellipse, starting at the right. If it is closed, the last one is the first again. */
 export function ellipsePlaces(
   centre: Place,
   rx: number,
