@@ -43,7 +43,7 @@ export interface CoachCard {
 /** The moment for which suggestions are made. */
 export interface CoachContext {
   readonly day: DayKey;
-  /** After midnight, in the plan's zone. */
+  /** In minutes after midnight, in the plan's zone. */
   readonly minutes: number;
   /** Whether Google Calendar is connected. */
   readonly google: boolean;
