@@ -15,6 +15,7 @@ import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/pla
 import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '#shell/shared-rows.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { boardMark, pillarMark, viewMark } from '#shell/sidebar/marks.ts';
+import { sortCount } from '#shell/sidebar/nav-row.ts';
 import { sharedNotebooks, shownNotebooks } from '#shell/sidebar/notebooks.ts';
 import { renderNewViewField } from '#shell/sidebar/views.ts';
 import { shortcutIconPath } from '#shell/tables/icons.ts';
@@ -34,7 +35,7 @@ interface PageEntry {
   readonly mark?: Child;
   readonly page: string;
   readonly query?: string;
-  /** How much waits there. */
+  /** How many tasks wait there to be sorted. */
   readonly count?: number;
 }
 
@@ -47,7 +48,7 @@ function pageRows(shell: ShellCore, entries: readonly PageEntry[]): HTMLElement[
       label: entry.label,
       mark: entry.mark,
       on: entry === here,
-      end: Boolean(entry.count) && makeSpan('nav-count', entry.count),
+      end: sortCount(entry.count),
       run: () => shell.go(entry.page, entry.query),
     }),
   );

@@ -5,7 +5,7 @@ export interface NavRow {
   mark?: Child;
   label: string;
   title?: string | undefined;
-  /** How much waits there; nothing is shown for none. */
+  /** How many tasks wait there to be sorted; nothing is shown for none. */
   count?: number | undefined;
   /** Whether it is the place where the person is. */
   on?: boolean;
@@ -13,6 +13,13 @@ export interface NavRow {
   onClick: () => void;
   /** Begins to rename it: on the second click of a double click, and by F2. */
   onRename?: () => void;
+}
+
+/** Tells how many tasks of a page wait to be sorted: a bare number would pass for how many there are. */
+export function sortCount(count: number | undefined): HTMLElement | undefined {
+  if (!count) return undefined;
+  const about = 'In the Inbox, or waiting for an answer that is overdue';
+  return buildElement('span', { class: 'nav-count', title: about }, `${count} to sort`);
 }
 
 /** Builds a row that leads somewhere. */
@@ -41,6 +48,6 @@ export function navRow({
     },
     mark !== undefined && makeSpan('nav-mark', mark),
     makeSpan('nav-label', label),
-    Boolean(count) && makeSpan('nav-count', count),
+    sortCount(count),
   );
 }

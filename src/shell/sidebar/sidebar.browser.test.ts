@@ -61,7 +61,7 @@ test('All tasks tells how many tasks ask for a decision', () => {
     ],
   });
   const count = () => shell.sidebar.querySelector('.nav-count')?.textContent;
-  expect(count()).toBe('2');
+  expect(count()).toBe('2 to sort');
   for (const { id } of store.data.tasks) store.deleteTask(id);
   drawNow();
   expect(count()).toBeUndefined();
