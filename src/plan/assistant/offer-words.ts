@@ -6,7 +6,7 @@ export interface OfferWords {
   button: string;
   /** The text that says that it is done. */
   result: string;
-  /** What taking it back is called. */
+  /** The label of its undo step. */
   step: string;
 }
 
