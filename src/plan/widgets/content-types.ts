@@ -66,7 +66,7 @@ export interface WidgetCell {
   dow: string;
   num: number;
   today: boolean;
-  /** Outside the month that is shown. */
+  /** Whether it is outside the month that is shown. */
   out: boolean;
   /** Dots for what it holds, three at most. */
   dots: WidgetColor[];
