@@ -4,8 +4,8 @@ import { Visitor } from '../../backend/local/test-visitor.ts';
 import { makePlan } from './plans.ts';
 
 /**
- * Signs a new person up and gives what their device keeps from then on: a session, the terms agreed to and a plan
- * with the welcome behind it. A visit with that begins where their work does.
+ * Signs up a new person and returns what their device stores from then on: a session, the accepted terms and a plan
+ * whose welcome is already over. A visit that starts with this is ready for work.
  */
 export async function signedIn(email: string, address = inject('address')): Promise<Record<string, string>> {
   const url = new URL(address).origin;
@@ -18,7 +18,7 @@ export async function signedIn(email: string, address = inject('address')): Prom
       userId: id,
       email,
     },
-    // The plan is theirs, not one that they found on the device.
+    // The plan belongs to this person, and was not found on the device.
     'orvane.sync.v1': { userId: id },
     'orvane.terms.v1': { userId: id, version: '2026-11-11' },
     'orvane.welcomed': 1,

@@ -4,7 +4,7 @@ import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
 import { sessionKey } from '#cloud/session.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 
-/** A message of the conversation; its words are its id. */
+/** A message of the conversation; its text is also its id. */
 export function said(
   direction: AssistantMessage['direction'],
   body: string,
@@ -13,7 +13,7 @@ export function said(
   return { id: body, direction, body, created_at: createdAt };
 }
 
-/** An answer that comes in pieces, as the test hands them out. */
+/** An answer that arrives in pieces, which the test sends one by one. */
 export function openStream() {
   let control: ReadableStreamDefaultController<Uint8Array> | undefined;
   const body = new ReadableStream<Uint8Array>({
@@ -32,8 +32,8 @@ export function openStream() {
 }
 
 /**
- * Signs somebody in who can talk to the Assistant, with a conversation that has not begun here yet. What is returned
- * answers in the place of its service, at first with nothing said.
+ * Signs in somebody who can talk to the Assistant, and whose conversation has not started on this device. Returns the
+ * function that answers instead of the Assistant's service; at first, no messages exist.
  */
 export function meetAssistant() {
   const before = { ...buildConfig };

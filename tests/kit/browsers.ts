@@ -4,18 +4,21 @@ import { Databases } from './databases.ts';
 import { Due, type SimulatedTime } from './simulated-time.ts';
 import { Channel, workersIn } from './workers.ts';
 
-// Whole browsers in one process. Code that runs in a tab finds that tab's storage, locks, channels, timers and clock
-// under their usual names, also after it has waited for something.
+// Whole browsers in one process. Code that runs in a simulated tab finds that tab's storage, locks, channels, timers
+// and clock under their usual names, even after it has waited for something.
 
 const current = new AsyncLocalStorage<Tab>();
 const real = { Date, setTimeout, clearTimeout, setImmediate, fetch, random: Math.random };
 
-/** Since when, and how many times faster than here, time goes by in tabs; or a time of their own. */
+/**
+ * When time in the tabs started, and how many times faster than here it passes. With `time`, the tabs have a simulated
+ * time instead.
+ */
 let started = real.Date.now();
 let speed = 1;
 let time: SimulatedTime | undefined;
 
-/** Does something that a browser does by and by, one after the other in each line. */
+/** Does something that a browser does a little later. Things in the same line happen one after the other. */
 function soon(line: string, ms: number, work: () => void): void {
   if (time) time.inLine(line, time.some(ms), work);
   else real.setTimeout(work);
@@ -29,7 +32,7 @@ function tabNow(): Tab {
 
 type Lock = { name: string; tab: Tab; run: () => void };
 
-/** A browser writes down what is small some seconds later. */
+/** A browser writes small storage to the disk some seconds after it has changed. */
 const writeDownMs = 5_000;
 let browsers = 0;
 
@@ -38,14 +41,14 @@ export class Browser {
   readonly name = `browser ${++browsers}`;
   readonly clockError: number;
   readonly stored = new Map<string, string>();
-  /** What of that has been written down. */
+  /** The part of `stored` that has been written to the disk. */
   #written = new Map<string, string>();
   #isWriting = false;
-  /** How often it was killed. */
+  /** How many times it was killed. */
   kills = 0;
   readonly tabs = new Set<Tab>();
   readonly databases = new Databases();
-  /** How many characters storage takes. */
+  /** How many characters a stored value may have. */
   room = Number.POSITIVE_INFINITY;
   #waiting: Lock[] = [];
   readonly #held = new Map<string, Tab>();
@@ -85,7 +88,7 @@ export class Browser {
     else next.run();
   }
 
-  /** Lets go of everything that a closed tab held or waited for. */
+  /** Releases everything that a closed tab held or waited for. */
   forget(tab: Tab): void {
     this.tabs.delete(tab);
     this.databases.forget(tab);
@@ -93,7 +96,7 @@ export class Browser {
     for (const [name, holder] of [...this.#held]) if (holder === tab) this.#release(name, tab);
   }
 
-  /** To be called after each change of what is stored. */
+  /** Has to be called after each change of `stored`. */
   noteStored(): void {
     if (!time || this.#isWriting) return;
     this.#isWriting = true;
@@ -103,12 +106,14 @@ export class Browser {
     });
   }
 
-  /** Lets all that waits for the disk wait for so long. */
+  /** Makes everything that waits for the disk wait for some time. */
   stall(ms: number): void {
     time?.inLine(`disk of ${this.name}`, ms, () => {});
   }
 
-  /** Ends it with all its tabs. When it is started again it has forgotten what it had not written down. */
+  /**
+   * Kills the browser with all its tabs. When it is started again, everything is lost that was not written to the disk.
+   */
   kill(written: ReadonlyMap<string, string> = this.#written): void {
     const all = [...this.tabs];
     this.kills++;
@@ -121,12 +126,12 @@ export class Browser {
 
 let tabs = 0;
 const allTabs = new Set<Tab>();
-// What is still due in them would find nothing of all this in the next test file.
+// Their pending timers would not find these globals in the next test file.
 afterAll(() => {
   for (const tab of allTabs) tab.close({ crash: true });
 });
 
-/** One tab. It listens as a window does. */
+/** One tab. Events are dispatched to it as to a window. */
 export class Tab extends EventTarget {
   readonly name = `tab ${++tabs}`;
   readonly browser: Browser;
@@ -136,11 +141,11 @@ export class Tab extends EventTarget {
   isHidden = false;
 
   /**
-   * The small storage as this tab knows it. Tabs are processes of their own, so that one hears a moment later what
-   * another has put there; where time is real they know it at once.
+   * The small storage as this tab sees it. Tabs are separate processes, so a change in another tab arrives a moment
+   * later. In real time, all tabs see a change at once.
    */
   readonly stored: Map<string, string>;
-  /** How many changes of each key are on their way from here. */
+  /** How many changes of each key this tab has made that others have not heard of yet. */
   readonly #unheard = new Map<string, number>();
 
   constructor(browser: Browser) {
@@ -156,7 +161,7 @@ export class Tab extends EventTarget {
     return current.run(this, work);
   }
 
-  /** Tells the tab's own listeners, later as browsers do. */
+  /** Dispatches an event to the tab's own listeners a little later, as browsers do. */
   send(event: Event): void {
     soon(`${this.name} ${event.type}`, 5, () => {
       if (!this.closed) this.run(() => this.dispatchEvent(event));
@@ -188,19 +193,19 @@ export class Tab extends EventTarget {
   #hear(key: string, value: string | undefined): void {
     soon(`storage to ${this.name}`, 2, () => {
       if (this.closed) return;
-      // What is on its way from here comes after it.
+      // If this tab has changed the key itself meanwhile, its own change comes later and stays.
       if (time && !this.#unheard.get(key)) put(this.stored, key, value);
       this.run(() => this.dispatchEvent(Object.assign(new Event('storage'), { key })));
     });
   }
 
-  /** Puts another tab before this one, or this one before the others. */
+  /** Hides this tab behind another one, or brings it to the front. */
   setHidden(isHidden: boolean): void {
     this.isHidden = isHidden;
     this.run(() => this.dispatchEvent(new Event('visibilitychange')));
   }
 
-  /** Closes the tab as a person does, or as a crash does it: without a word. */
+  /** Closes the tab as a person does or, with `crash`, without any event. */
   close({ crash = false } = {}): void {
     if (!crash) this.run(() => this.dispatchEvent(new Event('pagehide')));
     this.closed = true;
@@ -208,7 +213,7 @@ export class Tab extends EventTarget {
     for (const worker of this.workers) worker.close({ crash: true });
   }
 
-  /** Opens a scope for a worker, which is no tab to others and ends with this one. */
+  /** Opens a scope for a worker. Other tabs don't see it as a tab, and it ends with this one. */
   openWorker(): Tab {
     const worker = new Tab(this.browser);
     this.browser.tabs.delete(worker);
@@ -278,7 +283,7 @@ class TabChannel extends EventTarget {
   }
 }
 
-/** Resolves like a promise, but never in a tab that was closed meanwhile. */
+/** Settles like a promise, but never in a tab that was closed meanwhile. */
 async function whileOpen<Result>(ask: () => Promise<Result>): Promise<Result> {
   const tab = current.getStore();
   if (tab?.closed) return new Promise(() => {});
@@ -292,7 +297,7 @@ async function whileOpen<Result>(ask: () => Promise<Result>): Promise<Result> {
   return settled();
 }
 
-/** How long a request or its answer is on its way. */
+/** How long a request or its answer takes, at most, in milliseconds. */
 const travelMs = 150;
 
 async function fetchInTime(
@@ -306,7 +311,7 @@ async function fetchInTime(
 }
 
 async function fetchWhole(...request: Parameters<typeof fetch>): Promise<Response> {
-  // Outside the tab, whose timers are not for the machinery below.
+  // This runs outside the tab, because Node's own network code must not get the tab's timers.
   return current.exit(async () => {
     const answer = await real.fetch(...request);
     const text = await answer.text();
@@ -319,7 +324,7 @@ afterAll(() => {
   Math.random = real.random;
 });
 
-/** Lets no simulated time go by until something is done that is no part of the simulation. */
+/** Stops simulated time until some work is done that is not part of the simulation. */
 function outside<Result>(work: Promise<Result>): Promise<Result> {
   return time ? time.outside(work) : work;
 }
@@ -344,8 +349,8 @@ function repeat(work: () => void, delay: number): unknown {
 }
 
 /**
- * Puts the browsers' globals in place until the end of the test file. From now on their time goes `passing` times as
- * fast, or is one of its own.
+ * Installs the globals of simulated browsers until the end of the test file. Time in them passes `passing` times as
+ * fast as here, or is a simulated time.
  */
 export function openBrowsers(passing: number | SimulatedTime = 1): void {
   started = real.Date.now();

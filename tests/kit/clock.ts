@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
 
-/** Runs the rest of a test at one moment, in one zone. Timers keep running. */
+/** Sets the moment and the time zone for the rest of a test. Timers keep running. */
 export function setClock(moment: string, zone = 'UTC'): void {
   vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] });
   setClockPrefs(zone);
@@ -11,7 +11,7 @@ export function setClock(moment: string, zone = 'UTC'): void {
   });
 }
 
-/** Lets the device stand in a zone for the rest of a test; for tests in Node. */
+/** Puts the device into a time zone for the rest of a test; for tests in Node. */
 export function setDeviceZone(zone: string): void {
   const before = process.env.TZ;
   process.env.TZ = zone;

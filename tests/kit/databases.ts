@@ -1,15 +1,15 @@
 import { IDBFactory } from 'fake-indexeddb';
 
-/** Whoever opens a database: it gets no answers any more once it is closed. */
+/** A tab or worker that opens a database. It gets no more answers once it is closed. */
 interface Opener {
   closed: boolean;
 }
 
-/** The databases of one browser. What a tab has begun and not committed ends with it. */
+/** The databases of one browser. Transactions that a tab has not committed are aborted when it is closed. */
 export class Databases {
   readonly #factory = new IDBFactory();
   readonly #begun = new Map<IDBTransaction, Opener>();
-  /** What a tab has asked to be committed: that is done whether or not the tab is still there. */
+  /** Transactions that a tab has asked to commit. They are carried out even if the tab is gone by then. */
   readonly #handedOver = new Set<IDBTransaction>();
   /** How many of the next writes of a plan fail. */
   failing = 0;
@@ -44,18 +44,18 @@ export class Databases {
     this.#handedOver.delete(transaction);
   }
 
-  /** Ends what a closed tab has not committed. */
+  /** Aborts what a closed tab has not committed. */
   forget(opener: Opener): void {
     for (const [transaction, one] of this.#begun)
       if (one === opener && !this.#handedOver.has(transaction)) abort(transaction);
   }
 
-  /** Whether something is on its way into a database. */
+  /** Whether anything is being written to a database. */
   isWriting(name: string): boolean {
     return [...this.#begun.keys()].some(({ db, mode }) => db.name === name && mode === 'readwrite');
   }
 
-  /** Ends everything that is under way. */
+  /** Aborts everything that is under way. */
   kill(): void {
     for (const transaction of this.#begun.keys()) abort(transaction);
   }
@@ -65,6 +65,6 @@ function abort(transaction: IDBTransaction): void {
   try {
     transaction.abort();
   } catch {
-    // It has been committed.
+    // The transaction was already committed.
   }
 }

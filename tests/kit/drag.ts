@@ -1,4 +1,4 @@
-/** Where a drag is over an element: a part of its width and height. */
+/** The position of a drag over an element, as a part of its width and height. */
 interface Place {
   x?: number;
   y?: number;
@@ -10,7 +10,7 @@ function tell(type: string, target: Element, { x = 0.5, y = 0.5 }: Place, dataTr
   target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer, ...point }));
 }
 
-/** Takes something up and holds it over a place. Gives what drops it there. */
+/** Picks something up and holds it over a place. Returns a function that drops it there. */
 export function dragOver(source: Element, target: Element, place: Place = {}): () => void {
   const data = new DataTransfer();
   tell('dragstart', source, {}, data);

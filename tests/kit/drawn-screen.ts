@@ -1,8 +1,11 @@
 import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
 
-/** Draws something as the shell draws a page, in parts that follow the plan, and gives what draws it anew. */
+/**
+ * Draws something as the shell draws a page, in parts that follow the plan. Returns a function that draws all of it
+ * again.
+ */
 export function showInParts(root: HTMLElement, draw: () => HTMLElement): () => void {
-  // One of its own, which goes with what the next test shows.
+  // A place of its own, which is removed when the next test shows something.
   const place = document.createElement('div');
   place.style.display = 'contents';
   root.replaceChildren(place);

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 
 /**
- * Has the page look at where the focus is at each press of the Tab key, before that leads on. Gives how many presses lead
- * through the window in front, or else through a part of the page.
+ * Makes the page check where the focus is at each press of the Tab key, before the focus moves on. Returns how many
+ * presses lead through the frontmost window or, without one, through a part of the page.
  */
 function beginWalk(part: 'main' | 'body'): number {
   const { activeElement, body } = document;
@@ -13,9 +13,9 @@ function beginWalk(part: 'main' | 'body'): number {
 
   const nameOf = (element: Element) =>
     `“${element.ariaLabel ?? element.textContent?.trim().slice(0, 40)}” (${element.getAttribute('class') ?? element.localName})`;
-  /** What lies over the middle and the corners of a control. */
+  /** The element that covers a control at its middle and its corners, if it is covered completely. */
   const coverOf = (control: Element) => {
-    // Where it takes no pointer, what it stands on tells.
+    // If the control takes no pointer, its parent is checked instead.
     const isPressed = getComputedStyle(control).pointerEvents !== 'none';
     const stop = isPressed ? control : (control.parentElement ?? control);
     const { left, right, top, bottom } = stop.getBoundingClientRect();
@@ -23,14 +23,14 @@ function beginWalk(part: 'main' | 'body'): number {
     const hits = [[(left + right) / 2, (top + bottom) / 2] as const, ...corners].map(([x, y]) =>
       document.elementFromPoint(x, y),
     );
-    // A toast goes by itself.
+    // A toast doesn't count, because it disappears by itself.
     const isSeen = hits.some(
       (hit) => hit && (stop.contains(hit) || hit.contains(stop) || hit.closest('.toast')),
     );
     return isSeen ? undefined : (hits[0] ?? body);
   };
 
-  /** A field for a day or a time has four stops of its own, and may be where the walk turns round. */
+  /** A field for a day or a time has four stops of its own, and the walk may turn round at one. */
   const mostPresses = 8;
   const faults = new Set<string>();
   if (front && !front.contains(activeElement)) faults.add(`${nameOf(front)} did not get the focus`);
@@ -60,7 +60,7 @@ function beginWalk(part: 'main' | 'body'): number {
     look();
     window.removeEventListener('keydown', onKey, true);
     window.removeEventListener('focusin', onFocus, true);
-    // The keys that follow are for what had it before.
+    // Gives the focus back to the element that had it before the walk.
     if (activeElement instanceof HTMLElement) activeElement.focus();
     return [...faults];
   };
@@ -78,15 +78,16 @@ function beginWalk(part: 'main' | 'body'): number {
 }
 
 /**
- * Walks by the Tab key through the window in front, or else through the content of the page or all of it, and back. Tells
- * where the focus stays, goes behind the window or can't be seen, and gives it back to what had it.
+ * Walks with the Tab key forwards and back through the frontmost window or, without one, through the content of the
+ * page or the whole page. Reports where the focus gets stuck, goes behind the window or can't be seen, and gives the
+ * focus back to the element that had it.
  */
 export async function focusFaults(page: Page, part: 'main' | 'body' = 'main'): Promise<string[]> {
   const steps = await page.evaluate(beginWalk, part);
   const keyboard = await page.context().newCDPSession(page);
   const tab = { type: 'rawKeyDown', key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9 } as const;
   const shift = 8;
-  // All at once: to wait for the answer to each press would take far longer than the walk.
+  // All presses are sent at once, because waiting for the answer to each would take far longer than the walk.
   const presses = [0, shift].flatMap((modifiers) =>
     Array.from({ length: steps }, () => keyboard.send('Input.dispatchKeyEvent', { ...tab, modifiers })),
   );

@@ -29,7 +29,7 @@ export function openFrame(
   return { shell, store };
 }
 
-/** What the rows within an element are called, from the top down. */
+/** The names of the rows within an element, from top to bottom. */
 export function rowNames(root: ParentNode): (string | null)[] {
   return [...root.querySelectorAll('.nav-label')].map(({ textContent }) => textContent);
 }

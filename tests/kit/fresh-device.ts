@@ -1,2 +1,2 @@
-// Test files follow one another in a browser: each begins on a device that has kept nothing.
+// Test files run one after the other in the same browser. Each of them begins on a device that has nothing stored.
 localStorage.clear();

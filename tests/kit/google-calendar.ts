@@ -14,15 +14,18 @@ export const workCalendar: CalendarSource = {
   defaultReminders: [30],
 };
 
-/** What a calendar at Google holds, and what it was told: each write, and whether guests hear of it. */
+/** The events of a Google calendar, and every write that it was sent, with whether guests are told. */
 export interface GoogleStandIn {
   events: Map<string, SavedEvent>;
   told: { what: 'saved' | 'deleted'; id: string; notify: boolean | undefined }[];
-  /** Fails all that is asked from now on. */
+  /** Makes all further requests fail. */
   refuse(message: string): void;
 }
 
-/** Lets the client reach a calendar "work" at Google, until the test is over. The plan's own calendar answers as ever. */
+/**
+ * Gives the client a Google calendar with the id "work" until the test is over. The plan's own calendar still answers
+ * itself.
+ */
 export function standInForGoogle(...events: SavedEvent[]): GoogleStandIn {
   const client = googleClient();
   let refusal: string | undefined;

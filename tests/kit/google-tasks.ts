@@ -3,19 +3,19 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { GoogleTasksError } from '#plan/calendar/google-access.ts';
 import type { GoogleTask } from '#plan/calendar/google-tasks-fields.ts';
 
-/** What is written to Google, by whoever does it. */
+/** Fields that are written to a Google task, by a person or by the application. */
 type Words = Partial<Omit<GoogleTask, 'id' | 'updated'>>;
 
-/** A task list at Google, with what a person does to it in Google's own pages. */
+/** A task list at Google, including what a person does in Google's own pages. */
 export class GoogleList implements TasksAtGoogle {
   readonly tasks = new Map<string, GoogleTask>();
-  /** Called when a request comes in, and again when its answer goes out; what it throws is what the caller gets. */
+  /** Called when a request arrives, and again when its answer is sent. If it throws, the caller gets that error. */
   onRequest: (moment: 'in' | 'out', what: 'read' | 'make' | 'change' | 'delete') => void | Promise<void> =
     () => {};
   #made = 0;
   #last = 0;
 
-  /** Later than every change before. */
+  /** The present time, but always later than the last change. */
   #now(): IsoTime {
     this.#last = Math.max(Date.now(), this.#last + 1);
     return new Date(this.#last).toISOString();
@@ -25,7 +25,7 @@ export class GoogleList implements TasksAtGoogle {
     return [...this.tasks.values()].filter((task) => !task.deleted);
   }
 
-  /** Makes a task, or changes the one with this id. */
+  /** Creates a task, or changes the one with this id. */
   write(id: string | undefined, words: Words): GoogleTask {
     const task = {
       id: id ?? `g${++this.#made}`,

@@ -1,20 +1,20 @@
 import type { Page } from 'playwright';
 import { boxOf } from './visit.ts';
 
-/** The hours of a day on the calendar. */
+/** The column of a day on the calendar's grid of hours. */
 export const column = (page: Page, day: string) => page.getByRole('group', { name: day, exact: true });
 
-/** What stands on a day, as it reads. */
+/** The texts of everything on a day. */
 export const shownOn = (page: Page, day: string) => column(page, day).locator('.tg-open').allTextContents();
 
-/** Where a time of a day lies in the window. */
+/** The position of a time of a day in the window. */
 export async function placeOf(page: Page, day: string, hour: number): Promise<[x: number, y: number]> {
   const row = page.locator('.tg-hour').nth(Math.floor(hour));
   const [across, along] = await Promise.all([boxOf(column(page, day)), boxOf(row)]);
   return [across.x + across.width / 2, along.y + along.height * (hour % 1) + 3];
 }
 
-/** Takes hold of what the pointer is over, and lets go of it at a time of a day. */
+/** Drags what is under the pointer to a time of a day, and drops it there. */
 export async function dragTo(page: Page, day: string, hour: number): Promise<void> {
   await page.mouse.down();
   await page.mouse.move(...(await placeOf(page, day, hour)), { steps: 8 });

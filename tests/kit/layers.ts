@@ -5,7 +5,7 @@ import { drawLayers } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What lies over a page: drawn after each change, and closed by going elsewhere. */
+/** The layers over a page. They are drawn after each change, and closed by going to another page. */
 export interface ShownLayers extends Pick<ShellCore, 'store' | 'current' | 'go'> {
   /** Where the person has gone, as "<page>?<query>". */
   readonly at: string;

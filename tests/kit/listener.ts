@@ -4,7 +4,7 @@ type Node = Awaited<ReturnType<typeof treeOf>>[number];
 
 const sessions = new WeakMap<Page, CDPSession>();
 
-/** The page as it is handed to whoever reads it out. */
+/** The page as screen readers get it. */
 async function treeOf(page: Page) {
   const session = sessions.get(page) ?? (await page.context().newCDPSession(page));
   sessions.set(page, session);
@@ -17,11 +17,13 @@ const tipOf = ({ description }: Node): string => String(description?.value ?? ''
 const isChoice = ({ properties = [] }: Node): boolean => properties.some(({ name }) => name === 'pressed');
 
 const controls = /^(button|link|textbox|searchbox|combobox|checkbox|switch|slider|tab|menuitem)$/;
-/** What is told on the way in, so that what stands there can be called as it is elsewhere. */
+/**
+ * The roles of surroundings that screen readers announce. In different surroundings, controls can have the same name.
+ */
 const places =
   /^(group|region|dialog|listitem|row|form|article|radiogroup|tabpanel|navigation|main|complementary)$/;
 
-/** What the listener would have to guess in the frontmost window of the page, or on the page itself. */
+/** What somebody who only listens would have to guess, in the frontmost window or on the page itself. */
 export async function listenerFaults(page: Page): Promise<string[]> {
   const nodes = await treeOf(page);
   const byId = new Map(nodes.map((node) => [node.nodeId, node]));
@@ -36,13 +38,13 @@ export async function listenerFaults(page: Page): Promise<string[]> {
     const [role, name, tip] = [roleOf(node), nameOf(node), tipOf(node)];
     if (!controls.test(role)) continue;
     const outer = around(node);
-    // The parts of a field for a time are the browser's own.
+    // The parts of a time field belong to the browser.
     if ((front && !outer.includes(front)) || outer.some((each) => roleOf(each).startsWith('Input'))) continue;
     const place = outer.find((each) => places.test(roleOf(each)) && (nameOf(each) || roleOf(each) === 'row'));
     const where = place ? `${roleOf(place)} “${nameOf(place)}”` : 'the page';
     if (tip && tip === name) faults.push(`${role} “${name}” in ${where} is said twice`);
     const key = [place?.nodeId, role, name, tip].join('|');
-    // A window has a way out at its top and at its foot.
+    // A window can be closed at its top and at its foot.
     if (heard.has(key) && name !== 'Close') faults.push(`${where} has several of ${role} “${name}”`);
     heard.add(key);
     const beside = byId.get(node.parentId ?? '')?.childIds?.filter((id) => {

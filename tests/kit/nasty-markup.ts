@@ -71,7 +71,10 @@ const others = [
   ],
 ];
 
-/** Markup as nobody should write it: elements left open, closed twice and nested wrongly, and attempts to do harm. */
+/**
+ * Markup as nobody should write it: with elements that are left open, closed twice or nested wrongly, and with attempts
+ * to do harm.
+ */
 export const nastyMarkup = fc
   .array(
     fc.oneof(

@@ -9,7 +9,7 @@ const refs = ['a', 'b', 'c'];
 const dates = ['2026-03-04', '2026-02-30', '9999-12-31', '0000-01-01', '2026-13-45'];
 const times = ['09:00', '23:59', '00:00', '24:00', '9:00'];
 
-/** Values that look right, values that belong elsewhere, and values that nobody should send. */
+/** Values that look right, values that belong to other fields, and values that nobody should send. */
 const anyValue = (ids: readonly string[]) =>
   fc.oneof(
     fc.constantFrom(...ids, ...refs.map((ref) => `@${ref}`), ...dates, ...times, ...kinds),
@@ -53,7 +53,7 @@ const members = [
   ...['impact', 'why'],
 ];
 
-/** What an answer offers that was made up, or written by somebody who means harm; some of it can be added. */
+/** Proposals in an answer that is invented, or written by somebody who means harm. Some of them can be added. */
 export function nastyProposals(ids: readonly string[]): fc.Arbitrary<unknown[]> {
   const value = anyValue(ids);
   const some = fc.dictionary(fc.constantFrom(...members), value, { maxKeys: 10 });

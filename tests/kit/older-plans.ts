@@ -3,10 +3,10 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from './plans.ts';
 
-/** A plan as some earlier version stored it. */
+/** A plan as an earlier version stored it. */
 export type OlderPlan = Partial<Record<keyof PlanDocument, unknown>> & { settings?: Partial<PlanSettings> };
 
-/** One way in which earlier versions stored something, and what it has become. */
+/** Something that earlier versions stored in another way, and what the upgrade turns it into. */
 export interface OlderShape {
   name: string;
   plan: OlderPlan;
@@ -21,7 +21,7 @@ const box = (id: string, kind: string, config: object = {}, title = ''): Block =
   config: { ...config },
 });
 
-/** A layout of one row for each list of blocks, each block in a column of its own. */
+/** A layout with a row for each list of blocks. Each block has a column of its own. */
 const layout = (id: string, target: string | undefined, ...rows: Block[][]): Dashboard => ({
   id,
   name: '',
@@ -47,7 +47,7 @@ const noteOf = (plan: PlanDocument, id: unknown) => plan.notes.find((note) => no
 const day = (value: string, id = 'c1') => ({ id, field: 'day', op: 'within', value });
 const rules = (...all: object[]) => ({ id: 'root', match: 'all', rules: all });
 
-/** Every shape that the upgrade still meets. A pencil marks what a person wrote. */
+/** Every older shape that the upgrade can still meet. A pencil marks what a person wrote. */
 export const olderShapes: readonly OlderShape[] = [
   {
     name: 'a decision whose list is gone becomes an action in the Inbox',

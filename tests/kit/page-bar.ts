@@ -7,14 +7,14 @@ import { leavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showInParts } from './drawn-screen.ts';
 
-/** The bar above a page, as the shell keeps it up to date. */
+/** The bar above a page, kept up to date as by the shell. */
 export interface OpenBar {
-  /** Where the person is, as "<page>?<query>". */
+  /** The page that the person is on, as "<page>?<query>". */
   at: string;
   drawAnew(): void;
 }
 
-/** Shows the bar of a page alone on the screen; going elsewhere shows the one there. */
+/** Shows only the bar of a page. Going to another page shows the bar of that page. */
 export function openBar(store: PlanStore, page: string, query = ''): OpenBar {
   closeSideWindow();
   const main = document.createElement('main');

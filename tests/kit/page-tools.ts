@@ -4,5 +4,5 @@ import { registerPageTools } from '#pages/page-state.ts';
 import { renderPaletteButton } from '#pages/palette.ts';
 import { openBlockSettings } from '#pages/settings/block-settings.ts';
 
-// What a page of blocks is arranged and set up with, there from the start.
+// Registers at once the tools for arranging pages of blocks, which otherwise load later.
 registerPageTools({ renderArrangeEditor, openRowSettings, renderPaletteButton, openBlockSettings });

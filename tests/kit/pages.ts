@@ -23,21 +23,21 @@ export function makeRow(columns: readonly Block[][], fields: Partial<DashboardRo
   };
 }
 
-/** An own view of these rows. */
+/** One of the person's own views, with these rows. */
 export function makeLayout(rows: DashboardRow[], fields: Partial<Dashboard> = {}): Dashboard {
   return { id: 'view', name: 'My view', order: 0, rows, ...fields };
 }
 
-/** A page of blocks on the screen, which follows what changes. */
+/** A page of blocks on the screen, which is redrawn when something changes. */
 export interface OpenPage {
   store: PlanStore;
-  /** The page as it was drawn last. */
+  /** The page as it was last drawn. */
   readonly page: HTMLElement;
-  /** Draws all of it anew, whether anything has changed or not. */
+  /** Draws everything again, whether or not anything has changed. */
   drawAnew(): void;
 }
 
-/** Opens the page of a layout that the plan holds, or else of one that nobody has stored. */
+/** Opens the page of a layout, which is stored in the plan unless its id says that it is built in. */
 export function openPage(
   layout: Dashboard,
   records: Parameters<typeof makeStore>[0] = {},

@@ -8,7 +8,7 @@ import type {
 } from '#device/phone/reminders-plugin.ts';
 import type { PhoneBridge } from '#foundation/phone-shell.ts';
 
-/** A note as somebody has left it on a widget. */
+/** A note as somebody has changed it on a widget. */
 interface NoteEditOnWidget {
   id: string;
   title: string;
@@ -18,15 +18,15 @@ interface NoteEditOnWidget {
   sent?: boolean;
 }
 
-/** What a made-up phone holds; a test sets it, and looks at what has become of it. */
+/** The contents of a simulated phone. Tests set them, and check what has become of them. */
 interface PhoneContents {
-  /** What the person has said about notifications, and what they answer when they are asked. */
+  /** The present permission for notifications, and what the person answers when they are asked for it. */
   permission: PhonePermission;
   answer: PhonePermission;
   alarms: (PhoneAlarm & { snoozed?: boolean })[];
   /** The notifications on its screen. */
   shown: PhoneAlarm[];
-  /** Buttons pressed that the application has not taken yet. */
+  /** Buttons that were pressed and that the application has not handled yet. */
   presses: NotificationAction[];
   plainNotifications: Parameters<LocalNotificationsPlugin['schedule']>[0]['notifications'];
   pushToken: string;
@@ -34,7 +34,7 @@ interface PhoneContents {
   settingsOpened: number;
   widgets: { id: number; kind: string; config?: string; w?: number; h?: number }[];
   noteEdits: NoteEditOnWidget[];
-  /** What the widgets were last given. */
+  /** What the widgets were given last. */
   widgetContent:
     | {
         items: { id: number; content: string }[];
@@ -43,24 +43,22 @@ interface PhoneContents {
       }
     | undefined;
   wentHome: number;
-  /** What the phone app says of itself and of the page in it. */
+  /** What the phone app reports about itself and about the page in it. */
   app: { apkCommit?: string; nativeLevel?: number };
   webStatus: string;
   installStatus: string;
   installed: string[];
   icon: string;
-  /** The address that lies open over the page. */
+  /** The address that is open over the page. */
   openPage: string | undefined;
-  /** Plug-ins that this build of the phone app lacks, and those that fail at every call. */
+  /** Plug-ins that this build of the phone app doesn't have, and plug-ins whose every call fails. */
   missing: string[];
   failing: string[];
-  /** Every call that has reached a plug-in, as "Reminders.schedule". */
+  /** Every call that has reached a plug-in, such as "Reminders.schedule". */
   calls: string[];
 }
 
-/**
- * Makes a phone. It stands alone, because a browser gets its text: nothing here may come from outside of it.
- */
+/** Makes a phone. Journeys send the text of this function to a browser, so it must not use anything outside itself. */
 function buildPhone() {
   const fresh = (): PhoneContents => ({
     permission: 'granted',
@@ -92,7 +90,7 @@ function buildPhone() {
     for (const listener of listeners[event] ?? []) listener(told as never);
   };
 
-  /** Takes the notification of that title off the screen. */
+  /** Removes the notification with a title from the screen. */
   const takeShown = (title: string): PhoneAlarm => {
     const found = phone.shown.find((each) => each.title === title);
     if (!found) {
@@ -106,7 +104,7 @@ function buildPhone() {
   const phone = {
     ...fresh(),
 
-    /** Rings what is due by now, without the application, and gives the titles. */
+    /** Rings everything that is due by now, without the application. Returns the titles. */
     ring(now = Date.now()): string[] {
       const due = phone.alarms.filter(({ at }) => at <= now).sort((one, other) => one.at - other.at);
       phone.alarms = phone.alarms.filter((alarm) => !due.includes(alarm));
@@ -114,7 +112,7 @@ function buildPhone() {
       return due.map(({ title }) => title);
     },
 
-    /** Presses a button on the notification of that title. */
+    /** Presses a button on the notification with a title. */
     press(title: string, action: string, at = Date.now()): void {
       const alarm = takeShown(title);
       if (!alarm.actions.includes(action)) {
@@ -126,17 +124,17 @@ function buildPhone() {
       tell('Reminders.actions');
     },
 
-    /** Taps the notification of that title. */
+    /** Taps the notification with a title. */
     tap(title: string): void {
       tell('Reminders.tap', { url: takeShown(title).url });
     },
 
-    /** Follows a link of a widget. */
+    /** Taps a link on a widget. */
     tapWidget(url: string): void {
       tell('Reminders.tap', { url });
     },
 
-    /** Has the widgets ask for what they show. */
+    /** Makes the widgets ask for their content. */
     refreshWidgets(): void {
       tell('Widgets.refresh');
     },
@@ -146,7 +144,7 @@ function buildPhone() {
       tell('App.appUrlOpen', { url });
     },
 
-    /** Makes it a phone that nobody has used yet. */
+    /** Makes it a phone that nobody has used yet, except for the given contents. */
     reset(contents: Partial<PhoneContents> = {}): void {
       Object.assign(phone, fresh(), contents);
     },
@@ -160,7 +158,7 @@ function buildPhone() {
         phone.alarms = phone.alarms.filter(({ id }) => !ids.includes(id));
       },
       schedule({ alarms }: { alarms: PhoneAlarm[] }) {
-        // The number is all that the phone tells alarms apart by.
+        // The phone identifies alarms only by their number.
         phone.alarms = phone.alarms
           .filter(({ id }) => !alarms.some((alarm) => alarm.id === id))
           .concat(alarms);
@@ -232,7 +230,9 @@ function buildPhone() {
     },
   };
 
-  /** What crosses the bridge is text on its way, so neither side can change what the other has. */
+  /**
+   * Everything is copied, because it crosses the real bridge as text: neither side can change what the other one has.
+   */
   const copied = (value: unknown) => (value === undefined ? undefined : structuredClone(value));
 
   const bridge: PhoneBridge = {
@@ -259,13 +259,13 @@ function buildPhone() {
   return { phone, bridge };
 }
 
-/** A phone that is made up. */
+/** A simulated phone. */
 export type MadeUpPhone = ReturnType<typeof buildPhone>['phone'];
 
-// A page takes each plug-in from the bridge once, so that all tests of a file have the same phone.
+// A page gets each plug-in from the bridge only once, so all tests of a file share one phone.
 const { phone, bridge } = buildPhone();
 
-/** Runs the rest of a test inside the phone app, on a phone that nobody has used yet. */
+/** Runs the rest of a test inside the phone app, on a phone that nobody has used yet except for the given contents. */
 export function openOnPhone(contents: Partial<PhoneContents> = {}): MadeUpPhone {
   phone.reset(contents);
   globalThis.phoneBridge = bridge;
@@ -275,5 +275,7 @@ export function openOnPhone(contents: Partial<PhoneContents> = {}): MadeUpPhone 
   return phone;
 }
 
-/** A script that puts a page inside the phone app before it starts; the phone is then its `madeUpPhone`. */
+/**
+ * A script that puts a page inside the phone app before the page starts. The phone is then the page's `madeUpPhone`.
+ */
 export const phoneScript = `({ phone: globalThis.madeUpPhone, bridge: globalThis.phoneBridge } = (${buildPhone})());`;

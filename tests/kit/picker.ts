@@ -9,7 +9,10 @@ type Identified = {
 const days: readonly DayKey[] = ['2026-03-02', '2026-03-04', '2026-03-05', '2026-04-30'];
 const texts = ['Milk', 'Bread #home', 'milk ', '', '€ “é” 🎈'];
 
-/** Picks what an operation is given out of what a plan holds, following numbers that were drawn beforehand. */
+/**
+ * Picks the arguments for an operation from what a plan contains. The choices follow numbers that were drawn
+ * beforehand.
+ */
 export class Picker {
   readonly plan: PlanDocument;
   readonly #numbers: readonly number[];
@@ -29,7 +32,10 @@ export class Picker {
     return items[this.below(items.length)] ?? items[0];
   }
 
-  /** The id of one of some records; of one that is gone when there are none, and now and then. */
+  /**
+   * The id of one of some records. Sometimes, and when there are no records, it is the id of a record that doesn't
+   * exist.
+   */
   idIn(records: readonly { id: string }[] | undefined): string {
     return records?.[this.below(records.length + (this.below(9) ? 0 : 1))]?.id ?? 'gone';
   }
@@ -38,7 +44,7 @@ export class Picker {
     return this.idIn(this.plan[collection]);
   }
 
-  /** The id of a record that is there, or none when the collection is empty. */
+  /** The id of an existing record; undefined when the collection is empty. */
   present(collection: Identified): string | undefined {
     const records: readonly { id: string }[] = this.plan[collection] ?? [];
     return records[this.below(Math.max(1, records.length))]?.id;
@@ -54,7 +60,7 @@ export class Picker {
     return [kind, this.id(kind === 'list' ? 'lists' : `${kind}s`)];
   }
 
-  /** A column of a board, which most often is the right one. */
+  /** A column of a board. Most often it is one that the board really has. */
   lane(): [kind: BoardKind, boardId: string, laneId: string] {
     const [kind, id] = this.board();
     const board = (kind === 'list' ? this.plan.lists : this.plan[`${kind}s`])?.find((each) => each.id === id);

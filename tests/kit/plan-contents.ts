@@ -7,8 +7,8 @@ const bookkeeping: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * What a person sees of a plan: no stamps, nothing that Google knows, and no order, because a step that both
- * changes and moves records takes only the changes back.
+ * What a person sees of a plan, without stamps and without anything that only Google needs. The order is left out too:
+ * undoing a step that both changes and moves records only undoes the changes.
  */
 export function planContents(plan: PlanDocument): unknown {
   const bare = JSON.parse(JSON.stringify(plan, (key, value) => (bookkeeping.has(key) ? undefined : value)));
@@ -23,7 +23,7 @@ function byIdentity(key: string, records: object[]): Record<string, object> {
   return Object.fromEntries(records.map((record) => [identityOf(by, record), record]));
 }
 
-/** A plan as it is read again; an absent collection and an empty one mean the same. */
+/** A plan as it is after saving and loading. An absent collection and an empty one mean the same. */
 export function withoutEmpty(plan: PlanDocument): PlanDocument {
   return JSON.parse(JSON.stringify(plan), (_, value) => {
     const isEmpty = typeof value === 'object' && value !== null && Object.keys(value).length === 0;

@@ -6,12 +6,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
 import { type Browser, Tab } from './browsers.ts';
 
-/** What of the application keeps the plan, running in one tab and started as the page starts it. */
+/** The part of the application that keeps the plan, running in one tab and started as the page starts it. */
 export class PlanPage {
   readonly tab: Tab;
   readonly store: PlanStore;
   readonly sync: SyncEngine;
-  /** The first cycle, if somebody was signed in. */
+  /** The first sync cycle, if somebody was signed in. */
   readonly started: Promise<void>;
 
   private constructor(tab: Tab, store: PlanStore, sync: SyncEngine) {
@@ -22,7 +22,7 @@ export class PlanPage {
     this.started = sync.start();
   }
 
-  /** Opens a tab; `before` is what happened in it before the engine starts. */
+  /** Opens a tab; `before` does what happens in it before the sync engine starts. */
   static open(browser: Browser, before = (_: SyncEngine): unknown => undefined): Promise<PlanPage> {
     const tab = new Tab(browser);
     return tab.run(async () => {
@@ -39,7 +39,7 @@ export class PlanPage {
     });
   }
 
-  /** Does something in the tab, in one turn of its event loop. */
+  /** Does something in the tab, in a single turn of its event loop. */
   do<Result>(work: (store: PlanStore, sync: SyncEngine) => Result): Result {
     return this.tab.run(() => work(this.store, this.sync));
   }
@@ -48,7 +48,7 @@ export class PlanPage {
     return this.do((_, sync) => sync.signInWithPassword(email, password));
   }
 
-  /** Signs out and leaves nothing on the device. */
+  /** Signs out and removes everything from the device. */
   signOut(): void {
     this.do((store, sync) => sync.signOut(() => store.replaceAll(newPlan())));
   }

@@ -4,7 +4,7 @@ import type { PlanMark, PlanSave, SaveOutcome } from '#store/stored-plan.ts';
 
 let savers = 0;
 
-/** A tab that saves one whole plan after the other. */
+/** A tab that saves one whole plan after another. */
 export class PlanSaver {
   readonly repository: PlanRepository;
   readonly #tab = `tab-${++savers}`;

@@ -4,15 +4,16 @@ import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
 import { lastChange } from '#plan/sync/merge-records.ts';
 import { itemsByName } from '#plan/sync/merge-values.ts';
 
-// What the store writes by itself, and what follows from the rest.
+// What the store writes by itself, and what follows from other values.
 const bookkeeping: ReadonlySet<string> = new Set([
   ...['createdAt', 'updatedAt', 'fieldAt', 'markedAt', 'syncedAt', 'tombs', 'history', 'activity'],
   ...['notified', 'gtaskGone', 'gtaskSyncedAt', 'gtaskSeen', 'gtaskBase'],
 ]);
 
 /**
- * What a plan says, value by value, each under the path that leads to it. A record says by an @ that it is there and
- * when it was last changed, an object of another kind by an =, and a list by a # in which order it is.
+ * The values of a plan as texts, each under the path that leads to it. There is also an entry for each record, which
+ * begins with @ and tells when it was last changed, one for each other object, which begins with =, and one for each
+ * list, which begins with # and tells its order.
  */
 export function wordsOf(plan: PlanDocument): Map<string, string> {
   const words = new Map<string, string>();
@@ -44,13 +45,13 @@ function addFields(words: Map<string, string>, path: string, fields: Record<stri
   }
 }
 
-/** Whether a word names one of some removed records: what led to it leads elsewhere then. */
+/** Whether a text contains the id of a removed record. A reference to it then points elsewhere after the merge. */
 export function namesOneOf(word: string | undefined, removed: Iterable<string>): boolean {
   const names = new Set([...(word ?? '').matchAll(/"([^"]+)"/g)].map(([, name]) => name));
   return names.size > 0 && [...removed].some((path) => names.has(/^\.\w+\/(.+)$/.exec(path)?.[1]));
 }
 
-/** The path of the field that leads the one at a path; none when it speaks for itself. */
+/** The path of the field on which the field at a path depends; undefined when it depends on none. */
 export function leadOf(path: string): string | undefined {
   const field = path.slice(path.lastIndexOf('.') + 1);
   const lead = leadingFields[field];

@@ -8,12 +8,12 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 
-// Records are called by their title in a test, so their ids are made of it: "Buy milk" is "t-buy-milk".
+// Tests refer to records by their titles, so the ids are made from these: "Buy milk" is "t-buy-milk".
 const idOf = (prefix: string, title: string) => `${prefix}-${title.toLowerCase().replace(/\W+/g, '-')}`;
 
 const madeAt = '2024-01-01T09:00:00.000Z';
 
-/** A plan that holds the Inbox, the given settings, and the given records in place of what it would hold. */
+/** A plan with an Inbox and the given settings. The given records replace what it would otherwise contain. */
 export function makePlan({
   settings,
   ...records

@@ -1,10 +1,10 @@
-/** What somebody draws with, and how. */
+/** Details of how somebody uses a pointer. */
 interface PointerMore {
-  /** One of several fingers. */
+  /** Tells several fingers apart. */
   id?: number;
-  /** The buttons that are held; 2 is the one at the side of a pen. */
+  /** The buttons that are held; 2 is the one on the side of a pen. */
   buttons?: number;
-  /** How wide it touches, in pixels. */
+  /** The width of the touch, in pixels. */
   width?: number;
 }
 
@@ -38,7 +38,10 @@ function tell(
   );
 }
 
-/** Puts a pointer down and moves it along places, told from the corner of the element. Gives what lifts it. */
+/**
+ * Puts a pointer down and moves it along places, given relative to the corner of the element. Returns functions that go
+ * on with it, and lift it.
+ */
 export function holdPointer(
   on: Element,
   kind: PointerKind,

@@ -10,13 +10,13 @@ export type OperationName = keyof typeof storeOperations;
 /** Every operation that can be called at random. */
 export const operationNames = Object.keys(storeOperations) as OperationName[];
 
-/** Calls an operation with what the numbers pick out of the plan. */
+/** Calls an operation with arguments that the numbers pick from the plan. */
 export function callOperation(store: PlanStore, name: OperationName, numbers: readonly number[]): void {
   const args = storeOperations[name]?.(new Picker(store.data, numbers)) ?? [];
   (store[name] as (...given: unknown[]) => unknown)(...args);
 }
 
-/** A plan with a little of everything, half of it made by the store itself. */
+/** A plan with some of everything. Half of it is made by the store itself. */
 export function planWithAll(): PlanDocument {
   const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
   const criteria = [{ id: 'c-1', text: 'Roses', met: false }];

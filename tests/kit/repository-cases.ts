@@ -5,9 +5,9 @@ import { makePlan, makeTask } from './plans.ts';
 
 const planWith = (title: string) => makePlan({ tasks: [makeTask(title)] });
 
-/** What every place that keeps a plan has to do; `open` makes a new visit to it, on what was stored before. */
+/** Cases that every repository for plans has to pass. `open` makes a new visit to it, with what was stored before. */
 export function testRepository(open: () => PlanRepository, plant: (text: string) => Promise<void>): void {
-  test('what was saved last is there at the next visit, and nobody saves over what they have not seen', async () => {
+  test('the plan that was saved last is there at the next visit, and nobody overwrites a plan that they have not seen', async () => {
     expect(await open().load()).toEqual({ kind: 'empty' });
     const visit = await PlanSaver.open(open());
     await visit.save(planWith('First'));

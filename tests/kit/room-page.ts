@@ -8,15 +8,15 @@ import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
 import { pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A page that a room draws, alone on the screen. */
+/** A page that a room draws, with nothing else on the screen. */
 export interface RoomPage {
-  /** Where the person is, as "<page>?<query>". */
+  /** The page that the person is on, as "<page>?<query>". */
   readonly at: string;
   go(page: string, query?: string): void;
   drawAnew(): void;
 }
 
-/** Shows a registered page as the shell does: drawn anew after changes, left for others through its links. */
+/** Shows a registered page as the shell does: it is redrawn after changes, and its links lead to other pages. */
 export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPage {
   let route = { page: 'start', query: '' };
   const shown: RoomPage = {
@@ -34,7 +34,7 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       keepFocus(document.body, () => place.replaceChildren(screen.draw(draw)));
     },
   };
-  // Windows and toasts lie beside it, and stay when it is drawn anew.
+  // Windows and toasts are outside this element, so they stay when the page is redrawn.
   const place = document.createElement('main');
   const draw = () => {
     const context: PageContext = {

@@ -1,4 +1,4 @@
-/** What a person calls a control: its label, else what it says. */
+/** The name by which a person knows a control: its label, or else its text. */
 function nameOf(element: Element): string {
   return (element.getAttribute('aria-label') ?? element.textContent ?? '').replace(/\s+/g, ' ').trim();
 }
@@ -16,17 +16,17 @@ function frontmost(name: string, kind: string, root: ParentNode): HTMLElement {
   return found;
 }
 
-/** The buttons of a name, the frontmost last. */
+/** The buttons with a name, the frontmost one last. */
 export function buttonsNamed(name: string, root: ParentNode = document): HTMLElement[] {
   return named(name, buttons, root);
 }
 
-/** The frontmost button of a name. */
+/** The frontmost button with a name. */
 export function button(name: string, root: ParentNode = document): HTMLElement {
   return frontmost(name, buttons, root);
 }
 
-/** The frontmost field or menu of a name. */
+/** The frontmost field or menu with a name. */
 export function field<Kind extends HTMLElement = HTMLInputElement>(
   name: string,
   root: ParentNode = document,
@@ -34,12 +34,12 @@ export function field<Kind extends HTMLElement = HTMLInputElement>(
   return frontmost(name, fields, root) as Kind;
 }
 
-/** Presses the frontmost button of a name. */
+/** Presses the frontmost button with a name. */
 export function press(name: string, root: ParentNode = document): void {
   button(name, root).click();
 }
 
-/** Writes into the frontmost field of a name, which has the focus afterwards. */
+/** Writes into the frontmost field with a name. The field has the focus afterwards. */
 export function write(name: string, text: string, root: ParentNode = document): HTMLInputElement {
   const found = field(name, root);
   found.focus();
@@ -48,7 +48,7 @@ export function write(name: string, text: string, root: ParentNode = document): 
   return found;
 }
 
-/** Picks the entry of a label in the frontmost menu of a name. */
+/** Picks the entry with a label in the frontmost menu with a name. */
 export function choose(name: string, label: string, root: ParentNode = document): void {
   const menu = field<HTMLSelectElement>(name, root);
   const picked = [...menu.options].find(({ text }) => text === label);
@@ -57,7 +57,7 @@ export function choose(name: string, label: string, root: ParentNode = document)
   menu.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-/** Presses a key where the focus is. */
+/** Presses a key on the element that has the focus. */
 export function pressKey(key: string, more: KeyboardEventInit = {}): void {
   const target = document.activeElement ?? document.body;
   target.dispatchEvent(
@@ -65,7 +65,7 @@ export function pressKey(key: string, more: KeyboardEventInit = {}): void {
   );
 }
 
-/** What the toast on the page says, its button left out. */
+/** The text of the toast on the page, without its button. */
 export function toastText(): string | undefined {
   return document.querySelector('.toast .toast-text')?.textContent ?? undefined;
 }

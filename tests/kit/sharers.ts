@@ -7,7 +7,7 @@ import type { RunningStandIn } from '../../backend/local/start.ts';
 import { Visitor } from '../../backend/local/test-visitor.ts';
 import { makeStore } from './stores.ts';
 
-/** The account of somebody who talks to the stand-in. Their plan is always in step with it. */
+/** The account of somebody who uses the stand-in. Their plan always counts as synced. */
 export function accountOf(visitor: Visitor): ShareAccount {
   return {
     configured: true,
@@ -28,7 +28,7 @@ export function accountOf(visitor: Visitor): ShareAccount {
   };
 }
 
-/** Somebody at a device, who shares with others. */
+/** Somebody at a device who shares with others. */
 export interface Sharer {
   readonly visitor: Visitor;
   readonly store: PlanStore;
@@ -36,7 +36,7 @@ export interface Sharer {
   readonly engine: ShareEngine;
 }
 
-/** Opens the application on a device that has heard of no share yet. */
+/** Opens the application on a device that doesn't know of any shares yet. */
 export function openSharer(visitor: Visitor, store = makeStore()): Sharer {
   const account = accountOf(visitor);
   return { visitor, store, account, engine: new ShareEngine(store, account) };

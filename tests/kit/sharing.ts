@@ -9,7 +9,7 @@ export const [me, ben] = ['u-me', 'u-ben'];
 
 const madeAt = '2026-01-05T09:00:00.000Z';
 
-/** Something that the person shares, unless `owner_id` says otherwise. */
+/** A share that belongs to the person, unless `owner_id` says otherwise. */
 export const makeShare = (id: string, objectId: string, fields: Partial<Share> = {}): Share => ({
   id,
   owner_id: me,
@@ -42,7 +42,7 @@ export const makeMember = (
   ...fields,
 });
 
-/** An open task of a share, or with a `body` a note. */
+/** An open task of a share or, if there is a `body`, a note. */
 export const makeRecord = (
   shareId: string,
   title: string,
@@ -70,8 +70,8 @@ export const makeRecord = (
 };
 
 /**
- * Sharing as it works for somebody signed in as "me@example.org", with an account that takes every change. `rest` is
- * what it is asked: a test can have it fail.
+ * Starts sharing for somebody who is signed in as "me@example.org", with an account that accepts every change. The
+ * returned `rest` gets all requests to the account, and a test can make it fail.
  */
 export async function startSharing(
   store: PlanStore,
@@ -118,7 +118,7 @@ export async function startSharing(
     configured: true,
     storedUserId: me,
     storedEmail: 'me@example.org',
-    // So the plan is left as it is.
+    // This way, the plan itself is not synced.
     status: { state: 'offline' },
     run: async () => {},
     accessToken: async () => undefined,
@@ -127,7 +127,7 @@ export async function startSharing(
   });
   onTestFinished(async () => {
     setShareEngine(undefined);
-    // What has changed last is kept a turn later.
+    // The last changes are stored one turn later.
     await new Promise((done) => setTimeout(done));
     forgetShares();
   });

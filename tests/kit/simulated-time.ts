@@ -1,4 +1,4 @@
-/** Gives numbers from 0 up to 1, the same ones for the same seed. */
+/** Returns a function that gives numbers from 0 up to 1. The same seed gives the same numbers. */
 export function randomFrom(seed: number): () => number {
   let state = seed | 0;
   return () => {
@@ -9,7 +9,7 @@ export function randomFrom(seed: number): () => number {
   };
 }
 
-/** Something that is to happen. */
+/** Something that is going to happen. */
 export class Due {
   readonly at: number;
   readonly work: () => void;
@@ -24,14 +24,15 @@ export class Due {
 const nextTurn = setImmediate;
 
 /**
- * A time that stands still while something is done and then leaps to what is due next. How long everything takes that a
- * browser does by and by is drawn by lot, so that a seed repeats a whole life, and a long one is over in a moment.
+ * A time that stands still while something is being done, and then jumps to what is due next. How long a browser takes
+ * for things is random, but depends only on the seed. So a seed repeats a whole run exactly, and a long run is over in
+ * a moment.
  */
 export class SimulatedTime {
   readonly random: () => number;
   #now: number;
   readonly #due: Due[] = [];
-  /** When the last of each line of things happens that come one after the other. */
+  /** For each line of things that happen one after the other, when its last one happens. */
   readonly #lines = new Map<string, number>();
   readonly #outside = new Set<Promise<unknown>>();
 
@@ -53,14 +54,14 @@ export class SimulatedTime {
     return due;
   }
 
-  /** Does something soon, but not before what went into the same line earlier. */
+  /** Does something soon, but not before what was put into the same line earlier. */
   inLine(line: string, ms: number, work: () => void): Due {
     const at = Math.max(this.#lines.get(line) ?? 0, this.#now + ms);
     this.#lines.set(line, at);
     return this.after(at - this.#now, work);
   }
 
-  /** Some milliseconds up to `most`, and now and then ten times as many. */
+  /** A random time of up to `most` milliseconds, and sometimes up to ten times as much. */
   some(most: number): number {
     return this.random() * most * (this.random() < 0.03 ? 10 : 1);
   }
@@ -69,7 +70,7 @@ export class SimulatedTime {
     return new Promise((done) => this.after(ms, done));
   }
 
-  /** Lets time stand still until something outside the simulation is done. */
+  /** Stops time until some work outside the simulation is done. */
   outside<Result>(work: Promise<Result>): Promise<Result> {
     this.#outside.add(work);
     const end = () => this.#outside.delete(work);
@@ -77,7 +78,7 @@ export class SimulatedTime {
     return work;
   }
 
-  /** Lives through all that is due until something is done. */
+  /** Lets everything happen that is due, until some work is done. */
   async run<Result>(life: () => Promise<Result>): Promise<Result> {
     let isOver = false;
     const end = () => {

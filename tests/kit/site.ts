@@ -3,12 +3,12 @@ import { serveFresh } from '../../scripts/site.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** Where the built application answers while the journeys run. */
+    /** The address of the built application while the journeys run. */
     address: string;
   }
 }
 
-/** Serves the built application to all journeys, and takes it down after them. */
+/** Serves the built application for all journeys, and stops after them. */
 export async function setup(project: TestProject): Promise<() => Promise<void>> {
   const site = await serveFresh();
   project.provide('address', site.address);

@@ -1,7 +1,7 @@
 import type { Sketch, SketchStroke } from '#plan/document/sketch-types.ts';
 import { encodeSketchPoints } from '#plan/notes/sketch/points.ts';
 
-/** A black stroke along the given places, as the mouse draws it. */
+/** A black stroke through the given places, as if drawn with the mouse. */
 export function makeStroke(
   places: readonly [x: number, y: number][],
   fields: Partial<SketchStroke> = {},

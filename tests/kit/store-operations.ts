@@ -16,7 +16,7 @@ type Methods = {
 }[keyof Operations];
 type Method<Name extends Methods> = Extract<Operations[Name], (...args: never[]) => unknown>;
 
-/** Parts of other operations, which commit for them. */
+/** Methods that are parts of other operations, which commit for them. */
 type Parts =
   | 'applyTaskDefaults'
   | 'dropSeries'
@@ -26,7 +26,7 @@ type Parts =
   | 'releasePages'
   | 'spawnNext';
 
-/** What gives nothing back is there to change the plan. */
+/** A method that returns nothing must be there to change the plan. */
 type Changing = {
   [Name in Methods]: ReturnType<Method<Name>> extends void ? Name : never;
 }[Methods];
@@ -59,7 +59,7 @@ const aComment = (pick: Picker): ['task', taskId: string, commentId: string] => 
   return ['task', task?.id ?? 'gone', pick.idIn(task?.comments)];
 };
 
-/** Shown records, the one that is dragged, and where it is dropped. */
+/** The records that are shown, the one that is dragged, and where it is dropped. */
 const aDrag = (
   pick: Picker,
   collection: 'filters' | 'goals' | 'pillars' | 'pillarVisions' | 'tasks',
@@ -138,7 +138,7 @@ const eventFields = (pick: Picker) => ({
 /**
  * How each operation of the plan store is called at random.
  *
- * One that gives nothing back has to stand here, and one that changes the plan and gives something back should.
+ * An operation that returns nothing must be listed here. One that changes the plan and returns something should be.
  */
 export const storeOperations: Calls = {
   abandonRecapRun: (pick) => [pick.id('recapRuns')],

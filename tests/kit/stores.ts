@@ -3,7 +3,10 @@ import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { makePlan } from './plans.ts';
 
-/** A store that looks at every record after each commit, and fails when an operation has not taken what it changed. */
+/**
+ * A store that checks every record after each commit, and fails when an operation has changed a record without taking
+ * it first.
+ */
 export class WatchfulStore extends PlanStore {
   protected override noteRecent(): void {
     const missed = changesBetween(this.picture, takePicture(this.plan, this.picture));
@@ -12,7 +15,7 @@ export class WatchfulStore extends PlanStore {
   }
 }
 
-/** A plan store over a small plan, made of what `makePlan` takes; what it saves goes nowhere. */
+/** A plan store with a small plan, made from the same records as by `makePlan`. Nothing is really saved. */
 export function makeStore(records: Parameters<typeof makePlan>[0] = {}): PlanStore {
   return new WatchfulStore(makePlan(records), { save: async () => {} });
 }

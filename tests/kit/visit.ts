@@ -8,31 +8,31 @@ import { phoneScript } from './phone-bridge.ts';
 let browser: Browser | undefined;
 afterAll(() => browser?.close());
 
-/** So many times slower than it is the visitors’ computer works: what fails only now and then fails sooner on a slow one. */
+/** How many times slower the visitors' computer works. Tests that fail only sometimes fail sooner on a slow one. */
 const slowdown = Number(process.env.ORVANE_SLOWDOWN ?? 1);
 
-/** What a person brings along to a visit. */
+/** The settings for a visit. */
 interface Visitor extends BrowserContextOptions {
-  /** What their device has kept from before. */
+  /** What their device has stored from earlier visits. */
   stored?: Record<string, string>;
-  /** Opens it inside the phone app; the page’s `madeUpPhone` is the phone. */
+  /** Whether the application is opened inside the phone app. The phone is then the page's `madeUpPhone`. */
   onPhone?: boolean;
 }
 
-/** Opens the application on a device of its own; the visit ends with the test. */
+/** Opens the application on a separate device. The visit ends with the test. */
 export async function visit(
   path = '/',
   { stored = {}, onPhone = false, ...device }: Visitor = {},
 ): Promise<Page> {
   browser ??= await chromium.launch({ executablePath: findChromium() ?? 'chromium' });
   const { origin } = new URL(device.baseURL ?? inject('address'));
-  // Somebody who wants no reminders is not asked about them in the middle of something.
+  // With this, the person isn't asked about reminders in the middle of a test.
   const known = { 'orvane.remindersOff.v1': 'yes', ...stored };
   const localStorage = Object.entries(known).map(([name, value]) => ({ name, value }));
   const context = await browser.newContext({
     baseURL: origin,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
-    // What a test holds back or looks at would come from the files that the service worker keeps.
+    // The service worker would answer with stored files, and a test could neither delay these requests nor see them.
     serviceWorkers: 'block',
     ...device,
   });
@@ -55,7 +55,7 @@ export async function visit(
   return page;
 }
 
-/** Presses the button or follows the link of that name. */
+/** Presses the button or follows the link with a name. */
 export async function press(page: Page, name: string): Promise<void> {
   const exact = { name, exact: true };
   await page.getByRole('button', exact).or(page.getByRole('link', exact)).click();
@@ -63,9 +63,9 @@ export async function press(page: Page, name: string): Promise<void> {
 
 const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
-/** Fails when a person with an impairment would be stopped by something on the page, or a control is too small. */
+/** Fails when something on the page would stop a person with an impairment, or when a control is too small. */
 export async function expectAccessible(page: Page, what?: string): Promise<void> {
-  // What is still fading in is paler than it will be.
+  // Animations are finished first, because things that are still fading in have less contrast than later.
   await page.evaluate(() => {
     for (const animation of document.getAnimations()) {
       if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();
@@ -81,7 +81,7 @@ export async function expectAccessible(page: Page, what?: string): Promise<void>
       for (const { id, help, nodes } of violations) {
         for (const { element, html } of nodes) {
           if (id === size && element) {
-            // A bar or a toast may lie over a part of it, until the page is scrolled.
+            // A bar or a toast may cover a part of it until the page is scrolled.
             element.scrollIntoView({ block: 'center' });
             const again = await axe.run(element, { runOnly: [size] });
             if (again.violations.length === 0) continue;
@@ -91,12 +91,12 @@ export async function expectAccessible(page: Page, what?: string): Promise<void>
       }
       return found;
     });
-  // It stumbles over what is drawn anew while it looks.
+  // The check fails when the page is redrawn while it runs, so it is tried again.
   const found = await look().catch(look);
   expect(found, what).toEqual([]);
 }
 
-/** Lays the keyboard of a phone over the foot of the page. Gives where it begins. */
+/** Opens a phone's keyboard over the foot of the page. Returns where the keyboard begins. */
 export function openKeyboard(page: Page): Promise<number> {
   return page.evaluate(() => {
     const { visualViewport: seen, innerHeight } = window;
@@ -108,7 +108,7 @@ export function openKeyboard(page: Page): Promise<number> {
   });
 }
 
-/** Types where the focus is. */
+/** Types into the element that has the focus. */
 export async function type(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
@@ -119,7 +119,7 @@ export async function waitForAccount(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate(isBehind)).toBe(false);
 }
 
-/** Walks with the Tab key to the control of that name. */
+/** Presses the Tab key until the control with a name has the focus. */
 export async function walkTo(page: Page, name: string): Promise<void> {
   const passed: string[] = [];
   do {
@@ -139,12 +139,12 @@ export async function dragTo(page: Page, source: Locator, target: Locator): Prom
   await source.hover();
   await page.mouse.down();
   await target.hover();
-  // The browser tells a target only of the second move over it.
+  // The browser only tells the target about the second move over it.
   await target.hover({ position: { x: 20, y: 5 } });
   await page.mouse.up();
 }
 
-/** Where something stands on the screen. What is being drawn anew stands nowhere for a moment. */
+/** The position of something on the screen. While it is being redrawn it has none, so this waits. */
 export async function boxOf(
   target: Locator,
 ): Promise<{ x: number; y: number; width: number; height: number }> {
@@ -153,7 +153,7 @@ export async function boxOf(
   return box;
 }
 
-/** Waits until nothing goes on scrolling by itself: the next touch would only stop it. */
+/** Waits until nothing is scrolling by itself any more. Otherwise, the next touch would only stop that. */
 async function restAfterSwipe(page: Page): Promise<void> {
   const places = () =>
     page.evaluate(() =>
@@ -168,17 +168,17 @@ async function restAfterSwipe(page: Page): Promise<void> {
   await expect.poll(isAtRest, { interval: 100 }).toBe(true);
 }
 
-/** Moves a finger over something, to the right and down or, by less than nothing, to the left and up. */
+/** Moves a finger over something, to the right and down. Negative distances go to the left and up. */
 export async function swipe(page: Page, target: Locator, across: number, down = 0): Promise<void> {
   const put = () =>
     target.evaluate((element) => {
-      // Clear of the bar and the toasts at the foot of the page.
+      // This keeps it away from the bar and the toasts at the foot of the page.
       element.scrollIntoView({ block: 'center' });
       const { x, y, width, height } = element.getBoundingClientRect();
       return element.isConnected ? [x + width / 2, y + height / 2] : [];
     });
   let place: number[] = [];
-  // What comes late to the page moves it, or draws it anew.
+  // Parts of the page that load late can move it or redraw it.
   const isInPlace = async () => {
     const before = place;
     place = await put();

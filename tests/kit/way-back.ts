@@ -1,7 +1,7 @@
 import { beforeEach } from 'vitest';
 
-// The browser takes a while to go back. Who presses Back again meanwhile, as only a test is quick enough to do, would
-// leave the page on which the tests run: the second press waits until the first has arrived.
+// The browser takes a while to go back. A test can press Back again before it has arrived, which no person would do,
+// and would leave the page on which the tests run. So the second press waits for the first.
 const goBack = history.back.bind(history);
 let isOnItsWay = false;
 const arrival = () =>
@@ -23,7 +23,7 @@ addEventListener(
   true,
 );
 
-// What the last test has closed goes back a turn later, which would change the address under the next one.
+// When a test closes something, the browser goes back one turn later. That would change the address in the next test.
 const { setTimeout } = window;
 beforeEach(async () => {
   await new Promise((done) => setTimeout(done));

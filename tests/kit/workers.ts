@@ -1,4 +1,4 @@
-/** Where the code of a worker runs: it hears what it is sent, and ends with its tab. */
+/** The scope in which the code of a worker runs. It receives messages, and ends with its tab. */
 interface Scope {
   run<Result>(work: () => Result): Result;
   send(event: Event): void;
@@ -33,10 +33,10 @@ export class Channel {
 let started = 0;
 
 /**
- * Makes the workers of simulated tabs; `open` gives a new scope to the tab that asks.
+ * Makes the workers of simulated tabs; `open` returns a new scope for the tab that asks.
  *
- * All tabs share the modules of a test, and so the worker that one of them has started: each that sends it something
- * gets one of its own.
+ * All tabs share the modules of a test, and with them the worker object that one of them has created. So each tab that
+ * sends it a message gets a scope of its own.
  */
 export function workersIn<Tab extends object>(
   tabNow: () => Tab,
@@ -54,7 +54,7 @@ export function workersIn<Tab extends object>(
 
     async #start(): Promise<Scope> {
       const scope = open();
-      // Its own copy of the module, which has memory of its own.
+      // A separate copy of the module, with its own memory.
       await outside(scope.run(() => import(/* @vite-ignore */ `${this.#address}?copy=${++started}`)));
       return scope;
     }
