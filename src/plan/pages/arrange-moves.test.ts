@@ -74,7 +74,7 @@ test.each([
   { rows: ['ab', 'c'], block: 'b', before: 'r0', result: ['b', 'a', 'c'] },
   { rows: ['a', 'b', 'c'], block: 'a', before: 'r2', result: ['b', 'a', 'c'] },
   { rows: ['a', 'b', 'c'], block: 'a', before: undefined, result: ['b', 'c', 'a'] },
-  // No row stands above the head of the page, and none below its foot.
+  // New rows never go above the head of the page or below its footer.
   { rows: [...viewRows, 'cd'], block: 'c', before: 'r0', result: ['a', 'c', 'b', '', 'd'] },
   { rows: viewRows, block: 'a', before: undefined, result: ['', 'b', 'a', ''] },
   // The row that is emptied makes room for the new one.
@@ -98,7 +98,7 @@ test.each(['r1', 'r2'])(
   },
 );
 
-test('taking out the last block of a row takes the row, unless the page needs it', () => {
+test('taking out the last block of a row removes the row, unless the page needs it', () => {
   const layout = layoutOf(['a', 'b'], 'list:l-1');
   takeBlockOut(layout, 'b');
   expect(written(layout)).toEqual(['a']);
@@ -124,7 +124,7 @@ test.each([
   if ('column' in given) expect(columnId).toBe(given.column);
 });
 
-test('a full page of heads and hidden rows has no place for a new block', () => {
+test('a full page with only headers and hidden rows has no place for a new block', () => {
   const hidden: [string, Partial<DashboardRow>] = ['a', { hidden: true }];
   const layout = layoutOf([
     ['', { part: 'header' }],

@@ -11,14 +11,15 @@ import {
   visibleRowBlocks,
 } from './layout-model.ts';
 
-// Each move changes the layout it is given and tells whether it did; one that can't be made leaves it as it was.
+// Each move changes the given layout in place and returns whether it did. One that can't be made leaves the layout as
+// it was.
 
 /** Which side of another block a block goes to. */
 export type BlockSide = 'above' | 'below' | 'left' | 'right';
 
 let made = 0;
 
-/** Makes the ids of rows and columns that come about by arranging. */
+/** Makes ids for rows and columns that are added while arranging. */
 const arrangeIdMaker: IdMaker = (prefix) => `${prefix}-a${Date.now().toString(36)}${(made++).toString(36)}`;
 
 /** The names and parts of a layout's rows on the page that it is for. */
@@ -36,7 +37,9 @@ function isKeptRow({ fixed, part }: RowName): boolean {
   return fixed || part === 'title';
 }
 
-/** Takes a block out, with the column and the row that this leaves empty where they need not stay. */
+/**
+ * Takes a block out of a layout. If this leaves its column or row empty, that is removed too, unless the page needs it.
+ */
 export function takeBlockOut(layout: Dashboard, blockId: string): Block | undefined {
   const place = locateBlock(layout, blockId);
   if (!place) return undefined;
@@ -51,7 +54,7 @@ export function takeBlockOut(layout: Dashboard, blockId: string): Block | undefi
   return block;
 }
 
-/** Takes a block out and hands it on; the layout is as before when there is no place for it. */
+/** Takes a block out and passes it to `place`. If that finds no place for it, the layout is restored. */
 function relocate(layout: Dashboard, blockId: string, place: (block: Block) => boolean): boolean {
   const rows = structuredClone(layout.rows);
   const block = takeBlockOut(layout, blockId);
@@ -60,7 +63,10 @@ function relocate(layout: Dashboard, blockId: string, place: (block: Block) => b
   return false;
 }
 
-/** Puts a block beside another one; where a row is full of columns, below it. */
+/**
+ * Moves a block to a side of another one. If the row has no room for another column, the block goes below the other
+ * one.
+ */
 export function moveBlockBeside(
   layout: Dashboard,
   blockId: string,
@@ -91,7 +97,10 @@ function newArrangeRow(layout: Dashboard, blocks: Block[]): DashboardRow {
 
 const isHead = (part: RowPart | undefined) => part === 'title' || part === 'header';
 
-/** Where a new row goes: before a row, though never above the head of the page; else to its end, before the footer. */
+/**
+ * The index for a new row: before the given row, but never above the head of the page. Without a given row, it is at
+ * the end of the page, before the footer.
+ */
 function newRowIndex(layout: Dashboard, beforeRowId: string | undefined): number {
   const parts = rowNamesOf(layout).map(({ part }) => part);
   const index = layout.rows.findIndex(({ id }) => id === beforeRowId);
@@ -113,8 +122,8 @@ export function moveBlockToNewRow(
   return relocate(layout, blockId, (block) => {
     if (!from || !canAddRow(layout)) return false;
     const at = newRowIndex(layout, beforeRowId);
-    // A block that had a row to itself stays in it when it is put right above or below: the row may have a name and a
-    // height of its own.
+    // A block that was alone in its row stays there when it is dropped directly above or below, because the row may
+    // have a name and a height of its own.
     const isRowGone = !layout.rows.includes(from.row);
     if (isRowGone && (beforeRowId === from.row.id || at === from.rowIndex)) return false;
     layout.rows.splice(at, 0, newArrangeRow(layout, [block]));
@@ -134,8 +143,9 @@ export function moveBlockIntoRow(layout: Dashboard, blockId: string, rowId: stri
 }
 
 /**
- * Makes room for a new block at an end of the page, and gives the column for it: that of the row there while it is
- * empty or no more rows fit, else that of a new row. Nothing when there is no place for it.
+ * Makes room for a new block at the top or bottom of the page, and returns the id of the column for it. The column is
+ * in the row at that end if the row is empty or no more rows fit, else in a new row. Undefined if there is no place for
+ * a block.
  */
 export function addRowForNewBlock(layout: Dashboard, where: 'top' | 'bottom'): string | undefined {
   const parts = rowNamesOf(layout).map(({ part }) => part);
@@ -154,8 +164,8 @@ export function addRowForNewBlock(layout: Dashboard, where: 'top' | 'bottom'): s
 export type BlockStep = 'up' | 'down' | 'left' | 'right';
 
 /**
- * The block that one goes beside when it is moved by a place, and to which side of it. Up and down lead through the
- * page as it is read; left and right past the next column, or out of a column that the block shares.
+ * Where a block goes when it is moved by one place: to which side of which other block. Up and down follow the reading
+ * order of the page. Left and right lead past the next column, or out of a column that the block shares with others.
  */
 export function neighbourOfStep(
   layout: Dashboard,

@@ -5,15 +5,15 @@ import { todayHabitsFeedSpec, todayTasksFeedSpec, visionsFeedSpec } from '#plan/
 import { offeredItemBoxShapes } from './item-box-shapes.ts';
 import { layoutKeyKind } from './layout-keys.ts';
 
-/** One way of starting a block, offered in place of its bare kind. */
+/** A ready-made variant of a kind of block, which the palette offers instead of the kind itself. */
 export interface BlockPreset {
   label: string;
   blurb: string;
-  /** Words that find it, beside those it shows. */
+  /** More words by which a search finds it, in addition to its label and blurb. */
   find: string;
-  /** Laid over the settings that the kind starts with. */
+  /** Settings that replace some of those that the kind starts with. */
   config: BlockConfig;
-  /** The one page that offers it; absent: the pages that have none of their own. */
+  /** The only page that offers it. Without it, all pages do that have no variants of their own. */
   only?: string;
 }
 
@@ -23,7 +23,7 @@ export interface BlockCatalogEntry {
   blurb: string;
   /** Where the palette lists it; "page" is listed nowhere. */
   group: BlockGroup | 'page';
-  /** Words that find it, beside those it shows. */
+  /** More words by which a search finds it, in addition to its label and blurb. */
   find: string;
   /** What a new block starts with: to be copied, never shared. */
   config: BlockConfig;
@@ -353,10 +353,10 @@ const kinds: Record<string, BlockCatalogEntry> = {
 /** Every kind of block that can be made. */
 export const blockCatalog: ReadonlyMap<string, BlockCatalogEntry> = new Map(Object.entries(kinds));
 
-/** Off: blocks of the kinds "capacity" and "gap" are not offered, and those that a layout holds draw nothing. */
+/** While this is off, blocks of the kinds "capacity" and "gap" are not offered, and existing ones are not drawn. */
 export const capacityBlocksEnabled: boolean = false;
 
-/** Kinds that a tab is offered only while test features are on. */
+/** Kinds that are offered for a tab only while experimental features are on. */
 export const experimentalBlockKinds: readonly string[] = [
   'projects',
   'recaps',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { blockVisibility, visibilityChoices, withVisibility } from './block-visibility.ts';
 
-test('a block that phones alone show is hidden on the desktop, and cannot be hidden on phones too', () => {
+test('a block that only phones show is hidden on the desktop, and cannot be hidden on phones too', () => {
   const block = { show: 'phone' } as const;
   expect(blockVisibility(block, 'desktop')).toBe('hidden');
   expect(visibilityChoices(block, 'phone')).toEqual(['visible', 'collapsed']);

@@ -15,7 +15,7 @@ export function blockVisibility(block: Shown, screen: ScreenKind): BlockVisibili
   return isFoldedOn(block, screen) ? 'collapsed' : 'visible';
 }
 
-/** What a block's visibility on a screen can be changed to: one of the two screens always shows it. */
+/** What a block's visibility on a screen can be changed to. A block can't be hidden on both screens. */
 export function visibilityChoices(block: Shown, screen: ScreenKind): BlockVisibility[] {
   return showsOn(block, otherScreen(screen)) ? ['visible', 'collapsed', 'hidden'] : ['visible', 'collapsed'];
 }

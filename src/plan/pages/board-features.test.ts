@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { boardKindForFeatures, featureBlockers, featureRemovalCost } from './board-features.ts';
 
-test('the features of a board ask for the plainest kind that can have them', () => {
+test('the features of a board decide the simplest kind of board that can have them', () => {
   const kinds = [
     ['progress', 'gtasks'],
     ['progress', 'deadline'],

@@ -1,23 +1,23 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 
-/** Something that a board can have beside its tasks. */
+/** Something that a board can have in addition to its tasks. */
 export interface ListFeature {
   id: string;
   label: string;
   blurb: string;
-  /** The kind of board that it takes; absent: any. */
+  /** The kind of board that it requires; absent: any. */
   needs?: BoardKind;
   /** Features that must be on as well. */
   requires: readonly string[];
   /** The fields of the board that belong to it. */
   fields: readonly string[];
-  /** The parts of a board, shown as blocks of its page, that are this feature. */
+  /** The blocks on the page of a board that show the feature. */
   blocks: readonly string[];
-  /** Where the board's settings hold it. */
+  /** The pane of the board's settings that has it. */
   pane?: { id: string; label: string };
-  /** The board has it by being what it is, whatever its page shows. */
+  /** The board has the feature because of its kind, no matter what its page shows. */
   fromRecord?: true;
-  /** What is lost when a board gives it up and with it its kind. */
+  /** What is lost when a board gives up the feature, and its kind with it. */
   removalCost?: string;
 }
 
@@ -104,14 +104,14 @@ export function listFeature(id: string): ListFeature | undefined {
   return listFeatures.find((feature) => feature.id === id);
 }
 
-/** From the plainest kind of board to the one that can have every feature. */
+/** Ranks the kinds of board, from the simplest to the one that can have every feature. */
 export const boardKindRanks: Readonly<Record<BoardKind, number>> = { list: 0, project: 1, goal: 2 };
 
 function needsAtLeast(feature: ListFeature, kind: BoardKind): boolean {
   return boardKindRanks[feature.needs ?? 'list'] >= boardKindRanks[kind];
 }
 
-/** The plainest kind of board that can have all of these features. */
+/** The simplest kind of board that can have all of these features. */
 export function boardKindForFeatures(on: ReadonlySet<string>): BoardKind {
   const kinds: readonly BoardKind[] = ['goal', 'project'];
   const features = listFeatures.filter(({ id }) => on.has(id));
@@ -119,7 +119,8 @@ export function boardKindForFeatures(on: ReadonlySet<string>): BoardKind {
 }
 
 /**
- * The features that keep one from being switched off: a board is of its kind by that one, and they need the kind.
+ * The features that keep another one from being switched off. A board that has its kind because of that feature can't
+ * give it up while others need the kind as well.
  */
 export function featureBlockers(id: string, kind: BoardKind, on: ReadonlySet<string>): ListFeature[] {
   const feature = listFeature(id);
@@ -127,7 +128,7 @@ export function featureBlockers(id: string, kind: BoardKind, on: ReadonlySet<str
   return listFeatures.filter((other) => other.id !== id && on.has(other.id) && needsAtLeast(other, kind));
 }
 
-/** What switching a feature off would lose for good, or nothing while it cannot be or need not be told. */
+/** What switching a feature off would lose for good. Empty if nothing would be lost, or if it can't be switched off. */
 export function featureRemovalCost(id: string, kind: BoardKind, on: ReadonlySet<string>): string {
   const feature = listFeature(id);
   if (!feature?.removalCost || !needsAtLeast(feature, kind)) return '';

@@ -24,10 +24,10 @@ function rowOf(...spans: number[]): DashboardRow {
 test.each([
   { from: [1, 1], column: 0, to: '3/4', spans: [3, 1] },
   { from: [1, 1], column: 0, to: '1/3', spans: [1, 2] },
-  // The others share equally when that has a name, else they keep their proportions.
+  // The other columns become equally wide if that width has a name, else they keep their proportions.
   { from: [1, 1, 1], column: 0, to: '1/2', spans: [2, 1, 1] },
   { from: [1, 1, 1], column: 0, to: '1/4', spans: [2, 3, 3] },
-  // A half stays a half, and what has no name gives way.
+  // Columns whose width has a name keep it, and the others give way.
   { from: [3, 2, 1], column: 1, to: '1/4', spans: [2, 1, 1] },
   { from: [3, 2, 1], column: 1, to: '2/3', spans: [3, 8, 1] },
   { from: [3, 2, 1], column: 2, to: '1/4', spans: undefined },

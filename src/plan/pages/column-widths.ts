@@ -14,7 +14,7 @@ type WidthPreset = (typeof widthPresets)[number];
 /** A share of a row that columns can be given. */
 export type WidthPresetId = WidthPreset['id'];
 
-// Spans beyond this stop being numbers that one can tell a row by.
+// The largest span that is used. Beyond it, the spans of a row would be hard to understand.
 const widestSpan = 8;
 
 /** How wide a column is beside the others of its row. */
@@ -35,7 +35,7 @@ function greatestDivisor(a: number, b: number): number {
   return b === 0 ? a : greatestDivisor(b, a % b);
 }
 
-/** The smallest whole numbers that stand to one another as these do. */
+/** The smallest whole numbers that have the same proportions. */
 function reduceSpans(spans: readonly number[]): number[] {
   const divisor = spans.reduce(greatestDivisor, 0) || 1;
   return spans.map((span) => span / divisor);
@@ -54,7 +54,10 @@ export function widthLabel(row: DashboardRow, columnIndex: number): WidthPresetI
   return widthPresets.find(({ part, whole }) => Math.abs(share - part / whole) <= 0.01)?.id ?? 'custom';
 }
 
-/** The others keep shares that have a name; those without one share the rest. Nothing when that does not go up. */
+/**
+ * The other columns keep their share of the row if it has a name, and the rest divide what is left. Undefined if that
+ * is not possible.
+ */
 function keepNamedShares(
   filled: readonly DashboardColumn[],
   chosen: DashboardColumn,
@@ -73,7 +76,7 @@ function keepNamedShares(
   });
 }
 
-/** The others become equally wide, when that is a share with a name. */
+/** The other columns become equally wide. Undefined if their share of the row then has no name. */
 function shareEqually(
   filled: readonly DashboardColumn[],
   chosen: DashboardColumn,
@@ -84,7 +87,7 @@ function shareEqually(
   return filled.map((column) => (column === chosen ? part * others : whole - part));
 }
 
-/** The others stay as wide as they were beside one another. */
+/** The other columns keep their proportions to each other. */
 function keepProportions(
   filled: readonly DashboardColumn[],
   chosen: DashboardColumn,
@@ -94,7 +97,10 @@ function keepProportions(
   return filled.map((column) => (column === chosen ? part * others : (whole - part) * spanOf(column)));
 }
 
-/** The spans of the filled columns that give one of them a share of the row; nothing when no small numbers do. */
+/**
+ * The spans of the filled columns that give one of them a share of the row, or undefined if that takes too large
+ * numbers.
+ */
 export function solveColumnSpans(
   row: DashboardRow,
   columnIndex: number,
@@ -117,7 +123,7 @@ export function offeredWidths(row: DashboardRow, columnIndex: number): WidthPres
   return widthPresets.map(({ id }) => id).filter((id) => solveColumnSpans(row, columnIndex, id));
 }
 
-/** Gives a column a share of its row, and tells whether it could; empty columns go. */
+/** Gives a column a share of its row and removes empty columns. Returns whether that was possible. */
 export function applyColumnWidth(row: DashboardRow, columnIndex: number, presetId: string): boolean {
   const spans = solveColumnSpans(row, columnIndex, presetId);
   if (!spans) return false;
@@ -129,7 +135,7 @@ export function applyColumnWidth(row: DashboardRow, columnIndex: number, presetI
   return true;
 }
 
-// A row of dragged columns keeps to a total that can be told at a glance.
+// While columns are dragged, their row is divided into up to this many parts, which keeps the widths simple.
 const finestTotal = 12;
 
 /** The spans of a row after the line between two columns was dragged; the left one gets `ratio` of both. */

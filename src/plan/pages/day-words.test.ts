@@ -6,11 +6,11 @@ import { dateOfParts, daysUntil, quoteIndex, quoteLines } from './day-words.ts';
 const lateEvening = new Date(2026, 2, 4, 23, 30);
 const earlyMorning = new Date(2026, 2, 5, 0, 30);
 
-// The plan is read by another clock.
+// The plan is in another time zone.
 beforeAll(() => setClockPrefs('Pacific/Kiritimati'));
 afterAll(() => setClockPrefs());
 
-test('a countdown counts the nights of the device, and takes nothing but dates', () => {
+test('a countdown counts midnights on the device, and accepts only dates', () => {
   const until = (date: unknown) => daysUntil(date, lateEvening);
   expect([until('2026-03-04'), until('2026-03-05'), until('2026-03-03')]).toEqual([0, 1, -1]);
   expect(daysUntil('2026-03-05', earlyMorning)).toBe(0);
@@ -25,7 +25,7 @@ test('a quote is followed by the next one after its minutes, or after the night'
   expect(quoteLines(undefined)).toEqual([]);
 });
 
-test('a day that its month does not have becomes the last one of it', () => {
+test('a day that the month does not have becomes the last day of the month', () => {
   expect([dateOfParts(2026, 2, 31), dateOfParts(2028, 2, 31), dateOfParts(2026, 12, 31)]).toEqual([
     '2026-02-28',
     '2028-02-29',

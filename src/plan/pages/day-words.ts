@@ -1,7 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, keyOfUtcDate, utcDateOfKey } from '#foundation/dates.ts';
 
-// What blocks say of the device's own day: a countdown ends, and a new quote comes, when the night of the person is over.
+// These blocks follow the day on the device, not the one in the plan's time zone: a countdown ends and a new quote
+// comes at the person's own midnight.
 
 const minuteMs = 60_000;
 
@@ -10,7 +11,7 @@ export function deviceDay(now: Date = new Date()): DayKey {
   return keyOfUtcDate(new Date(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate())));
 }
 
-/** How many days there are from today to a stored date, fewer than none for a past one; nothing when it is no date. */
+/** The number of days from today to a stored date, negative for a past one. Undefined if the value is no date. */
 export function daysUntil(date: unknown, now: Date = new Date()): number | undefined {
   if (typeof date !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(date)) return undefined;
   const day = utcDateOfKey(date);
@@ -23,7 +24,7 @@ export function quoteLines(lines: unknown): string[] {
   return typeof lines === 'string' ? lines.split('\n').flatMap((line) => line.trim() || []) : [];
 }
 
-/** Which of so many quotes is shown: another after so many minutes, or after each night when there are none. */
+/** The index of the quote to show. It changes every `everyMinutes` minutes, or every day if that is 0. */
 export function quoteIndex(count: number, everyMinutes: number, now: Date = new Date()): number {
   const periods =
     everyMinutes > 0
@@ -32,7 +33,7 @@ export function quoteIndex(count: number, everyMinutes: number, now: Date = new 
   return periods % count;
 }
 
-/** A date with its day kept within its month. */
+/** A date whose day is limited to the length of its month. */
 export function dateOfParts(year: number, month: number, day: number): DayKey {
   const last = new Date(Date.UTC(year, month, 0)).getUTCDate();
   return keyOfUtcDate(new Date(Date.UTC(year, month - 1, Math.min(day, last))));

@@ -246,7 +246,7 @@ const ownView: DefaultLayout = {
   ],
 };
 
-/** The default layouts, by the kind of page; a page without one is drawn whole. */
+/** The default layouts, by the kind of page. A page without one is drawn as a single block. */
 export const defaultLayouts: ReadonlyMap<string, DefaultLayout> = new Map([
   ['dashboard', ownView],
   ['today', today],

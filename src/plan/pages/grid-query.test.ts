@@ -13,7 +13,7 @@ function columnsOf(config: Parameters<typeof gridConfig>[0], records: Parameters
   ]);
 }
 
-test('things stand in the columns of what they belong to, those without one last', () => {
+test('items are in the column of what they belong to, and those that belong to nothing come last', () => {
   const goals = [
     makeGoal('Loose'),
     makeGoal('Run', { pillarId: work.id }),
@@ -61,7 +61,7 @@ test.each([
   expect(columnsOf(config, { lists, tasks }).map(([label]) => label)).toEqual(expected);
 });
 
-test('a grid of other things keeps only what these can be grouped and sorted by', () => {
+test('a grid that changes to other items keeps only the groupings and the order that suit them', () => {
   const grid = { objects: 'note', columns: 'pillar', sections: 'type', sort: 'added' };
   expect(withGridObjects(grid, 'habit')).toEqual({
     objects: 'habit',

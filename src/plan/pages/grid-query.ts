@@ -18,7 +18,7 @@ import { groupLensTasks, sortLensTasks } from '#plan/rules/lens-groups.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 
-/** A thing in a grid. */
+/** An item in a grid. */
 export interface GridItem {
   kind: GridObject;
   id: string;
@@ -26,18 +26,18 @@ export interface GridItem {
   createdAt: string;
   order: number;
   tags: readonly string[];
-  /** The id of what it belongs to, by the grouping that asks for it. */
+  /** By grouping: the id of what the item belongs to. */
   belongsTo: Readonly<Partial<Record<string, string | null | undefined>>>;
   task?: Task;
 }
 
-/** One of the objects of grids. */
+/** What grids know about a kind of item. */
 interface GridObjectEntry {
   label: string;
-  /** By what it can be put into columns and sections, and in what order it can stand there. */
+  /** How the items can be grouped into columns and sections, and how they can be sorted. */
   groupings: readonly string[];
   sorts: readonly string[];
-  /** Those that pass a lens, in the order of the plan. */
+  /** The items that pass a lens, in the order of the plan. */
   items(plan: PlanDocument, lens: TaskLens, today: DayKey): Omit<GridItem, 'kind'>[];
 }
 
@@ -60,7 +60,7 @@ const objects = {
         .filter((goal) => goal.status === 'active' && goalMatchesFilter(plan, goal, lens, today))
         .map((goal) => ({ ...goal, tags: goal.tags ?? [], belongsTo: { pillar: goal.pillarId } })),
   },
-  // Drawn where a grid has them, and not offered.
+  // Existing grids of projects are drawn, but new ones are not offered.
   project: {
     label: '',
     groupings: ['none', 'pillar', 'goal', 'tag'],
@@ -109,10 +109,10 @@ const objects = {
   },
 } satisfies Record<string, GridObjectEntry>;
 
-/** What a grid can lay out. */
+/** The kinds of item that a grid can show. */
 export type GridObject = keyof typeof objects;
 
-/** The objects of grids. */
+/** The kinds of item that a grid can show, with what is possible for each. */
 export const gridObjects: Readonly<Record<GridObject, GridObjectEntry>> = objects;
 
 /** What groupings are called in the settings, and in the name of a grid: "Tasks by goal". */
@@ -160,7 +160,7 @@ const noteTypeLabels: Readonly<Record<string, string>> = {
   waiting: 'Waiting on someone',
 };
 
-/** The settings of a grid, with what a new one starts with in place of those that it lacks. */
+/** The settings of a grid, with defaults for those that are missing. */
 export interface GridConfig {
   objects: GridObject;
   columns: string;
@@ -173,7 +173,7 @@ export interface GridConfig {
   /** The keys of columns in the order that they were dragged into. */
   columnOrder: readonly string[];
   lens: TaskLens;
-  /** Columns that there always are. */
+  /** Columns that are always there, even without items. */
   seedColumns: readonly { key: string; label: string }[];
 }
 
@@ -197,7 +197,9 @@ export function gridConfig(config: BlockConfig): GridConfig {
   };
 }
 
-/** What changes with the objects of a grid: what the new ones can't be grouped or sorted by goes. */
+/**
+ * The settings that change when a grid shows another kind of item. Groupings and sorts that don't suit it are replaced.
+ */
 export function withGridObjects(config: BlockConfig, objects: GridObject): BlockConfig {
   const { columns, sections, sort } = gridConfig(config);
   const { groupings, sorts } = gridObjects[objects];
@@ -221,7 +223,7 @@ export interface GridColumn {
   key: string;
   label: string;
   sections: GridGroup[];
-  /** How many items it has, those beyond the limit too. */
+  /** How many items it has, including those beyond the limit. */
   count: number;
 }
 

@@ -9,7 +9,7 @@ export interface ItemBoxShape {
   split: 'down' | 'across' | 'both';
   /** How items run inside a lane. */
   flow: 'down' | 'across';
-  /** Words that find it, beside those it shows. */
+  /** More words by which a search finds it, in addition to its label and blurb. */
   find: string;
 }
 
@@ -53,7 +53,7 @@ export const itemBoxShapes: readonly ItemBoxShape[] = [
   },
 ];
 
-/** Off: swimlanes are not offered, and a box stored with them is a Kanban. */
+/** While this is off, swimlanes are not offered, and a box that is stored with them is shown as a Kanban. */
 export const swimlanesOn: boolean = false;
 
 /** The shapes that a person can choose. */

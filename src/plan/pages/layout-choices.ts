@@ -40,10 +40,13 @@ export function heightText(pixels: number): string {
   return heightPresets.find((preset) => preset.pixels === pixels)?.label ?? `${pixels}px`;
 }
 
-// The heights at which a row that is dragged comes to rest.
+// The heights to which a dragged row snaps.
 const rowStops = [110, 180, 300, 460, 600, 760, 920] as const;
 
-/** The height that a row gets which is dragged to a number of pixels; of two that are as near, the smaller. */
+/**
+ * The height to which a row snaps that was dragged to a number of pixels. Of two that are equally near, it is the
+ * smaller.
+ */
 export function nearestRowStop(pixels: number): number {
   return rowStops.reduce((best, stop) => (Math.abs(stop - pixels) < Math.abs(best - pixels) ? stop : best));
 }

@@ -3,9 +3,9 @@ import type { DashboardColumn, DashboardRow, RowPart } from '#plan/document/layo
 import { type LayoutRows, layoutRowNames, locateBlock, rowOfColumn } from './layout-model.ts';
 import { dropIndex } from './reorder.ts';
 
-// Each edit changes the layout it is given and hands it back; one that names something the layout does not hold,
-// or that would leave it without a row or a row without a column, changes nothing. Places to insert at are counted
-// before the moved thing is taken out.
+// Each edit changes the given layout in place and returns it. Nothing changes if the edit refers to something that the
+// layout does not have, or if it would leave the layout without a row or a row without a column. Indexes to insert at
+// are counted before the moved item is taken out.
 
 /** A row with one empty column. */
 export function newLayoutRow(makeId: IdMaker, part?: RowPart): DashboardRow {
@@ -80,7 +80,7 @@ export function moveLayoutBlock<Layout extends LayoutRows>(
   return layout;
 }
 
-/** Takes a block out, and its column too when that leaves it empty beside others. */
+/** Takes a block out. If its column is then empty and the row has others, the column is removed too. */
 export function removeLayoutBlock<Layout extends LayoutRows>(layout: Layout, blockId: string): Layout {
   const place = locateBlock(layout, blockId);
   if (!place) return layout;
@@ -130,7 +130,7 @@ export function singleColumnRows<Layout extends LayoutRows>(layout: Layout): Lay
   return layout;
 }
 
-/** Where a page puts a new row: on the page of an item behind the last body row, or before its footer; −1 is the end. */
+/** Where a page puts a new row: on the page of an item after the last body row, or before its footer; −1 is the end. */
 export function bodyRowInsertIndex(layout: LayoutRows, onItemPage: boolean): number {
   if (!onItemPage) return -1;
   const parts = layoutRowNames(layout, true).map(({ part }) => part);

@@ -9,7 +9,7 @@ export const itemLayoutKinds: readonly string[] = ['goal', 'project', 'list'];
 /** The key under which the person's own views are kept. */
 export const ownViewKey = 'dashboard';
 
-/** The key that ties layouts to a page, and to one item where the page shows one. */
+/** The key that links layouts to a page, or to one item if the page shows one. */
 export function layoutKeyFor(page: string, id?: string | null): string {
   return id && itemLayoutKinds.includes(page) ? `${page}:${id}` : page;
 }

@@ -10,7 +10,7 @@ import type {
   ScreenChoice,
 } from '#plan/document/layout-types.ts';
 
-/** The part of a layout that holds its blocks; a copy of the rows is enough to work on. */
+/** The part of a layout that holds its blocks. Functions that take it can also work on a copy of the rows. */
 export type LayoutRows = Pick<Dashboard, 'rows'>;
 
 /** Rows are added only while a layout has fewer than this. */
@@ -149,7 +149,7 @@ export const rowPartNames: Readonly<Record<RowPart, string>> = {
   footer: 'Footer',
 };
 
-/** The part of an item's page that a row without one plays, told by its blocks. */
+/** The part of an item's page that a row without a stored part has, judging by its blocks. */
 export function guessRowPart(row: Pick<DashboardRow, 'columns'>): RowPart {
   const blocks = row.columns.flatMap((column) => column.blocks);
   if (blocks.some((block) => block.kind === 'header')) return 'title';
@@ -158,7 +158,7 @@ export function guessRowPart(row: Pick<DashboardRow, 'columns'>): RowPart {
   return slots.includes('notes') ? 'footer' : 'body';
 }
 
-/** What a row is called, the part of the page it plays, and whether it stays when it is emptied. */
+/** The name of a row, its part of the page, and whether it stays when it is emptied. */
 export interface RowName {
   name: string;
   fixed: boolean;
@@ -192,7 +192,7 @@ export function layoutRowNames(layout: LayoutRows, onItemPage: boolean): RowName
   });
 }
 
-/** The first row that plays a part on the page of an item. */
+/** The first row with a part on the page of an item. */
 export function rowOfPart(layout: LayoutRows, part: RowPart): DashboardRow | undefined {
   return layout.rows[layoutRowNames(layout, true).findIndex((row) => row.part === part)];
 }

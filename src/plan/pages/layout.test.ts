@@ -146,7 +146,7 @@ describe('rows of a page', () => {
     expect(rowOfPart(headers, 'header')).toBeUndefined();
   });
 
-  test('on other pages rows are numbered unless they play a part', () => {
+  test('on other pages rows are numbered unless they have a part', () => {
     const { rows } = newOwnView(makeId);
     expect(layoutRowNames({ rows: [...rows, ...layout('a').rows] }, false)).toEqual([
       { name: 'Header', fixed: true, part: 'header' },
@@ -156,7 +156,7 @@ describe('rows of a page', () => {
     ]);
   });
 
-  test('a new row goes behind the last body row of an item page', () => {
+  test('a new row goes after the last body row of an item page', () => {
     expect(bodyRowInsertIndex(headers, true)).toBe(3);
     expect(bodyRowInsertIndex({ rows: headers.rows.slice(3) }, true)).toBe(0);
     expect(bodyRowInsertIndex({ rows: headers.rows.slice(0, 1) }, true)).toBe(-1);

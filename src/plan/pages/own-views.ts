@@ -9,7 +9,7 @@ export const arrangeHelpText =
 const earlier =
   'Press Arrange to add, move, hide or remove blocks. Add tasks, notes and habits with the + at the bottom of each column.';
 
-/** What it said in earlier versions, and still says in views made then. */
+/** The same text in earlier versions. Views that were made then still store it. */
 export const earlierArrangeHelpTexts: readonly unknown[] = [
   `${earlier} Delete this text box under Arrange when you no longer need it.`,
   `${earlier} Delete this text when you no longer need it.`,

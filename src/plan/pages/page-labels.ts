@@ -1,6 +1,6 @@
 import { pageCatalog } from './page-catalog.ts';
 
-/** What a built-in page is called; an unknown one by its id. */
+/** The name of a built-in page, or the id of an unknown one. */
 export function pageLabel(pageId: string): string {
   return pageCatalog.get(pageId)?.label ?? pageId;
 }

@@ -3,7 +3,7 @@ import type { BlockConfig } from '#plan/document/layout-types.ts';
 /** What a link of a links block leads to. */
 export type PageLinkType = 'board' | 'notepad' | 'page' | 'view' | 'link';
 
-/** A link that lies in the settings of its block, apart from those of the sidebar. */
+/** A link that is stored in the settings of its block. The links of the sidebar are kept elsewhere. */
 export interface PageLink {
   id: string;
   type: PageLinkType;
@@ -12,7 +12,7 @@ export interface PageLink {
    * view, for a link its address.
    */
   target: string;
-  /** Its own name and colour; otherwise it has those of its target. */
+  /** Its own name and colour. Without them it has those of its target. */
   label?: string | null;
   hue?: number | null;
 }
@@ -50,7 +50,7 @@ export function newLinkId(): string {
   return `lk-${Math.random().toString(36).slice(2, 9).padEnd(7, '0')}`;
 }
 
-/** The links with one moved by some places, as far as there are any. */
+/** The links with one of them moved by some places, at most to either end. */
 export function withLinkMoved(links: readonly PageLink[], id: string, steps: number): PageLink[] {
   const from = links.findIndex((link) => link.id === id);
   const moved = links[from];

@@ -68,7 +68,7 @@ function countedTasks(
   return plan.tasks.filter(taskFilterTest(plan, withDone(wanted)));
 }
 
-/** How far along the thing is that a progress block looks at. */
+/** The progress that a progress block shows. */
 export function progressOfBlock(
   plan: PlanDocument,
   config: BlockConfig,

@@ -8,7 +8,7 @@ const records = [
   { id: 'd', order: 40 },
 ];
 
-test('a drop counts the place before the item was taken out', () => {
+test('the target of a drop is counted before the item is taken out', () => {
   expect([
     dropIndex(1, 3),
     dropIndex(3, 1),
@@ -21,7 +21,7 @@ test('a drop counts the place before the item was taken out', () => {
   expect(moveInList(list, 'x', 0)).toBe(list);
 });
 
-test('order values change hands and stay the same values', () => {
+test('records exchange their order values, and no new values are added', () => {
   expect([...orderValuesFor(records, ['d', 'gone', 'b'])]).toEqual([
     ['d', 3],
     ['b', 3],

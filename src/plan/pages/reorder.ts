@@ -21,8 +21,8 @@ export function moveInList<T>(list: readonly T[], item: T, index: number): reado
 }
 
 /**
- * The `order` of each record when they stand in the sequence of `ids`, those it leaves out last. The values stay
- * the same, only who holds them changes: so a part of a list can be rearranged without touching the rest.
+ * The `order` of each record after arranging them in the sequence of `ids`; those missing there come last. The records
+ * only exchange the values that they have, so a part of a list can be rearranged without touching the rest.
  */
 export function orderValuesFor(records: readonly Ordered[], ids: readonly string[]): Map<string, number> {
   const values = records.map(({ order }) => order).sort((a, b) => a - b);

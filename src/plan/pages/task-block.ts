@@ -11,7 +11,7 @@ import { sortLensTasks } from '#plan/rules/lens-groups.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfWeek } from '#plan/tasks/task-queries.ts';
 
-/** Tasks that a tasks block can show. */
+/** A choice of tasks that a tasks block can show. */
 interface TaskScope {
   label: string;
   tasks(plan: PlanDocument, config: BlockConfig): readonly Task[];
@@ -46,7 +46,10 @@ const scopes: Record<string, TaskScope> = {
   },
 };
 
-/** The tasks that a tasks block can be asked for, by what is kept as its scope; "filter" is a saved filter. */
+/**
+ * The choices of tasks for a tasks block, by the scope that it stores. The scope "filter", a saved filter, is not among
+ * them.
+ */
 export const taskBlockScopes: ReadonlyMap<string, TaskScope> = new Map(Object.entries(scopes));
 
 /** The tasks that a saved filter finds, or none when it is gone. */

@@ -2,7 +2,7 @@ import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { escapeHtmlText, sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { arrangeHelpText, earlierArrangeHelpTexts } from './own-views.ts';
 
-/** The sizes of a text block that is kept as plain text, with the tag of its lines in markup. */
+/** The sizes of a text block that is stored as plain text, with the tag of its lines in markup. */
 export const textBlockSizes = [
   { id: 'small', label: 'Small', pixels: 13, tag: 'h6' },
   { id: 'normal', label: 'Normal', pixels: 15, tag: 'p' },
@@ -11,7 +11,7 @@ export const textBlockSizes = [
   { id: 'huge', label: 'Huge', pixels: 40, tag: 'h1' },
 ] as const;
 
-/** Its colours: on the page they follow the theme, in markup they stand for themselves. */
+/** The colours of such a text block. On the page they follow the theme, while markup contains fixed colours. */
 export const textBlockColours = [
   { id: 'ink', label: 'Normal', onPage: '', inMarkup: '' },
   { id: 'muted', label: 'Quiet', onPage: 'var(--ink-soft)', inMarkup: '#6b7280' },
@@ -29,13 +29,13 @@ const plainStyles = [
   { key: 'underline', tag: 'u' },
 ] as const;
 
-/** The words of a text block that is kept as plain text. */
+/** The words of a text block that is stored as plain text. */
 export function textBlockBody({ body }: BlockConfig): string {
   const text = typeof body === 'string' ? body.trim() : '';
   return earlierArrangeHelpTexts.includes(text) ? arrangeHelpText : text;
 }
 
-/** The markup of a text block, clean, whichever way it is kept; empty when it has no words. */
+/** The clean markup of a text block, however it is stored; empty when it has no words. */
 export function textBlockHtml(config: BlockConfig): string {
   if (config.html && typeof config.html === 'string') return sanitizeRichHtml(config.html);
   const body = textBlockBody(config);

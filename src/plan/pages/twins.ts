@@ -12,8 +12,8 @@ function sameContents(one: Block, other: Block): boolean {
 }
 
 /**
- * The block of another layout that stands for a block: its copy, or the one block there without known copies that
- * has the same contents. Blocks inside tabs are not looked at.
+ * The block in another layout that corresponds to a block: its copy, or else the only block there that has the same
+ * contents and is not a copy of another one. Blocks inside tabs are ignored.
  */
 export function findTwinBlock(layout: LayoutRows, block: Block): Block | undefined {
   const blocks = layoutColumns(layout).flatMap((column) => column.blocks);

@@ -26,7 +26,7 @@ test('the layout of a page follows the page; views and boards have their own dat
   expect(pageDateScope(settings, { dates: '' })).toBeNull();
 });
 
-test('a scope holds while its work runs, also when the work fails', () => {
+test('a scope ends with its work, even if the work fails', () => {
   withViewScope('thisMonth', () => {
     expect(scopeUnit()).toBe('month');
     expect(() =>
