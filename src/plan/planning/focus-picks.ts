@@ -84,7 +84,7 @@ export function topFocusCandidate(
 }
 
 /** The minutes of its day that an event takes, if it has a time. */
-export function eventMinutes({
+export function eventSpan({
   allDay,
   start,
   end,
@@ -105,7 +105,7 @@ export function busyItems(
   withoutTask?: string,
 ): BusyItem[] {
   const events = eventsOnDate(plan, day).flatMap((event): BusyItem[] => {
-    const minutes = eventMinutes(event);
+    const minutes = eventSpan(event);
     if (!minutes || event.free || !isEventVisible(plan, event)) return [];
     return [{ kind: 'event', title: event.title, ...minutes }];
   });

@@ -6,7 +6,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
-import { type BusyItem, busyItems, eventMinutes } from '#plan/planning/focus-picks.ts';
+import { type BusyItem, busyItems, eventSpan } from '#plan/planning/focus-picks.ts';
 import { focusedTask, minuteText } from '#plan/planning/focus-session.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
@@ -80,7 +80,7 @@ function hourLines({ from, to }: Stretch): HTMLElement[] {
 
 function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): (HTMLElement | undefined)[] {
   return eventsOnDate(data, todayKey()).map((event) => {
-    const minutes = eventMinutes(event);
+    const minutes = eventSpan(event);
     if (!minutes || !isEventVisible(data, event)) return undefined;
     const { start, end } = minutes;
     return otherAt(
