@@ -1,7 +1,7 @@
 import { drawWhenFree } from '#foundation/ui/following.ts';
 
-// What a person does is drawn before they do the next thing. A test that sends its events by itself is as quick as the
-// code under it, and sees the screen as they would.
+// What a person does is drawn before they do the next thing. A test sends its events faster than that. So each event is
+// followed by a drawing here, and the test sees the screen as a person would.
 
 let depth = 0;
 
