@@ -33,7 +33,7 @@ test.each([
   expect(videoEmbedUrl(text)).toBe(player);
 });
 
-test('music comes from Spotify only, and its lists stand taller', () => {
+test('music comes from Spotify only, and players with a list are taller', () => {
   const embed = 'https://open.spotify.com/embed';
   expect(musicEmbed('https://open.spotify.com/intl-de/track/4uLU6h?si=1')).toEqual({
     url: `${embed}/track/4uLU6h`,

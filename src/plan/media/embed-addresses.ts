@@ -6,8 +6,8 @@ const frameSource = /<iframe\b[^<>]*?\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)')/i;
 const bareAddress = /^[\w-]+(\.[\w-]+)+(\/.*)?$/;
 
 /**
- * The address that a pasted text means, or an empty text: an address in full, one without "https://", or the code
- * with which sites offer themselves to be embedded.
+ * The address that a pasted text means, or an empty text. The text can be a full address, one without "https://", or
+ * the embed code that websites offer.
  */
 export function embedAddress(text: string): string {
   const [, double, single] = frameSource.exec(text) ?? [];

@@ -41,7 +41,7 @@ export function newsKeywords({ keywords }: BlockConfig): string[] {
     .filter(Boolean);
 }
 
-/** The words that a block looks for in all the news there are. */
+/** The words that a block searches for in all news, not only in its feeds. */
 export function newsSearches(config: BlockConfig): string[] {
   return config.searchKeywords === true ? newsKeywords(config) : [];
 }
@@ -56,7 +56,7 @@ export function newsWindow({ within }: BlockConfig): string {
   return newsWindows.find(({ id }) => id === String(within))?.id ?? '24';
 }
 
-/** How many headlines are shown for what was set. */
+/** How many headlines to show, from what is stored in the settings. */
 export function newsLimit(limit: unknown): number {
   const count = typeof limit === 'number' && Number.isFinite(limit) ? Math.round(limit) : 8;
   return Math.min(50, Math.max(1, count));

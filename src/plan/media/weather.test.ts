@@ -21,7 +21,7 @@ test('a forecast is read as far as the service knows it', () => {
   expect(readForecast({ current })).toMatchObject({ today: undefined, nextDays: [] });
 });
 
-test('what is no forecast is none', () => {
+test('an answer that is no forecast is not read', () => {
   const answers = [null, 'sunny', [], { current: { ...current, temperature_2m: null } }, { error: true }];
   expect(answers.map(readForecast)).toEqual(answers.map(() => undefined));
 });

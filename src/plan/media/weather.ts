@@ -1,17 +1,17 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 
-/** What a day brings. */
+/** The forecast for a day. */
 export interface ForecastDay {
   readonly day: DayKey;
   readonly code: number;
   readonly max: number;
   readonly min: number;
-  /** In per cent; 0 also when nobody knows. */
+  /** The chance of rain in per cent; also 0 when it is not known. */
   readonly rain: number;
 }
 
-/** The weather of a place; each `code` is one of the World Meteorological Organization. */
+/** The weather of a place. Each `code` is a weather code of the World Meteorological Organization. */
 export interface Forecast {
   readonly code: number;
   readonly temperature: number;
@@ -20,7 +20,7 @@ export interface Forecast {
   readonly nextDays: readonly ForecastDay[];
 }
 
-// Each holds for the codes up to its number that come after the one before.
+// Each entry covers the codes up to and including its number that no earlier entry covers.
 const skies = [
   [0, 'Clear', '☀️'],
   [2, 'Partly cloudy', '⛅'],
@@ -57,7 +57,7 @@ export function weatherNeedsPlace({ config }: { config: BlockConfig }): boolean 
   return !Number.isFinite(config.lat) || !Number.isFinite(config.lon);
 }
 
-/** The unit of temperatures where a language is spoken. */
+/** The usual unit of temperature for a language, such as "en-US". */
 export function usualTemperatureUnit(language: string): 'c' | 'f' {
   return /-us$|^en-lr$/i.test(language) ? 'f' : 'c';
 }
@@ -80,7 +80,7 @@ function readDay(daily: Fields, at: number): ForecastDay | undefined {
   return { day, code, max, min, rain: isNumber(rain) ? rain : 0 };
 }
 
-/** Reads the answer of the weather service; nothing when it is none. */
+/** Reads the answer of the weather service; undefined if it is no forecast. */
 export function readForecast(answer: unknown): Forecast | undefined {
   const { current, daily } = fieldsOf(answer);
   const {
@@ -95,7 +95,7 @@ export function readForecast(answer: unknown): Forecast | undefined {
   return { code, temperature, feelsLike, today, nextDays: nextDays.filter((day) => day !== undefined) };
 }
 
-/** Where a block of weather is, as its settings keep it. */
+/** The place of a weather block, as its settings store it. */
 export interface WeatherPlace {
   /** Its name with its region and country. */
   readonly place: string;
@@ -103,7 +103,10 @@ export interface WeatherPlace {
   readonly lon: number;
 }
 
-/** Reads the answer of the search for places, which leaves the list out when there are none; nothing when it is no answer. */
+/**
+ * Reads the answer of the search for places; undefined if it is no answer. Without any matches the service leaves the
+ * list out.
+ */
 export function foundPlaces(answer: unknown): WeatherPlace[] | undefined {
   if (typeof answer !== 'object' || answer === null) return undefined;
   const { results } = fieldsOf(answer);

@@ -2,7 +2,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 const isTagged = ({ tags }: { tags?: readonly string[] }): boolean => Boolean(tags?.length);
 
-// Pages that would stand empty in a new plan, each with what it waits for.
+// Pages that would be empty in a new plan, each with the test for whether it has something to show.
 const earnedViews: ReadonlyMap<string, (plan: PlanDocument) => boolean> = new Map([
   [
     'tags',
@@ -17,7 +17,7 @@ export function unearnedViews(plan: PlanDocument): string[] {
   return [...earnedViews].flatMap(([view, isEarned]) => (isEarned(plan) ? [] : view));
 }
 
-/** The pages that the plan hid by itself and that have something to show now. */
+/** The pages that the plan has hidden by itself, and that have something to show now. */
 export function earnedHiddenViews(plan: PlanDocument): string[] {
   return (plan.settings.autoHidden ?? []).filter((view) => earnedViews.get(view)?.(plan));
 }

@@ -2,7 +2,7 @@ import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 
-/** A record that stands under the row of its page. */
+/** A record that is listed under the row of its page. */
 export interface NavChild {
   readonly id: string;
   readonly label: string;
@@ -16,7 +16,7 @@ export function sidebarPillars(plan: PlanDocument): Pillar[] {
   return sortedPillars(plan).filter(({ id, system }) => system !== 'unassigned' && !hidden.includes(id));
 }
 
-/** The records that stand under the row of a page; only some pages have any. */
+/** The records that are listed under the row of a page. Only some pages have any. */
 export function navChildrenOf(plan: PlanDocument, page: string): NavChild[] {
   const active = ({ status }: { status: string }) => status === 'active';
   const titled = (route: string) => (record: { id: string; title: string }) => ({

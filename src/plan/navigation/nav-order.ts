@@ -1,8 +1,9 @@
 import type { Shortcut } from '#plan/document/layout-types.ts';
+import { dropIndex, moveInList } from '#plan/pages/reorder.ts';
 
 /**
- * A new order of the navigation, given by the keys that were on screen: saved keys that were not stay right behind
- * the key they were saved after.
+ * The new order of the navigation after the visible keys were rearranged. Saved keys that were not visible stay
+ * directly after the key that they were saved after.
  */
 export function mergeNavOrder(saved: readonly string[] | undefined, keys: readonly string[]): string[] {
   const merged = [...keys];
@@ -19,17 +20,17 @@ export type NavEntry =
   | { readonly key: string; readonly kind: 'view'; readonly viewId: string }
   | { readonly key: string; readonly kind: 'shortcut'; readonly shortcut: Shortcut };
 
-/** The key by which the order of the navigation knows a page. */
+/** The key of a page in the saved order of the navigation. */
 export function viewNavKey(page: string): string {
   return `v:${page}`;
 }
 
-/** The key by which the order of the navigation knows a link. */
+/** The key of a link in the saved order of the navigation. */
 export function linkNavKey(linkId: string): string {
   return `s:${linkId}`;
 }
 
-/** The rows of pages and links in the order that they have by themselves: the pages, then the links. */
+/** The rows of pages and links in their default order: the pages, then the links. */
 export function navEntriesOf(pages: readonly string[], links: readonly Shortcut[]): NavEntry[] {
   return [
     ...pages.map((viewId) => ({ key: viewNavKey(viewId), kind: 'view', viewId }) as const),
@@ -39,7 +40,7 @@ export function navEntriesOf(pages: readonly string[], links: readonly Shortcut[
   ];
 }
 
-/** The rows in the person's order. What they have not placed yet follows what it stands behind by itself. */
+/** The rows in the person's order. A row that they have not placed yet comes after those that precede it by default. */
 export function applyNavOrder(
   entries: readonly NavEntry[],
   saved: readonly string[] | undefined,
@@ -54,12 +55,8 @@ export function applyNavOrder(
   return placed;
 }
 
-/** The keys of the rows with one of them moved to another position, as the gap that it was dropped in counts. */
-export function moveNavKey(entries: readonly NavEntry[], key: string, dropIndex: number): string[] {
+/** The keys of the rows with one of them moved before the row at `index`. */
+export function moveNavKey(entries: readonly NavEntry[], key: string, index: number): readonly string[] {
   const keys = entries.map((entry) => entry.key);
-  const from = keys.indexOf(key);
-  if (from < 0) return keys;
-  keys.splice(from, 1);
-  keys.splice(Math.max(0, dropIndex > from ? dropIndex - 1 : dropIndex), 0, key);
-  return keys;
+  return moveInList(keys, key, dropIndex(keys.indexOf(key), index));
 }

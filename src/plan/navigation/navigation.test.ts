@@ -21,7 +21,7 @@ test.each([
   expect(mergeNavOrder(saved, keys)).toEqual(merged);
 });
 
-test('a page that the plan hid is earned by its first content', () => {
+test('a page that the plan has hidden by itself comes back with its first content', () => {
   const autoHidden = ['tags', 'released'];
   const plan = makePlan({ tasks: [makeTask('Read')], settings: { autoHidden } });
   expect(unearnedViews(plan)).toEqual(autoHidden);
@@ -34,7 +34,7 @@ test('a page that the plan hid is earned by its first content', () => {
   expect(earnedHiddenViews(plan)).toEqual(autoHidden);
 });
 
-test('pages and links stand in the person’s order, what is new behind what it follows by itself', () => {
+test('pages and links are in the person’s order, and new ones come after those that precede them by default', () => {
   const link = { id: 'a', targetType: 'view', targetId: 'tasks', label: null, icon: null, folderId: null };
   const entries = navEntriesOf(['today', 'week', 'tasks'], [{ ...link, order: 0 }]);
   const order = (saved?: string[]) => applyNavOrder(entries, saved).map(({ key }) => key);
@@ -45,7 +45,7 @@ test('pages and links stand in the person’s order, what is new behind what it 
   expect(moveNavKey(entries, 's:a', 0)).toEqual(['s:a', 'v:today', 'v:week', 'v:tasks']);
 });
 
-test('the figure at All tasks counts what the person looks at', () => {
+test('the number at All tasks counts only the current space', () => {
   const space = { id: 'sp-work', name: 'Work', hue: 210, order: 0, createdAt: '2024-01-01T00:00:00Z' };
   const plan = makePlan({
     spaces: [space],

@@ -2,16 +2,16 @@ import type { PlanSettings } from '#plan/document/settings-types.ts';
 
 type Settings = Pick<PlanSettings, 'sharedAppear'>;
 
-/** Where in the sidebar something shared with the person can stand among their own. */
+/** Where in the sidebar something shared with the person can be listed among their own. */
 export type ShareArea = 'views' | 'lists';
 
-/** The area that fits a kind of share; notebooks have a place of their own. */
+/** The area for a kind of share; undefined for notebooks, which are listed in a place of their own. */
 export function shareArea(kind: string): ShareArea | undefined {
   if (kind === 'notebook') return undefined;
   return kind === 'view' ? 'views' : 'lists';
 }
 
-/** Whether a share stands among the person's own things. */
+/** Whether a share is listed among the person's own things. */
 export function sharedAppears({ sharedAppear }: Settings, shareId: string, area: ShareArea): boolean {
   return sharedAppear?.[shareId]?.includes(area) ?? false;
 }

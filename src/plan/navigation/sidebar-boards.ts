@@ -3,15 +3,15 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { boardVisible, listBoards } from '#plan/lists/board-reads.ts';
 import { containerInSpace } from '#plan/lists/spaces.ts';
 
-// Goals have pages of their own; they are no boards to the sidebar.
+// Goals have pages of their own, so the sidebar does not list them as boards.
 const isListed = (board: BoardEntry) => board.kind !== 'goal';
 
-/** Whether the sidebar lists a board: the person lets it show, and it belongs to what they look at. */
+/** Whether the sidebar lists a board: the person lets it show, and it is in the current space. */
 export function isBoardInSidebar(plan: PlanDocument, board: BoardEntry): boolean {
   return isListed(board) && boardVisible(plan, board) && containerInSpace(plan, board.id);
 }
 
-/** The boards that were put away and can be brought back. */
+/** The archived boards, which can be brought back. */
 export function archivedBoards(plan: PlanDocument): BoardEntry[] {
   return listBoards(plan, { archived: true }).filter(isListed);
 }

@@ -15,8 +15,8 @@ const tasksToDecide = derivedGroups('tasks', ({ lists }, day: DayKey) => {
 });
 
 /**
- * How many open tasks of what the person looks at ask for a decision: those that lie in the Inbox, and those whose answer
- * is overdue.
+ * How many open tasks of the current space need a decision: those in the Inbox, and those that have waited for an
+ * answer for too long.
  */
 export function allTasksBadgeCount(plan: PlanDocument): number {
   const tasks = tasksToDecide(plan, todayKey()).get(deciding) ?? [];

@@ -46,7 +46,7 @@ test('each count is what the query then finds', () => {
   }
 });
 
-test('a query is told in words', () => {
+test('a query is described in words', () => {
   const told = (text: string) => describeSearchFilters(parseSearchFilters(plan, text));
   expect(told('is:open is:today p:health in:errands call')).toBe('open, today, in Health or Errands');
   expect(told('call')).toBeNull();

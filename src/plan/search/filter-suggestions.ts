@@ -12,7 +12,7 @@ import {
   searchStates,
 } from './filter-tokens.ts';
 
-/** A filter token that the query could go on with. */
+/** A filter token that could complete the query. */
 export interface FilterSuggestion {
   /** The token as shown. */
   label: string;
@@ -29,7 +29,10 @@ const lastWord = (text: string) => /\S*$/.exec(text)?.[0] ?? '';
 
 const placeKey = ({ kind, id }: Pick<ItemDestination, 'kind' | 'id'>) => `${kind}:${id}`;
 
-/** Counts the open tasks that a query finds with each place added to it; places beside each other are an "or". */
+/**
+ * Makes a function that tells how many open tasks a query would find with a place added to it. Several places mean
+ * "or".
+ */
 function countByPlace(plan: PlanDocument, tasks: readonly Task[], base: SearchFilters, day: DayKey) {
   const counts = new Map<string, number>();
   let everywhere = 0;
@@ -98,7 +101,7 @@ export function suggestSearchFilters(
   return suggestions.sort((one, other) => other.count - one.count).slice(0, limit);
 }
 
-/** What the tokens of a query ask for, in words, or none when nothing can be told. */
+/** What the tokens of a query ask for, in words, or null if there is nothing to describe. */
 export function describeSearchFilters(filters: SearchFilters): string | null {
   const places = filters.where.map(({ name }) => name).filter(Boolean);
   const parts = [

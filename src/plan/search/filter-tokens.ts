@@ -15,7 +15,7 @@ export interface SearchState {
   test(plan: PlanDocument, task: Task, day: DayKey): boolean;
 }
 
-/** A place that a query names; the fields are null when nothing answers to the typed name. */
+/** A place that a query names. The other fields are null when the typed name matches nothing. */
 export interface FilterPlace {
   raw: string;
   kind: ItemDestination['kind'] | null;
@@ -25,7 +25,7 @@ export interface FilterPlace {
 
 /** A query split into free text and filter tokens. */
 export interface SearchFilters {
-  /** The words that are no tokens. */
+  /** The words that are not tokens. */
   text: string;
   /** Names of search states, in the order typed. */
   states: string[];
@@ -51,22 +51,24 @@ export const searchPrefixes: ReadonlyMap<string, 'state' | 'place' | 'tag'> = ne
   ['t', 'tag'],
 ]);
 
-// The last day on which a task was made that has been there for ten days, with the days around it. Kept, since a
-// search asks for thousands of tasks.
+// The last day on which a task can have been created to count as sitting, and the days before and after it. These are
+// kept, because a search tests thousands of tasks.
 let sitting = { day: '', before: '', last: '', after: '' };
 
-/** Whether a task has been there for ten days or more. */
+/** Whether a task was created ten days ago or earlier. */
 function isSitting({ createdAt }: Task, day: DayKey): boolean {
   if (sitting.day !== day) {
     sitting = { day, before: addDays(day, -11), last: addDays(day, -10), after: addDays(day, -9) };
   }
-  // No zone is more than a day away from UTC, so the text alone tells of most tasks.
+  // No time zone is more than a day away from UTC, so for most tasks the stored text is enough to decide.
   const made = createdAt.slice(0, 10);
   if (made < sitting.before || made > sitting.after) return made < sitting.before;
   return dateKeyOf(createdAt) <= sitting.last;
 }
 
-/** The states that a task can be searched by; of those that start like a typed one, the first is meant. */
+/**
+ * The states that a task can be searched by. The beginning of a name stands for the first state that starts with it.
+ */
 export const searchStates: readonly SearchState[] = [
   { name: 'open', hint: 'not finished', test: (_plan, task) => task.status === 'open' },
   { name: 'done', hint: 'ticked off', test: (_plan, task) => task.status === 'done' },
@@ -164,8 +166,8 @@ function placeHolds(plan: PlanDocument, place: FilterPlace, task: Task): boolean
 }
 
 /**
- * Whether a task passes the tokens of a query. None passes one that was not understood; the free text is for the
- * caller to test.
+ * Whether a task passes the tokens of a query. No task does if one of them was not understood. The caller has to test
+ * the free text.
  */
 export function matchSearchFilters(
   plan: PlanDocument,

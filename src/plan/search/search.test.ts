@@ -50,7 +50,7 @@ const plan = makePlan({
 const found = (query: string, options?: Parameters<typeof findAnything>[3]) =>
   findAnything(plan, query, 20, options).map(({ kind, title, detail }) => `${kind} ${title} (${detail})`);
 
-test('everything that answers to a query is found, best first', () => {
+test('everything that matches a query is found, best first', () => {
   expect(found('garden')).toEqual([
     'pillar Garden (pillar · untracked)',
     'list Garden jobs (list)',
@@ -72,7 +72,7 @@ test('texts are searched too, to their very end', () => {
   expect(found('lantern')).toEqual(['task Pack (done)']);
 });
 
-test('words are found as they look, however their gaps and accents are stored', () => {
+test('words are found however their spaces and accents are stored', () => {
   const table = makeNote('Estates', { body: 'Clergy\t0.5\u00a0%\nU\u0308bersicht' });
   const titles = (query: string) =>
     findAnything(makePlan({ notes: [table] }), query, 20).map(({ title }) => title);

@@ -29,7 +29,7 @@ export type SearchResultKind =
   | 'tag'
   | 'setting';
 
-/** One thing that answers to a query. */
+/** One match for a query. */
 export interface SearchResult {
   kind: SearchResultKind;
   /** The record's id; of a built-in page, a help entry or a tag its own name; of a setting "<section>/<group>/<name>". */
@@ -37,30 +37,30 @@ export interface SearchResult {
   title: string;
   /** Where it lives, or what it is. */
   detail: string;
-  /** The higher, the better it answers. */
+  /** Higher for a better match. */
   score: number;
   /** Finished or inactive, and shown dimmed. */
   muted: boolean;
 }
 
-/** Something that may answer to a query; its detail is worked out only when it does. */
+/** Something that a search can find. If `detail` is a function, it is called only for matches. */
 interface Candidate {
   kind: SearchResultKind;
   id: string;
   title: string;
   detail: string | ((plan: PlanDocument) => string);
-  /** Searched when the title does not answer. */
+  /** Searched when the title does not match. */
   body?: string | undefined;
   muted?: boolean;
 }
 
 /**
- * A text as it is searched: a gap between two words is one blank, be it a tab or the end of a line, and a letter with its
- * accent is one character, which some devices write as two.
+ * A text in the form in which it is searched: in lower case, with one space between words whatever is stored there, and
+ * with an accented letter as one character, which some devices write as two.
  */
 const searchForm = (text: string): string => text.toLowerCase().normalize('NFC').replace(/\s+/g, ' ');
 
-/** A candidate with its texts as they are searched. */
+/** A candidate with its texts in the form in which they are searched. */
 interface Readable extends Candidate {
   lowTitle: string;
   lowBody: string;
@@ -108,7 +108,7 @@ function taskDetail(plan: PlanDocument, { status, listId }: Task): string {
   return list?.name ?? 'Inbox';
 }
 
-/** A task that may answer, also by its tags. */
+/** A task that a search can find, also by its tags. */
 interface TaskCandidate extends Readable {
   task: Task;
   lowTags: readonly string[];
@@ -127,7 +127,7 @@ function taskCandidate(task: Task): TaskCandidate {
   return { ...candidate, task, lowTags: tags.map(searchForm) };
 }
 
-/** A task that is found by a tag counts a little less. */
+/** The score of a task. A match by a tag counts a little less than one in the title. */
 function taskScore(candidate: TaskCandidate, query: string): number {
   const { lowTags, lowTitle, muted } = candidate;
   if (lowTags.length > 0 && !loweredScore(lowTitle, query)) {
@@ -137,7 +137,7 @@ function taskScore(candidate: TaskCandidate, query: string): number {
   return scoreOf(candidate, query);
 }
 
-// All of them are gone through at every letter.
+// These are kept, because every typed letter searches all of them.
 const taskCandidatesOf = derivedOfEach(
   (task: Task) => task,
   () => taskCandidate,
@@ -168,9 +168,9 @@ const usedTags = derived((plan: PlanDocument): string[] => {
   return [...new Set(tagged.flatMap((records) => records.flatMap(({ tags = [] }) => tags)))];
 });
 
-/** What a record that can rest or end is, beside its kind. */
-const kindAndStatus = (kind: string, status: string, lively: boolean) =>
-  lively ? kind : `${kind} · ${status}`;
+/** The kind of a record, followed by its status unless the record is active. */
+const kindAndStatus = (kind: string, status: string, isActive: boolean) =>
+  isActive ? kind : `${kind} · ${status}`;
 
 /** Everything but tasks that can be found. */
 function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
@@ -214,7 +214,7 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   for (const tag of usedTags(plan)) yield { kind: 'tag', id: tag, title: `#${tag}`, detail: 'tag' };
 }
 
-/** Whether a result belongs to what the person looks at; what has no space of its own always does. */
+/** Whether a result is in the current space. Kinds of result that have no space always are. */
 export function resultInSpace(plan: PlanDocument, { kind, id }: Pick<SearchResult, 'kind' | 'id'>): boolean {
   if (currentSpace() === 'all') return true;
   if (kind === 'task') {
@@ -238,13 +238,13 @@ export function resultInSpace(plan: PlanDocument, { kind, id }: Pick<SearchResul
 
 const titleOrder = new Intl.Collator();
 
-/** A candidate that answers to a query. */
+/** A candidate that matches a query, with its score. */
 interface Answer {
   candidate: Candidate;
   score: number;
 }
 
-/** The best answers, best first. Titles are compared only among those that can get in. */
+/** The best matches, best first. Titles are compared only among those that can get into the result. */
 function bestOf(answers: readonly Answer[], limit: number): Answer[] {
   const scores = Float64Array.from(answers, ({ score }) => score).sort();
   const least = scores.at(-limit) ?? 0;
@@ -257,7 +257,7 @@ function bestOf(answers: readonly Answer[], limit: number): Answer[] {
     .slice(0, limit);
 }
 
-/** The answers to a query among tasks, or among everything. */
+/** The matches for a query among the tasks that pass `only`, or among everything. */
 function answersTo(plan: PlanDocument, query: string, only?: (task: Task) => boolean): Answer[] {
   const secluded = secludedListIds(plan);
   const answers: Answer[] = [];
@@ -273,9 +273,9 @@ function answersTo(plan: PlanDocument, query: string, only?: (task: Task) => boo
 }
 
 /**
- * Everything in the plan that answers to a query, best first.
+ * Everything in the plan that matches a query, best first.
  *
- * With a test for tasks only the tasks that pass it are searched; without a query these are given oldest first.
+ * With a test for tasks, only the tasks that pass it are searched. An empty query then returns the oldest of them.
  */
 export function findAnything(
   plan: PlanDocument,

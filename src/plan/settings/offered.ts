@@ -44,7 +44,7 @@ export function visibleFieldOptions<Option extends { id: string; label: string }
   });
 }
 
-/** The same choice over task fields' own names. */
+/** The same selection as in `visibleFieldOptions`, for the names that the fields have on tasks. */
 export function visibleFieldIds(plan: PlanDocument, ids: readonly string[]): string[] {
   const stages = stagesOn(plan);
   const impact = plan.settings.impactOn !== false;
@@ -55,12 +55,12 @@ export function visibleFieldIds(plan: PlanDocument, ids: readonly string[]): str
   });
 }
 
-/** Tags are kept in the plan and stay out of the interface. */
+/** Whether tags are shown. They are stored in the plan, but the interface leaves them out. */
 export function tagsOn(_plan: PlanDocument): boolean {
   return false;
 }
 
-/** Goals are not boards of their own. */
+/** Whether goals are shown as boards of their own. */
 export function goalsAsBoards(): boolean {
   return false;
 }
@@ -70,7 +70,7 @@ export function isBoardKindShown(_plan: PlanDocument, board: { kind: string }): 
   return board.kind !== 'goal' || !goalsAsBoards();
 }
 
-/** A Feed Box offers visions beside tasks, notes and habits. */
+/** Whether Feed Boxes offer visions in addition to tasks, notes and habits. */
 export function fullItemKindsOn(_plan: PlanDocument): boolean {
   return true;
 }

@@ -1,6 +1,6 @@
 import type { AutoThemePrefs, PlanSettings } from '#plan/document/settings-types.ts';
 
-/** A colour theme. Its colours stand in the style sheet under its id. */
+/** A colour theme. Its colours are in the style sheet under its id. */
 export interface Theme {
   id: string;
   name: string;
@@ -23,7 +23,7 @@ export const themes: readonly Theme[] = [
   { id: 'executive_dark', name: 'Executive Dark', dark: true },
 ];
 
-/** When the day's and the night's look begin, and which they are, unless the person says otherwise. */
+/** When the day's and the night's themes begin, and which themes these are, until the person changes it. */
 export const defaultAutoTheme: Readonly<Required<AutoThemePrefs>> = {
   on: false,
   lightFrom: '07:00',
@@ -48,7 +48,7 @@ export const themeAliases: ReadonlyMap<string, string> = new Map([
   ['true_black', 'mono'],
 ]);
 
-/** The theme of an id; the Light theme for one that there is not. */
+/** The theme with an id, or the Light theme if there is none. */
 export function themeById(id: string | null | undefined): Theme {
   const current = themeAliases.get(id ?? '') ?? id;
   return themes.find((theme) => theme.id === current) ?? lightTheme;
