@@ -1,3 +1,4 @@
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import './mini-month.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import {
@@ -119,8 +120,10 @@ export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTM
   const marked = answer(() => days.filter((day) => hasItems(data, day)));
 
   const leaf = (months: 1 | -1) => () => {
-    leafed = { to: addMonths(shown, months), from: selected };
+    const to = addMonths(shown, months);
+    leafed = { to, from: selected };
     leafings.note();
+    sayAloud(() => monthTitle(to));
   };
   const head = [
     makeSpan('mm-title', monthTitle(shown)),

@@ -1,3 +1,4 @@
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import './schedule.css';
 import { shownView } from '#calendar/grid/grid-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
@@ -42,7 +43,11 @@ function renderScheduleHead(
   const step = (steps: 1 | -1, mark: string, label: string) => {
     const button = makeButton(
       'icon-btn agenda-step',
-      () => goTo(stepScheduleAnchor(settings, anchor, steps)),
+      () => {
+        const to = stepScheduleAnchor(settings, anchor, steps);
+        goTo(to);
+        sayAloud(() => daysLabel(settings, to, scheduleDays(settings, to)));
+      },
       mark,
     );
     button.title = button.ariaLabel = label;

@@ -6,7 +6,7 @@ import { dayNameShort, dayNumber, dayTitle, minutesNow, shortDayLabel, todayKey 
 import { answer, Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
@@ -106,8 +106,9 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     .filter(({ allDay, pinned }) => allDay && !pinned);
   const marks = marksOf(week).filter((mark) => mark.day === day);
   const chips = chipsOf(store);
-  const box = makeDiv(
+  const box = makeGroup(
     dayClass('plan-day', day),
+    dayTitle(day),
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
     chips(lasting),
     chips(dayMarks(data, day, marks)),
@@ -136,8 +137,9 @@ function datesOfWeek(plan: PlanDocument, week: PlannedWeek): DayItem[] {
 function drawDatesBox(week: PlannedWeek): HTMLElement {
   const { store } = week;
   const dates = datesOfWeek(store.data, week);
-  return makeDiv(
+  return makeGroup(
     'plan-day is-dates',
+    'Goals and deadlines',
     makeDiv('plan-day-head', makeSpan('plan-day-name', 'Goals and deadlines')),
     dates.length > 0
       ? dates.map((item) => dayChip(store, item))
@@ -149,7 +151,12 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
   const { store } = week;
   const cell = buildElement(
     'div',
-    { class: dayClass('plan-day-cell', day), title: 'Drop a task here for this day, no time' },
+    {
+      class: dayClass('plan-day-cell', day),
+      title: 'Drop a task here for this day, no time',
+      role: 'group',
+      'aria-label': dayTitle(day),
+    },
     makeDiv('plan-day-head', dayHead(day)),
     renderDayMarks(
       store,
