@@ -24,7 +24,7 @@ export interface RepeatRule {
   /** Monthly: the rule names its own day instead of following the task's. */
   fixed?: true;
   weekday?: Weekday;
-  /** Whether the next day is counted from the planned day or from the day it was done. */
+  /** Whether the next occurrence is counted from the planned day or from the day on which the task was done. */
   from: 'scheduled' | 'completed';
   until?: DayKey | null;
   /** How many occurrences the series has in all. */
@@ -65,7 +65,7 @@ export interface TaskDecision {
   chosen: string | null;
 }
 
-/** The four fields in which a task is compared with its Google task. */
+/** The four fields by which a task is compared with its Google task. */
 export interface GtaskSnapshot {
   title: string;
   notes: string;
@@ -74,15 +74,15 @@ export interface GtaskSnapshot {
 }
 
 /**
- * The last copy of a task that it and its Google task agreed on. A task that has it without having a Google task is
- * being made there.
+ * The last state in which a task and its Google task were the same. A task with this but without a Google task is just
+ * being created at Google.
  */
 export interface GtaskBase extends GtaskSnapshot {
-  /** What was written to Google since, while no answer has told that it got there. */
+  /** What has been written to Google since then, as long as no answer confirms that it arrived. */
   sent?: GtaskSnapshot;
 }
 
-/** Hours in which something was to be scheduled; read only to turn it into dedicated zones. */
+/** Hours in which something should be scheduled; read only to turn it into dedicated zones. */
 export interface SchedulingPreference {
   windows: { days: Weekday[]; from: ClockTime; to: ClockTime; rank?: 'preferred' | 'ok' }[];
   strict?: boolean;
@@ -134,15 +134,18 @@ export interface Task {
   repeat?: RepeatRule | null;
   /** First task of the repeating series. */
   seriesId?: string;
-  /** The day that its rule gave it, when it was put off or done on another one: the series goes on from there. */
+  /**
+   * The day that the repeat rule gave the task, if it was put off or done on another day. The series continues from
+   * this day.
+   */
   seriesDay?: DayKey;
-  /** The start, or none, that its series goes on with, when it was given another one for its own day alone. */
+  /** The start time (or none) with which the series continues, if this task alone was given another one. */
   seriesStart?: ClockTime | null;
-  /** Occurrences of the series done or skipped before this one. */
+  /** How many occurrences of the series were done or skipped before this one. */
   seriesDone?: number;
   /** The occurrence whose completion or skip made this one. */
   spawnedFrom?: string;
-  /** The column of its board that it stands in, and the row that crosses the columns. */
+  /** The column of its board that it is in, and the swimlane, which is a row that crosses the columns. */
   laneId?: string | null;
   bandId?: string | null;
   /** The lane it left when it was moved into its board's done lane. */
@@ -157,13 +160,13 @@ export interface Task {
   remindOffset?: number | null;
   followUpAt?: MinuteStamp | null;
   notify?: boolean;
-  /** "ca:" and a custom assignee's id, or the id of a person of a share. */
+  /** "ca:" and the id of a custom assignee, or the id of a person on a share. */
   assignee?: string | null;
   /** How often it was moved to a later day. */
   moves?: number;
-  /** It rests in Someday: left out of reviews and of overdue lists. */
+  /** The task rests in Someday: reviews and overdue lists leave it out. */
   reviewOff?: boolean;
-  /** The day on which the person chose to keep it although it had lain for long. */
+  /** The day on which the person last decided to keep it although it had been open for long. */
   keptOn?: DayKey;
   zoneId?: string;
   schedPref?: SchedulingPreference | null;
@@ -173,16 +176,16 @@ export interface Task {
   attachments?: Attachment[];
   comments?: Comment[];
   history?: HistoryEntry[];
-  /** By share, the last revision of what others did to it there that has come into the plan. */
+  /** Share id to the latest revision, written there by somebody else, that this task already includes. */
   sharedSeen?: Record<string, number>;
-  /** The Google task that mirrors it, and the list at Google which that one lies in. */
+  /** The Google task that mirrors this one, and the Google list that it is in. */
   gtaskId?: string | null;
   gtaskList?: string | null;
-  /** When the Google task was last changed there, as far as that was seen here. */
+  /** When the Google task was last changed at Google, as far as this is known here. */
   gtaskSeen?: string | null;
-  /** What both said when they were last the same. */
+  /** The last state in which both were the same. */
   gtaskBase?: GtaskBase | null;
-  /** Kept apart on purpose from a task that reads the same. */
+  /** The person keeps this task apart on purpose from another one with the same contents. */
   twinKept?: true;
 }
 
@@ -195,7 +198,7 @@ export interface Stage {
   means?: 'waiting' | 'done';
 }
 
-/** One task of a template, its day counted from the template's first day. */
+/** One task of a template. Its day is counted from the first day of the template. */
 export interface TemplateTask {
   title: string;
   offsetDays: number | null;
@@ -215,33 +218,36 @@ export interface TaskTemplate {
 }
 
 /**
- * A Google task that mirrors no task here any more, or one that has another Google task. No task is made for it
- * again. It waits to be deleted at Google unless it is `sent` or `kept`.
+ * A Google task that no longer mirrors a task here, or whose task has another Google task. No task is created for it
+ * again. Unless it is `sent` or `kept`, it still has to be deleted at Google.
  */
 export interface GtaskGoneEntry {
   id: string;
-  /** The list at Google that it lay in, where that is known. */
+  /** The Google list that it was in, if that is known. */
   list?: string | null;
   at: IsoTime;
   /**
-   * The person deleted its task ("deleted"), which may also have gone without them ("gone"); its task has another
-   * Google task in the same list ("copy"), or in the list that it was moved to ("moved").
+   * Why it no longer has a task:
+   * - "deleted": the person deleted the task.
+   * - "gone": the task was removed, but not by the person directly.
+   * - "copy": the task has another Google task in the same list.
+   * - "moved": the task has another Google task in the list that it was moved to.
    */
   why: 'deleted' | 'gone' | 'copy' | 'moved';
-  /** The task here that it stood for. */
+  /** The task here that it belonged to. */
   task?: string;
   /**
-   * What it says, while its id is not known: the task here went before Google had answered that it was made. Until it is
-   * found, `id` is that of the task here.
+   * The contents of the Google task while its id is not known, because the task here was deleted before Google had
+   * confirmed that its Google task was created. Until that is found, `id` is the id of the task here.
    */
   made?: GtaskSnapshot;
-  /** It was deleted at Google, or had gone there already. */
+  /** It has been deleted at Google, or no longer existed there. */
   sent?: true;
   /** It stays at Google. */
   kept?: true;
-  /** The person has yet to say whether a copy is to go; it is `kept` until then. */
+  /** The person has yet to decide whether this copy is deleted. Until then it is `kept`. */
   ask?: true;
-  /** The person said that the copy stays, or that it goes. */
+  /** What the person decided: `keepCopy` keeps the copy at Google, and `chosen` has it deleted. */
   keepCopy?: true;
   chosen?: true;
 }

@@ -5,7 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { anchoredDayOfMonth, anchorRepeatToDate, nextAfterDone } from './repeat-rules.ts';
 
-/** What names the series of a task; one whose series has not started is a series of its own. */
+/** The id that all tasks of a series have in common. For the first task of a series it is the task's own id. */
 export function seriesIdOf(task: Task): string {
   return task.seriesId ?? task.id;
 }
@@ -16,17 +16,17 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
   return plan.tasks.filter((other) => seriesIdOf(other) === id);
 }
 
-/** The day on which a task stands in its series, wherever it was moved to. */
+/** The day of a task within its series, no matter to which day it was moved. */
 export function dayInSeries({ seriesDay, scheduledFor }: Task): DayKey | null {
   return seriesDay ?? scheduledFor;
 }
 
-/** The start that the next of a task's series takes over. */
+/** The start time that the next task of the series takes over. */
 export function startInSeries({ seriesStart, scheduledStart }: Task): ClockTime | null {
   return seriesStart === undefined ? scheduledStart : seriesStart;
 }
 
-/** The rule by which a task comes back, kept to the day of the month that the task or its series stands for. */
+/** The repeat rule of a task, anchored to the day of the month of the task or of the first one in its series. */
 function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule {
   const day = dayInSeries(task);
   const first = rule.dayOfMonth ? undefined : recordById(plan.tasks, task.seriesId);
@@ -36,7 +36,7 @@ function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule 
   return { ...kept, dayOfMonth: anchoredDayOfMonth(kept, day) };
 }
 
-/** The occurrence that follows a task done or skipped on a day, or none when the series ends there. */
+/** The occurrence that follows a task done or skipped on `doneOn`, or undefined when the series ends there. */
 export function nextInSeries(
   plan: PlanDocument,
   task: Task,
@@ -46,20 +46,20 @@ export function nextInSeries(
   const rule = ruleFrom(plan, task, task.repeat);
   const day = dayInSeries(task);
   const { scheduledFor } = task;
-  // Put off so far that others of the series have passed, it stands for them as well.
+  // A task that was put off past later days of its series stands for those days as well.
   const isPutOff = day && scheduledFor && scheduledFor > day;
   const earliest = isPutOff && scheduledFor >= doneOn ? addDays(scheduledFor, 1) : doneOn;
   const next = nextAfterDone(rule, day, earliest, task.seriesDone);
   return next ? { rule, ...next } : undefined;
 }
 
-// From this day on a task keeps a time for every field that was changed in it, which tells more than `updatedAt`.
+// From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.
 const fieldTimesSince = '2026-11-11';
 
 const isSameMoment = (one: string, other: string | undefined): boolean =>
   other !== undefined && Math.abs(Date.parse(one) - Date.parse(other)) < 1000;
 
-/** Whether nobody has done anything to a next occurrence since it was made of the task before it. */
+/** Whether nobody has touched the next occurrence of a task since it was created. */
 export function isUntouchedNext(next: Task, previous: Task): boolean {
   const { createdAt, updatedAt } = next;
   return (
@@ -67,7 +67,7 @@ export function isUntouchedNext(next: Task, previous: Task): boolean {
     !next.shortlisted &&
     !next.fieldAt &&
     (createdAt >= fieldTimesSince || isSameMoment(createdAt, updatedAt)) &&
-    // A comment counts as no change of a field.
+    // A comment does not change any field, so it is checked separately.
     !next.comments?.some(({ at }) => at > createdAt) &&
     next.title === previous.title &&
     (next.note ?? '') === (previous.note ?? '') &&
