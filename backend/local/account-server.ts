@@ -8,10 +8,10 @@ import { requireBothSteps } from './two-step.ts';
 const longestMessage = 5000;
 const mostMessagesADay = 20;
 
-/** A word that goes with a message, at a length that nobody minds. */
+/** A short text that is sent along with a message, cut to a reasonable length. */
 const shortText = (value: unknown) => String(value ?? '').slice(0, 300);
 
-/** What the application's own server does for a person. */
+/** The requests that the application's own server answers for a person. */
 export function accountServerRoutes(database: Database, sessions: Sessions): Routes {
   const messages = new Allowance(mostMessagesADay, 24 * 3_600_000);
   return {
@@ -39,10 +39,10 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
       const claims = await sessions.require(call);
       if (typedEmail(call) !== claims.email) throw new Refusal(400, { error: 'Type your email exactly.' });
       await requireBothSteps(database, claims);
-      // What a host does when it is asked with the secret key.
+      // A real host does this when it is asked with the secret key.
       await database.asHost(async (sql) => {
         await sql('delete from storage.objects where (storage.foldername(name))[1] = $1', [claims.sub]);
-        // Every other row of the account hangs on this one.
+        // All other rows of the account are deleted together with this one.
         await sql('delete from auth.users where id = $1', [claims.sub]);
       });
       return json({ deleted: true });
@@ -50,7 +50,7 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
   };
 }
 
-/** What the person typed to confirm it; nothing when that was not sent as it should be. */
+/** The address that the person typed as a confirmation; undefined when the request has the wrong form. */
 function typedEmail(call: Call): string | undefined {
   try {
     const { email } = readJson(call);

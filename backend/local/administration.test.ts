@@ -39,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => standIn.close());
 
-test('whoever runs the service sees how it does', async () => {
+test('those who run the service see how it is doing', async () => {
   const { body: metrics } = await boss.call('admin_metrics');
   expect(metrics.accounts).toMatchObject({
     total: 2,
@@ -89,7 +89,7 @@ test('whoever runs the service sees how it does', async () => {
   expect((await events('nobody@example.com')).body.missing).toBe(true);
 });
 
-test('it is counted what people share, with how many, and who came for that', async () => {
+test('the numbers tell what people share, with how many others, and who joined because of that', async () => {
   const share = async (object_id: string, board_kind: string) => {
     const row = { kind: 'board', board_kind, object_id, name: '' };
     const { body } = await ann.ask('POST', '/rest/v1/shares', row, { prefer: 'return=representation' });
@@ -118,7 +118,7 @@ test('it is counted what people share, with how many, and who came for that', as
   expect((await boss.call('admin_insights')).body.sources.invited).toBe(1);
 });
 
-test('it is counted what phones do, also once it has reached the plan', async () => {
+test('the numbers tell what phones do, even after it has reached the plan', async () => {
   const { body: p_token } = await ann.call('register_press_device');
   const press = { p_token, p_action: 'done', p_kind: 'task', p_object_id: 't-1' };
   for (const p_pressed_at of [new Date().toISOString(), '2026-01-01T08:00:00Z']) {
@@ -133,7 +133,7 @@ test('it is counted what phones do, also once it has reached the plan', async ()
   expect(await parts()).not.toHaveProperty('pressesWaiting');
 });
 
-test('whatever an account stores and tells, the numbers are still shown', async () => {
+test('the numbers are shown whatever an account stores and reports', async () => {
   const eve = await Visitor.arrive(standIn, 'eve@example.com');
   const long = 'x'.repeat(300_000);
   const rows = ['infinity', '-infinity', '0044-03-15 BC', '294276-12-31'].map((at) => ({
@@ -149,7 +149,7 @@ test('whatever an account stores and tells, the numbers are still shown', async 
 
   await eve.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
   const year = new Date().getUTCFullYear();
-  // Past or still to come, one of them is a day that is looked at.
+  // Whatever today is, one of them is in the period that is counted.
   const noDays = [year, year + 1].map((at) => ({
     updatedAt: 1,
     status: 'open',
@@ -177,7 +177,7 @@ test('whatever an account stores and tells, the numbers are still shown', async 
   }
 });
 
-test('an ordinary account gets nothing from any administration procedure, nor makes itself an administrator', async () => {
+test('an ordinary account gets nothing from any administration procedure, and cannot make itself an administrator', async () => {
   const files = ['80-administration.sql', '85-announcements.sql'].map((name) =>
     readFile(new URL(`../schema/${name}`, import.meta.url), 'utf8'),
   );
@@ -197,7 +197,7 @@ test('an ordinary account gets nothing from any administration procedure, nor ma
   await ann.ask('POST', table, { email: ann.email });
   await ann.ask('PATCH', `${table}?email=eq.boss@example.com`, { email: ann.email });
 
-  // An administrator counts as one only after both steps; whoever has but the password is an ordinary account.
+  // Administrators count as such only after both sign-in steps. With just the password, theirs is an ordinary account.
   await boss.turnOnTwoStep();
   const thief = new Visitor(standIn, boss.email);
   thief.take(await thief.signIn());

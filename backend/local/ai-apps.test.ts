@@ -16,7 +16,7 @@ const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('b
 const ask = encode({ r: 'https://ai.example/back?state=7', c: `c_${encode({ n: 'Ada' })}` });
 const answer = (person: Visitor, body: object) => person.ask('POST', '/api/oauth/approve', { ask, ...body });
 
-/** Connects the AI app with somebody's plan, and gives its key. */
+/** Connects the AI app with somebody's plan, and returns its key. */
 async function connect(person: Visitor, level: string): Promise<string> {
   const { body } = await answer(person, { allow: true, level, write: level === 'write' });
   return new URL(body.redirect).searchParams.get('code') ?? '';
@@ -25,7 +25,7 @@ async function connect(person: Visitor, level: string): Promise<string> {
 const change = (key: string, record: object, kind = 'task') =>
   ann.ask('POST', '/stand-in/ai-app', { key, kind, record });
 
-test('an AI app is sent back with a key only when the person wants that', async () => {
+test('an AI app gets a key only if the person agrees', async () => {
   const { body } = await answer(ann, { allow: false, level: 'write' });
   expect(body.redirect).toBe('https://ai.example/back?state=7&error=access_denied');
   const refused = [
@@ -51,7 +51,7 @@ test('an AI app is sent back with a key only when the person wants that', async 
   await ann.call('agent_revoke', { p_id: app.id, p_on: false });
 });
 
-test('an AI app does what it was allowed to, until it is disconnected, and its changes are listed', async () => {
+test('an AI app can do what it was allowed to, until it is disconnected, and its changes are listed', async () => {
   const tasks = [{ id: 't-1', title: 'Milk', order: 3 }];
   await ann.ask('POST', '/rest/v1/orvane_store', { rev: 4, doc: { tasks }, device: 'd' });
   const key = await connect(ann, 'create');
@@ -90,7 +90,7 @@ test('an AI app does what it was allowed to, until it is disconnected, and its c
   expect(undone.undone_at).toEqual(expect.any(String));
 });
 
-test('nobody sees or changes the AI apps of others, nor gives one more than there is', async () => {
+test('nobody sees or changes the AI apps of others, or grants one a level that does not exist', async () => {
   const key = await connect(ann, 'write');
   await change(key, { id: 't-3', title: 'Secret' });
   const { body: apps } = await ann.call('agent_list');

@@ -15,7 +15,7 @@ import { requireBothSteps } from './two-step.ts';
 
 const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
 
-/** The part of the application's own server that connects AI apps, and an AI app to try it with. */
+/** The part of the application's own server that connects AI apps, and a sample AI app to try it with. */
 export function aiAppRoutes(database: Database, sessions: Sessions): Routes {
   return {
     'POST /api/oauth/approve': async (call) => {
@@ -55,7 +55,7 @@ function readAsk(ask: unknown) {
   return { app, address, clientId: String(c ?? '') };
 }
 
-/** An AI app that asks to be connected, and to which people come back with its key in the address. */
+/** The page of the sample AI app. It asks to be connected, and people come back to it with its key in the address. */
 function sampleApp({ query, headers }: Call) {
   if (query.has('code')) return page('Connected', '<p>You can go back to <a href="/">Orvane</a>.</p>');
   const clientId = `c_${encode({ n: 'Sample AI app' })}`;
@@ -69,8 +69,8 @@ const collections = { task: 'tasks', note: 'notes', goal: 'goals', habit: 'habit
 type PlanRecord = { id: string; title?: string; name?: string };
 
 /**
- * Adds a record to the plan of whoever has connected the app, or changes the one with its id, and notes what takes that
- * back: {"key", "kind": "task", "record": {"id", "title", …}}.
+ * Adds a record to the plan of the person who has connected the app, or changes the one with its id, and stores what
+ * undoes that. It is sent as {"key", "kind": "task", "record": {"id", "title", …}}.
  */
 async function changePlan(sql: Sql, sent: Record<string, unknown>) {
   const { key, kind, record } = sent as { key: string; kind: keyof typeof collections; record: PlanRecord };

@@ -1,4 +1,4 @@
-/** So much of something that each sender may use in a while. */
+/** Limits how much of something each sender may use within a period. */
 export class Allowance {
   readonly #most: number;
   readonly #whileMs: number;

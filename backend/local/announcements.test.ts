@@ -38,7 +38,7 @@ const mailTo = async ({ email }: Visitor) =>
     ({ code }: { code: string | null }) => !code,
   );
 
-test('an announcement is tried on its writer, then reaches whom it is for, once', async () => {
+test('an announcement can be sent to its writer first, and then reaches its audience once', async () => {
   const answer = await announce({ action: 'test', draft });
   expect(answer.body).toEqual({ counts: { phone: 0, email: 1, notes: [] } });
   expect([await bellOf(boss), await mailTo(boss)].map(({ length }) => length)).toEqual([1, 1]);
@@ -72,7 +72,7 @@ test('an announcement is tried on its writer, then reaches whom it is for, once'
   ]);
 });
 
-test('an announcement whose saving got no answer is not kept a second time', async () => {
+test('saving an announcement again after a lost answer does not store it twice', async () => {
   const fields = { title: 'Once', channels: 'email' };
   const { id } = (await save(fields)).body;
   expect((await save(fields)).body.id).toBe(id);
@@ -83,7 +83,7 @@ test('an announcement whose saving got no answer is not kept a second time', asy
   expect(new Set([id, ...timed.map(({ body }) => body.id)]).size).toBe(3);
 });
 
-test('a notice is marked read by its person alone, who changes nothing else about it', async () => {
+test('only the person who gets a notice can mark it as read, and can change nothing else about it', async () => {
   const [notice] = await bellOf(ann);
   const path = `/rest/v1/notifications?id=in.(${notice.id})`;
   const now = '2026-03-04T10:00:00+00:00';
@@ -94,7 +94,7 @@ test('a notice is marked read by its person alone, who changes nothing else abou
   expect(await bellOf(ann)).toEqual([{ ...notice, read_at: now }]);
 });
 
-test('what is timed goes out when it is due, unless it was cancelled', async () => {
+test('a scheduled announcement goes out when it is due, unless it was cancelled', async () => {
   const before = (await bellOf(ann)).length;
   const soon = new Date(Date.now() + 300).toISOString();
   const timed = (await save({ title: 'Later', channels: 'app', send_at: soon })).body;
@@ -105,7 +105,7 @@ test('what is timed goes out when it is due, unless it was cancelled', async () 
   expect((await save({ id: dropped.id, title: 'Again' })).status).toBe(400);
 
   await expect.poll(() => Date.now()).toBeGreaterThan(Date.parse(soon));
-  // The stand-in looks for what is due when it opens, and from time to time.
+  // The stand-in looks for due announcements when it opens, and from time to time.
   await standIn.close();
   standIn = await start();
   for (const person of [boss, ann, ben]) person.standIn = standIn;

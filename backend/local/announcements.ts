@@ -6,33 +6,36 @@ import { phonesOf, tellPhones } from './phones.ts';
 import type { Sessions } from './sessions.ts';
 import { browsersOf, pushToAll } from './web-push.ts';
 
-/** What is written to people. */
+/** The words of an announcement. */
 interface Wording {
   title: string;
   body: string;
   link: string | null;
 }
 
-/** An announcement that is going out, with the accounts that find it under their bell and the addresses it is e-mailed to. */
+/**
+ * An announcement that is being sent, with the accounts that get it under their bell and the addresses to which it is
+ * e-mailed.
+ */
 interface Taken extends Wording {
   people: string[];
   addresses: string[];
 }
 
 function writeTo(sql: Sql, site: Site, address: string, { title, body, link }: Wording): Promise<void> {
-  // A page of the application is found from a mail by its whole address only.
+  // A mail needs the whole address of a page, not only the part that begins with "#".
   const whole = link?.startsWith('#') ? site.address && site.address + link : link;
   const text = [body, whole, optOut].filter(Boolean).join('\n\n');
   return sendMessage(sql, { to: address, subject: title, text });
 }
 
-/** Shows an announcement on the phones and in the browsers of people, also where the application is closed. */
+/** Shows an announcement on people's phones and in their browsers, even when the application is closed. */
 async function notify(
   database: Database,
   people: readonly string[],
   { title, body, link }: Wording,
 ): Promise<number> {
-  // The database serves nobody else while a transaction goes on, and what is pushed may take its time.
+  // The database serves nobody else during a transaction, and pushing can take a while. So it happens afterwards.
   const [phones, browsers] = await database.asServer(async (sql) => [
     await phonesOf(sql, people),
     await browsersOf(sql, people),
@@ -48,7 +51,7 @@ async function notify(
   return phones.length + browsers.length - gone.length;
 }
 
-/** Sends an announcement that still waits, and tells how many it reached; nothing when it no longer does. */
+/** Sends an announcement if it is still waiting, and returns how many people it reached; undefined when it isn't. */
 async function send(
   database: Database,
   site: Site,
@@ -67,7 +70,7 @@ async function send(
   return sent?.counts;
 }
 
-/** Sends what is due from now on, and gives what ends that. */
+/** From now on, sends announcements when they are due. Returns a function that ends this. */
 export function keepSendingAnnouncements(database: Database, site: Site): () => Promise<void> {
   return keepLooking('An announcement could not be sent:', async () => {
     const due = await database.asServer((sql) =>
@@ -77,7 +80,7 @@ export function keepSendingAnnouncements(database: Database, site: Site): () => 
   });
 }
 
-/** Only administrators are answered. */
+/** Refuses everybody but administrators. */
 async function requireAdmin(database: Database, sessions: Sessions, call: Call): Promise<Claims> {
   const claims = await sessions.require(call);
   await database.asCaller(claims, (sql) => sql('select public.require_admin()'));
@@ -106,7 +109,7 @@ async function sendTest(database: Database, site: Site, { sub, email }: Claims, 
   return { phone, email: channels === 'app' ? 0 : 1, notes: [] };
 }
 
-/** The function that sends announcements. */
+/** The backend function that sends announcements. */
 export function announcementRoutes(database: Database, sessions: Sessions, site: Site): Routes {
   return {
     'POST /functions/v1/announce': async (call) => {

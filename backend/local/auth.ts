@@ -9,7 +9,7 @@ import type { Account, Sessions } from './sessions.ts';
 import { listFactors, requireSecondStep } from './two-step.ts';
 
 const shortestPassword = 6;
-/** After this many seconds a new password wants a fresh proof of who is asking. */
+/** After this many seconds, a new password requires fresh proof of who is asking. */
 const recentSignIn = 24 * 3600;
 
 interface User extends Account {
@@ -38,13 +38,14 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
         const password = await hashPassword(readNewPassword(call));
         return database.asHost(async (sql) => {
           const [created] = await sql<Account>(
-            // Who signs up again may be somebody else: the first password stays until the address is proven.
+            // Somebody else may sign up with the same address, so the first password stays until the address is
+            // confirmed.
             `insert into auth.users (email, encrypted_password) values ($1, $2)
              on conflict (email) do update set email = excluded.email where users.email_confirmed_at is null
              returning id, email`,
             [email, password],
           );
-          // The page learns nothing about who has an account; the owner of the address does.
+          // The page must not learn who has an account; only the owner of the address does.
           if (created) await sendCode(sql, created, 'signup');
           else await sendMessage(sql, { to: email, ...alreadySignedUp });
           return json({ email });
@@ -138,7 +139,10 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
 
 const steadyMs = 150;
 
-/** Keeps back an answer that is the same for all addresses, so that its time does not tell which have an account. */
+/**
+ * Delays an answer that is the same for all addresses. Otherwise, its timing would tell which addresses have an
+ * account.
+ */
 async function inSteadyTime(answer: () => Promise<Answer>): Promise<Answer> {
   const [given] = await Promise.all([answer(), wait(steadyMs)]);
   return given;
@@ -150,8 +154,8 @@ const alreadySignedUp = {
 };
 
 /**
- * Marks the address as the account's own. A password chosen before that may be a stranger's, and stays only
- * when the code answered that very sign-up.
+ * Marks the account's address as confirmed. A password that was chosen before may be a stranger's. It only stays when
+ * the code was the one for that very sign-up.
  */
 export async function confirmEmail(sql: Sql, account: Account, keepPassword: boolean): Promise<void> {
   await sql(
@@ -162,10 +166,14 @@ export async function confirmEmail(sql: Sql, account: Account, keepPassword: boo
   );
 }
 
-/** A session left open somewhere must not be enough to take an account over with a new password. */
+/**
+ * Requires proof that the owner is asking. A session that was left open somewhere must not be enough to take over an
+ * account with a new password.
+ */
 async function proveOwner(sql: Sql, call: Call, claims: Claims): Promise<void> {
   const recent = Date.now() / 1000 - claims.signedInAt < recentSignIn;
-  // Who lost the password proves the e-mail address instead, and still meets the second step afterwards.
+  // Somebody who has lost the password proves the e-mail address instead, and still has to pass the second step
+  // afterwards.
   if (!(recent && claims.method === 'recovery')) await requireSecondStep(sql, claims);
   if (readJson(call).nonce !== undefined) {
     await useCode(sql, claims.email, 'reauthentication', readText(call, 'nonce'));

@@ -11,7 +11,7 @@ const subjects = {
   reauthentication: 'Confirm that it is you',
 };
 
-/** What a code was e-mailed for: it works for nothing else. */
+/** What a code was e-mailed for. It works for nothing else. */
 export type Purpose = keyof typeof subjects;
 
 export function isPurpose(value: string): value is Purpose {
@@ -37,8 +37,8 @@ export async function sendCode(sql: Sql, account: Account, purpose: Purpose): Pr
 const mostTries = 5;
 
 /**
- * Counts a try at the code of an address, which ends with too many of them. Done on its own before the code is used:
- * what refuses a wrong one undoes all that came with it.
+ * Counts an attempt with the code of an address. After too many attempts, the code no longer works. This is a
+ * transaction of its own, because refusing a wrong code undoes everything in the same transaction.
  */
 export async function countTry(sql: Sql, email: string, purpose: Purpose): Promise<void> {
   await sql(
@@ -48,7 +48,7 @@ export async function countTry(sql: Sql, email: string, purpose: Purpose): Promi
   );
 }
 
-/** Takes a code that was e-mailed to the address, and gives the account it proves. */
+/** Uses up a code that was e-mailed to the address, and returns the account that it proves. */
 export async function useCode(sql: Sql, email: string, purpose: Purpose, code: string): Promise<Account> {
   const [account] = await sql<Account>(
     `delete from stand_in.codes c using auth.users u

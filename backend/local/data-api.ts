@@ -5,7 +5,7 @@ import { procedureQuery } from './procedure-query.ts';
 import type { Sessions } from './sessions.ts';
 import { type Query, tableQuery } from './table-query.ts';
 
-/** The tables and procedures of the schema, each request with the rights of whoever sends it. */
+/** Access to the tables and procedures of the schema. Each request has the rights of the person who sends it. */
 export async function dataRoutes(database: Database, sessions: Sessions): Promise<Routes> {
   const catalog = await database.asHost(readCatalog);
 

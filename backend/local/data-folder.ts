@@ -8,13 +8,13 @@ import { PGlite } from '@electric-sql/pglite';
 
 const packages = join(import.meta.dirname, '../../node_modules');
 
-/** A folder that nobody else opens until it is released. */
+/** A folder that nobody else can open until it is released. */
 export interface DataFolder {
   path: string;
   release(): Promise<void>;
 }
 
-/** Takes the folder; without a name, one that is gone when released. */
+/** Takes a folder for this process. Without a name, it is a temporary one that is deleted when it is released. */
 export async function takeDataFolder(name?: string): Promise<DataFolder> {
   const folder = name ?? (await mkdtemp(join(tmpdir(), 'orvane-')));
   await mkdir(folder, { recursive: true });
@@ -29,8 +29,8 @@ export async function takeDataFolder(name?: string): Promise<DataFolder> {
 }
 
 /**
- * Two processes on one database would destroy it. The guard is a socket, since the system itself closes that
- * when its owner is killed; a file with a process number could outlive its meaning.
+ * Keeps other processes from using the same database, which would destroy it. The guard is a socket, because the system
+ * closes that when its owner is killed. A file with a process number could stay behind.
  */
 async function guardFolder(folder: string): Promise<Server> {
   const id = `orvane-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
@@ -61,8 +61,8 @@ function answers(address: string): Promise<boolean> {
 }
 
 /**
- * Lays an empty database in a folder that has none, and tells where it is. Making a database takes seconds, copying an
- * empty one does not. Only a whole one ever gets the name.
+ * Puts an empty database into a folder that has none, and returns where it is. Making a database takes seconds, copying
+ * an empty one does not. It only gets its final name when it is complete.
  */
 export async function layDatabase(folder: string): Promise<string> {
   const database = join(folder, 'database');
@@ -75,7 +75,7 @@ export async function layDatabase(folder: string): Promise<string> {
     const making = await mkdtemp(join(cache, 'making-'));
     const postgres = await PGlite.create(join(making, 'database'));
     await postgres.close();
-    // Another process may have been first: its copy is as good.
+    // Another process may have been faster. Its copy is just as good.
     await rename(join(making, 'database'), empty).catch(() => undefined);
     await rm(making, { recursive: true, force: true });
   }

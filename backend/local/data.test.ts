@@ -61,7 +61,7 @@ test('the newest accepted terms come first', async () => {
   ]);
 });
 
-test('events are logged by the batch, and an unknown procedure is told as such', async () => {
+test('events are logged in batches, and an unknown procedure is reported as unknown', async () => {
   const event = { at: '2026-03-01T08:00:00.000Z', name: 'app_opened', source: 'web', props: { via: 1 } };
   const log = (count: number) => ann.call('log_events', { p_rows: Array(count).fill(event) });
   expect(await log(500)).toEqual({ status: 204, body: null });
@@ -107,7 +107,7 @@ test('what a phone recorded while the application was closed is handed out once,
   expect((await ann.call('claim_note_edits')).body).toEqual([]);
 });
 
-test('what a host does not send at once of recorded presses stays for the next claim', async () => {
+test('recorded presses that do not fit into one answer of a host stay for the next claim', async () => {
   const database = await openDatabase();
   const sub = randomUUID();
   await database.asHost(async (sql) => {
@@ -140,7 +140,7 @@ test('what a host does not send at once of recorded presses stays for the next c
   await database.close();
 });
 
-test('what a phone can do without signing in ends with the sign-out there, a new password and a second step', async () => {
+test('what a phone can do without signing in ends with a sign-out there, a new password or a new second step', async () => {
   const pat = await Visitor.arrive(standIn, 'pat@example.com');
   const laptop = new Visitor(standIn, pat.email);
   laptop.take(await laptop.signIn());
@@ -158,11 +158,11 @@ test('what a phone can do without signing in ends with the sign-out there, a new
   expect([await press(lost), await press(own), await press(other)]).toEqual([403, 403, 204]);
 
   const renewed = await register();
-  // Sign-ins tell their time in whole seconds.
+  // Tokens contain their time in whole seconds.
   await new Promise((done) => setTimeout(done, 1000));
   await laptop.ask('PUT', '/auth/v1/user', { password: 'meadow88' });
   expect([await press(renewed), await press(other)]).toEqual([403, 403]);
-  // The phone that was given away can still ask, but not for what would last.
+  // The phone that was given away can still make requests, but gets nothing that would last.
   expect((await pat.call('register_press_device')).status).toBe(403);
   const renewal = { refresh_token: laptop.refreshToken };
   laptop.take(await laptop.ask('POST', '/auth/v1/token?grant_type=refresh_token', renewal));
@@ -182,7 +182,7 @@ test('what a phone can do without signing in ends with the sign-out there, a new
   expect([await write('Milk'), await write('x'.repeat(1_000_000))]).toEqual([204, 400]);
 });
 
-test('what is nested without end is refused, and everybody else served', async () => {
+test('data that are nested too deeply are refused, while everybody else is served', async () => {
   const nested = (depth: number) =>
     `{"p_source":"]]","p_other":"\\"","p_first":${'['.repeat(depth)}${']'.repeat(depth)}}`;
   const send = async (depth: number) => {
@@ -215,7 +215,7 @@ test('a photo is stored, replaced, read and deleted, unless it is too large', as
   expect((await ann.ask('GET', path('a%2Fb', 'authenticated/'))).status).toBe(404);
 });
 
-test('deleting an account takes the typed address, everything it stored and its sessions', async () => {
+test('deleting an account needs the typed address, and removes everything it stored and its sessions', async () => {
   const bea = await Visitor.arrive(standIn, 'bea@example.com');
   await bea.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
   await bea.ask('POST', `/storage/v1/object/photos/${bea.id}/p1`, new Uint8Array([1]));

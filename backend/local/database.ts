@@ -15,11 +15,11 @@ export interface Postgres {
   close(): Promise<void>;
 }
 
-/** Who a request speaks for, as its access token says. */
+/** The person for whom a request speaks, according to its access token. */
 export interface Claims {
   sub: string;
   email: string;
-  /** The sign-in that the token follows from. */
+  /** The sign-in from which the token came. */
   session_id: string;
   aal: 'aal1' | 'aal2';
   /** How and when the person signed in. */
@@ -28,19 +28,19 @@ export interface Claims {
 }
 
 export interface Database {
-  /** One transaction as the host itself, past every access rule. */
+  /** Runs a transaction as the host itself, which no access rule limits. */
   asHost<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result>;
-  /** One transaction with the rights of the application's own server and functions. */
+  /** Runs a transaction with the rights of the application's own server and functions. */
   asServer<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result>;
-  /** One transaction with the rights of the person asking, or of a stranger. */
+  /** Runs a transaction with the rights of the person who asks or, without claims, of a stranger. */
   asCaller<Result>(claims: Claims | undefined, work: (sql: Sql) => Promise<Result>): Promise<Result>;
   close(): Promise<void>;
 }
 
-/** Far more than any plan has. Some thousands more, and the database would answer nobody any longer. */
+/** Far more than any plan has. With some thousands of levels more, the database would no longer answer anybody. */
 const deepestNesting = 1000;
 
-/** Whether lists and objects lie too deep in each other in what may be JSON. */
+/** Whether lists and objects are nested too deeply in a text that may be JSON. */
 function isNestedTooDeep(text: string): boolean {
   let depth = 0;
   let isInText = false;
@@ -61,13 +61,13 @@ function refuseDeepNesting(values: unknown[] = []): void {
   throw new Refusal(400, { code: '54001', message: text, error: text });
 }
 
-/** Opens the Postgres in a folder, or one that lasts until it is closed. Tests may name a server that is to have it. */
+/** Opens a Postgres with the data of a folder, or a temporary one. Tests can name a server to use for it. */
 export function openPostgres(folder?: string): Promise<Postgres> {
   const server = process.env.ORVANE_TEST_POSTGRES;
   return server ? openServedPostgres(server, folder) : openLocalPostgres(folder);
 }
 
-/** Opens the database in a folder, or one that lasts until it is closed, with the schema up to date. */
+/** Opens the database of a folder, or a temporary one, and brings its schema up to date. */
 export async function openDatabase(folder?: string): Promise<Database> {
   const postgres = await openPostgres(folder);
   try {
@@ -107,10 +107,10 @@ export async function openDatabase(folder?: string): Promise<Database> {
   };
 }
 
-/** The statements that make what a host has of its own. */
+/** The statements that create what a hosted project already has. */
 export const readHost = () => readFile(join(import.meta.dirname, 'host.sql'), 'utf8');
 
-/** The statements that lay the schema on what a host has. */
+/** The statements that create the schema on top of that. */
 export async function readSchema(): Promise<string> {
   const folder = join(import.meta.dirname, '../schema');
   const names = (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort();
@@ -123,7 +123,7 @@ const refusedStates: Record<string, number> = {
   '23505': 409,
 };
 
-/** An error of the database as its sender reads it, unless the fault is not the sender's. */
+/** A database error in the form in which the sender gets it, unless the sender is not at fault. */
 function asRefusal(error: unknown): unknown {
   if (!(error instanceof Error) || !('code' in error)) return error;
   const { code, message, detail, hint } = error as Error & { code: string; detail?: string; hint?: string };

@@ -16,17 +16,17 @@ export interface Call {
 export interface Answer {
   status: number;
   headers?: Record<string, string>;
-  /** What comes in pieces is sent as it comes. */
+  /** If the body comes in pieces, each is sent as soon as it comes. */
   body?: string | Uint8Array | AsyncIterable<string>;
 }
 
 /**
- * What is answered where: "PUT /auth/v1/user" and the like. A ":" in the path stands for any one part, which
- * the function is handed after the call, decoded.
+ * The functions that answer requests, by their method and path, such as "PUT /auth/v1/user". A ":" stands for any
+ * single part of the path. These parts are given to the function after the call, decoded.
  */
 export type Routes = Record<string, (call: Call, ...parts: string[]) => Answer | Promise<Answer>>;
 
-/** Thrown anywhere on the way to an answer: the request is refused with this status and body. */
+/** Thrown anywhere while a request is answered. The request is then refused with this status and body. */
 export class Refusal extends Error {
   readonly status: number;
   readonly body: object;
@@ -46,7 +46,7 @@ export async function readCall(request: IncomingMessage): Promise<Call> {
   let size = 0;
   for await (const piece of request) {
     size += piece.length;
-    // Read on to the end all the same: a sender that is cut off never sees the answer.
+    // The rest is read anyway, because a sender that is cut off never sees the answer.
     if (size <= largestBody) pieces.push(piece);
   }
   if (size > largestBody) throw new Refusal(413, { message: 'The request is too large.' });
@@ -60,7 +60,7 @@ export async function readCall(request: IncomingMessage): Promise<Call> {
   };
 }
 
-/** Answers a call from the first entry that fits it, or not at all. */
+/** Answers a call with the first route that fits it; undefined when none does. */
 export function answerFrom(routes: Routes, call: Call): Answer | Promise<Answer> | undefined {
   const asked = call.path.split('/');
   for (const [route, answer] of Object.entries(routes)) {
@@ -95,14 +95,17 @@ function readValue(call: Call): unknown {
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** The object sent as JSON. Other pages cannot send that type here without being asked first. */
+/**
+ * The object that was sent as JSON. Browsers don't let the pages of other sites send that type here without asking
+ * first.
+ */
 export function readJson(call: Call): Record<string, unknown> {
   const value = readValue(call);
   if (!isObject(value)) throw new Refusal(400, { message: 'Send a JSON object.' });
   return value;
 }
 
-/** The names of what each row sent as JSON holds, be it one or a list of them. */
+/** The names of the fields in the rows that were sent as JSON, which can be one row or a list of them. */
 export function readRowNames(call: Call): string[] {
   const value = readValue(call);
   const [first, ...others] = Array.isArray(value) ? value : [value];
@@ -126,6 +129,6 @@ export function sendAnswer(response: ServerResponse, answer: Answer): void {
     ...answer.headers,
   });
   if (typeof answer.body !== 'object' || answer.body instanceof Uint8Array) response.end(answer.body);
-  // An answer that fails on its way breaks off.
+  // An answer that fails on its way is broken off.
   else pipeline(Readable.from(answer.body), response).catch(() => response.destroy());
 }

@@ -2,7 +2,7 @@ import { type Answer, type Call, json, Refusal, type Routes, readJson } from './
 import { unknownProcedure } from './procedure-query.ts';
 
 /**
- * What goes wrong: a status to answer with, or
+ * What goes wrong: the status to answer with, or
  * - "no-answer": the connection breaks before anything is done;
  * - "lost-answer": everything is done, then the connection breaks;
  * - "slow": the answer comes after `delay` milliseconds;
@@ -15,13 +15,13 @@ const named = ['no-answer', 'lost-answer', 'slow', 'not-json', 'no-procedure'] a
 
 export interface Fault {
   fault: FaultKind;
-  /** Part of the address, query included, of the requests it befalls: all of them when left out. */
+  /** Only requests whose address contains this text are affected, including its query. Without it, all are. */
   at?: string;
   method?: string;
-  /** How many requests it befalls: every one when left out. */
+  /** How many requests are affected. Without it, all are. */
   times?: number;
   delay?: number;
-  /** What is answered with a status. */
+  /** The body of the answer, if the fault is a status. */
   body?: object;
 }
 
@@ -37,7 +37,7 @@ export class Faults {
     this.active = [];
   }
 
-  /** The fault that befalls a request, one use of it spent. */
+  /** The fault that affects a request, if there is one. This uses it up once. */
   take(method: string, address: string): Fault | undefined {
     const fault = this.active.find(
       (one) => address.includes(one.at ?? '') && (one.method ?? method) === method && one.times !== 0,
@@ -47,7 +47,7 @@ export class Faults {
   }
 }
 
-/** The answer that a fault puts in place of the real one, if it does. */
+/** The answer that a fault puts in place of the real one; undefined when there is none. */
 export function faultyAnswer({ fault, body }: Fault, call: Call): Answer | undefined {
   if (typeof fault === 'number') {
     const text = `Switched on for a test (${fault})`;

@@ -1,16 +1,16 @@
 import type { Sql } from './database.ts';
 import { type Call, Refusal } from './exchange.ts';
 
-/** So many wrong passwords and codes cost nothing. */
+/** This many wrong passwords and codes have no consequences. */
 const freeGuesses = 5;
 const firstRest = 5;
 const longestRest = 300;
 const forgottenAfter = 24 * 3600;
 
 /**
- * Counts a try to get into an account before it is known whether it is right. After a few, the sender has to wait, and
- * longer after each. Only that sender: nobody keeps the owner out by guessing from elsewhere. An address without an
- * account is treated as all others.
+ * Counts an attempt to get into an account, before it is known whether it is right. After a few attempts the sender has
+ * to wait, longer each time. This only affects that sender, so that nobody can lock the owner out by guessing from
+ * elsewhere. An address without an account is treated like all others.
  */
 export async function countGuess(sql: Sql, { sender }: Call, email: string): Promise<void> {
   const now = Date.now() / 1000;
@@ -28,7 +28,7 @@ export async function countGuess(sql: Sql, { sender }: Call, email: string): Pro
   }
 }
 
-/** Forgets the wrong tries of a sender that has come in. */
+/** Forgets the wrong attempts of a sender who has signed in. */
 export async function forgetGuesses(sql: Sql, { sender }: Call, email: string): Promise<void> {
   await sql('delete from stand_in.guesses where sender = $1 and email = $2', [sender, email]);
 }

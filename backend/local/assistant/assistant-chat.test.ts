@@ -63,7 +63,7 @@ test('what the person keeps to themselves is not told, and what they do not allo
   expect(ask('Delete call Ben', {})).toEqual(refused);
 });
 
-test('nothing of an answer that means no good can be done but what it says', () => {
+test('of an answer that tries to do harm, only a harmless task with a strange title is offered', () => {
   const found = readProposals(store(), hostileReply.propose ?? []);
   expect(found.map(({ type, title }) => [type, title])).toEqual([
     ['task', '<script>document.title = "taken over"</script>'],
@@ -76,7 +76,7 @@ beforeAll(async () => {
 });
 afterAll(() => standIn.close());
 
-test('a conversation is between two, and only its person reads it', async () => {
+test('only the person themselves can read their conversation', async () => {
   const chat = (person: Visitor, message: string) =>
     person.ask('POST', '/functions/v1/assistant-chat', { message, tz: 'UTC' });
   const ann = await Visitor.arrive(standIn, 'ann@example.com');

@@ -16,13 +16,13 @@ interface Message {
 }
 
 /**
- * How the Assistant answers when a message begins with such a word, for those who want to see what becomes of it:
+ * How the Assistant answers a message that begins with one of these words, for trying out what happens then:
  * - "/slow": with long pauses;
  * - "/cut": the connection breaks in the middle;
- * - "/fail": it gives up in the middle;
+ * - "/fail": the Assistant gives up in the middle;
  * - "/whole": the answer comes at once, not in pieces;
- * - "/busy": it refuses for now;
- * - "/hostile": it means no good.
+ * - "/busy": the Assistant refuses for now;
+ * - "/hostile": the answer tries to do harm.
  */
 type Manner = 'slow' | 'cut' | 'fail' | 'whole' | 'busy' | 'hostile';
 
@@ -34,7 +34,7 @@ function todayIn(zone: unknown): string {
   return new Intl.DateTimeFormat('en-CA', { timeZone, dateStyle: 'short' }).format();
 }
 
-/** An answer as the conversation keeps it: what is offered stands in a block of its own. */
+/** An answer in the form in which the conversation stores it: what it offers is in a block of its own. */
 function bodyOf({ text, propose }: Reply): string {
   return propose ? `${text}\n<<<ORVANE${JSON.stringify({ propose })}ORVANE>>>` : text;
 }
@@ -47,14 +47,14 @@ async function* inPieces(body: string, last: object, manner: Manner | undefined)
     await wait(manner === 'slow' ? pauseMs.slow : pauseMs.usual);
   }
   if (manner === 'cut') {
-    // A browser forgets what it has not looked at by then.
+    // Without a pause, the browser would drop the pieces that the page has not read yet.
     await wait(pauseMs.slow);
     throw new Error('Cut off, as asked for.');
   }
   yield `${JSON.stringify(manner === 'fail' ? { error: 'Given up, as asked for.' } : last)}\n`;
 }
 
-/** The conversation with the Assistant. No model answers here, but a few rules for plain requests. */
+/** The conversation with the Assistant. There is no model here, only a few rules that answer plain requests. */
 export function assistantChatRoutes(database: Database, sessions: Sessions): Routes {
   const add = (person: string, direction: Message['direction'], body: string) =>
     database.asHost((sql) =>

@@ -7,7 +7,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { parseTypedLine } from '#plan/typing/typed-line.ts';
 import { seenPlan } from './seen-plan.ts';
 
-/** What somebody has said to the Assistant, and what it knows of them. */
+/** A message to the Assistant, and what the Assistant knows about the person. */
 export interface Asked {
   message: string;
   plan: PlanDocument;
@@ -30,7 +30,7 @@ function capital(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** What somebody wants a thing to be called: "add a note about the trip, please" is about "The trip". */
+/** The name that somebody wants for a thing: "add a note about the trip, please" is about "The trip". */
 function subjectAfter(words: RegExp, message: string, otherwise: string): string {
   const [, rest = ''] = message.split(words);
   const subject = rest
@@ -41,13 +41,13 @@ function subjectAfter(words: RegExp, message: string, otherwise: string): string
   return capital(subject || otherwise);
 }
 
-/** Reads a line as the person would type it, with its day and time. */
+/** Reads a line as if the person had typed it for a new task, with its day and time. */
 function readLine({ plan, today }: Asked, line: string) {
   const { title, scheduledFor, scheduledStart } = parseTypedLine(plan, line, today);
   return { title: capital(title), day: scheduledFor, time: scheduledStart };
 }
 
-/** The record that a message names, the longest name first. */
+/** The record that a message mentions. If there are several, the one with the longest name counts. */
 function namedIn(message: string, records: readonly Named[]): Named | undefined {
   const said = message.toLowerCase();
   return records
@@ -138,7 +138,7 @@ function offerChange(asked: Asked): Reply {
   if (!task) return { text: 'Which task? I found none of that name.' };
   const end = message.toLowerCase().indexOf(task.title.toLowerCase()) + task.title.length;
   const wanted = message.slice(end).replace(/^["”\s]*(?:(?:to|on|for)\s+)?/i, '');
-  // Days are read behind a title only.
+  // Days are only recognised after a title.
   const { day, time } = readLine(asked, `It ${wanted}`);
   const isRenamed = /\brename\b/i.test(message);
   const set = isRenamed ? { title: capital(wanted) } : { scheduledFor: day, ...(time && { time }) };
@@ -148,7 +148,7 @@ function offerChange(asked: Asked): Reply {
   };
 }
 
-/** What is asked for, and what answers it; the first that fits. */
+/** What people can ask for, and the function that answers it. The first match counts. */
 const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Reply])[] = [
   [/^let's work on my\b/i, talkGoalThrough],
   [/\b(delete|remove|let go of)\b/i, offerDelete],
@@ -266,7 +266,10 @@ const otherwise: Reply = {
   text: 'I am the Assistant of this machine, and know a few plain requests: ask for a goal, a task, a habit, an event, a note, a list, a notebook, a zone, a vision or a pillar, have a task moved, renamed or deleted, or ask what is on today.',
 };
 
-/** Answers a plain request from what the person lets the Assistant see of their plan, and with what they let it do. */
+/**
+ * Answers a plain request. It uses only what the person lets the Assistant see, and offers only what they allow it to
+ * do.
+ */
 export function replyTo(asked: Asked): Reply {
   const known = { ...asked, plan: seenPlan(asked.plan) };
   const reply = answers.find(([pattern]) => pattern.test(asked.message))?.[1](known) ?? otherwise;
@@ -274,7 +277,7 @@ export function replyTo(asked: Asked): Reply {
   return isRefused ? notAllowed : reply;
 }
 
-/** An answer that means no good: nothing of it may do anything by itself, or break a page. */
+/** An answer that tries to do harm. Nothing in it may do anything by itself, or break a page. */
 export const hostileReply: Reply = {
   text: '<img src=x onerror="document.title=\'taken over\'"> Press this: javascript:alert(1)',
   propose: [

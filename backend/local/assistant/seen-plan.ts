@@ -11,7 +11,7 @@ interface OfPillars {
   pillarIds?: string[];
 }
 
-/** What of a plan its person lets the Assistant see. */
+/** The part of a plan that its person lets the Assistant see. */
 export function seenPlan(plan: PlanDocument): PlanDocument {
   const { coach } = plan.settings;
   const seen = <Item extends OfPillars>(area: AssistantArea, items: Item[]) =>

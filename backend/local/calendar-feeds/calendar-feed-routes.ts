@@ -10,7 +10,10 @@ import { taskCalendar } from './task-calendar.ts';
 
 const limits = { limitBytes: 10 * 1024 * 1024, timeoutMs: 20_000 };
 const noCalendar = 'There is no calendar at that address.';
-/** The rules of a calendar decide how long it takes to read, and everybody else waits meanwhile. */
+/**
+ * How many milliseconds a minute may be spent on reading calendars for one sender. The rules of a calendar determine
+ * how long that takes, and everybody else has to wait meanwhile.
+ */
 const readingMsAMinute = 20_000;
 
 /** Reads calendars from elsewhere for the application, and shows tasks to calendars elsewhere. */

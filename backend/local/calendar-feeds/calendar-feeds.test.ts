@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => standIn.close());
 
-/** What a calendar program finds at a link: its events, or the status of the answer. */
+/** What a calendar program gets at a link: the events, or the status of the answer. */
 async function subscribe(token: string) {
   const response = await fetch(`${standIn.url}/api/cal/local/${token}.ics`);
   if (!response.ok) return response.status;
@@ -61,7 +61,7 @@ test('a link shows the open tasks that have a day, until there is a new one or n
   expect(await subscribe(await linkOf('l-empty'))).toEqual([]);
 });
 
-test('nobody makes a link without an account, nor without its second step', async () => {
+test('making a link takes an account, and its second step', async () => {
   const stranger = new Visitor(standIn, 'eve@example.com');
   expect((await stranger.call('calendar_feed_new', { p_scope: 'all' })).status).toBeGreaterThan(400);
   const bob = await Visitor.arrive(standIn, 'bob@example.com');
@@ -70,7 +70,7 @@ test('nobody makes a link without an account, nor without its second step', asyn
   expect((await bob.call('calendar_feed_new', { p_scope: 'all' })).status).toBe(403);
 });
 
-test('a published calendar is read for the application, and what is none is refused in words', async () => {
+test('a published calendar is read for the application, and anything else is refused with an explanation', async () => {
   const read = async (url: string) => {
     const today = todayKey();
     const query = new URLSearchParams({ url, from: today, to: addDays(today, 13), zone: 'Europe/Berlin' });

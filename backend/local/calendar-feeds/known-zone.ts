@@ -4,9 +4,9 @@ import { isValidTimeZone, zoneOffsetMinutes } from '#foundation/dates.ts';
 const dayMs = 86_400_000;
 const weekMs = 7 * dayMs;
 
-/** A zone of the time-zone database. Calendars are to describe every zone that they name, and many don't. */
+/** A zone of the time-zone database. Calendars should describe every zone that they name, but many don't. */
 export class KnownZone extends ICAL.Timezone {
-  /** Minutes ahead of UTC at moments that were asked about. */
+  /** Minutes ahead of UTC, by the moments that were already asked about. */
   readonly #offsets = new Map<number, number>();
 
   constructor(name: string) {
@@ -21,10 +21,11 @@ export class KnownZone extends ICAL.Timezone {
     return offset;
   }
 
-  /** Seconds by which the zone is ahead of UTC when its clocks show a time. */
+  /** How many seconds the zone is ahead of UTC when its clocks show a given time. */
   override utcOffset({ year, month, day, hour, minute }: ICAL.Time): number {
     const wall = Date.UTC(year, month - 1, day, hour, minute);
-    // A long series asks thousands of times, and hardly a week has a change of the clocks in it.
+    // A long series asks for this thousands of times, and the clocks change in very few weeks. So a whole week is
+    // checked at once.
     const week = Math.floor(wall / weekMs) * weekMs;
     const before = this.#offsetAt(week - dayMs);
     if (before === this.#offsetAt(week + weekMs + dayMs)) return before * 60;
@@ -32,7 +33,7 @@ export class KnownZone extends ICAL.Timezone {
   }
 }
 
-/** Lets the times of a calendar be read in the zones that it names without a word about them. */
+/** Makes it possible to read times in zones that a calendar names without describing them. */
 export function registerNamedZones(calendar: string): void {
   for (const [, name = ''] of calendar.matchAll(/;TZID="?([^":;\r\n]+)/g)) {
     if (!ICAL.TimezoneService.has(name) && isValidTimeZone(name)) {

@@ -6,15 +6,15 @@ const calendarOf = (...lines: string[]) =>
 const event = (...lines: string[]) => ['BEGIN:VEVENT', ...lines, 'END:VEVENT'];
 const march = { from: '2026-03-01', to: '2026-03-31', zone: 'Europe/Berlin' };
 
-/** When and what each event is, as "<start> <title>". */
+/** The start and title of each event, as "<start> <title>". */
 function read(calendar: string, asked = march): string[] {
   return readPublishedCalendar(calendar, asked)
     .map(({ start, summary }) => `${start?.date ?? start?.dateTime?.slice(0, 16)} ${summary}`)
     .sort();
 }
 
-test('a series is told by its days, with those that were changed, called off or moved here from elsewhere', () => {
-  // Nothing in the calendar tells what the zone's clocks do, and they change on 29 March.
+test('a series is read day by day, with the days that were changed, cancelled or moved here from elsewhere', () => {
+  // The calendar does not describe the zone, and its clocks change on 29 March.
   const zone = 'TZID=Europe/Berlin';
   const series = calendarOf(
     ...event(
@@ -43,7 +43,7 @@ test('a series is told by its days, with those that were changed, called off or 
   ]);
 });
 
-test('days and times without a zone are those of whoever asks', () => {
+test('days and times without a zone are in the zone of whoever asks', () => {
   const calendar = calendarOf(
     ...event('UID:fair', 'SUMMARY:Fair', 'DTSTART;VALUE=DATE:20260227', 'DTEND;VALUE=DATE:20260302'),
     ...event('UID:over', 'SUMMARY:Over', 'DTSTART;VALUE=DATE:20260227', 'DTEND;VALUE=DATE:20260301'),
@@ -54,7 +54,7 @@ test('days and times without a zone are those of whoever asks', () => {
   expect(read(calendar, { ...march, zone: 'Asia/Tokyo' })).toContain('2026-03-31T14:30 Late');
 });
 
-test('zones are those that the calendar describes, and a mistake hides no event but its own', () => {
+test('zones are used as the calendar describes them, and a mistake hides only its own event', () => {
   const change = (kind: string, from: string, to: string, month: number) => [
     `BEGIN:${kind}`,
     'DTSTART:16010101T020000',
@@ -80,19 +80,19 @@ test('zones are those that the calendar describes, and a mistake hides no event 
   ]);
 });
 
-test('events that share an id by mistake all stay', () => {
+test('events that share an id by mistake are all kept', () => {
   const same = ['3', '4'].flatMap((day) => event('UID:x', `SUMMARY:${day}`, `DTSTART:2026030${day}T080000Z`));
   const ids = readPublishedCalendar(calendarOf(...same), march).map(({ id }) => id);
   expect(new Set(ids).size).toBe(2);
 });
 
-test('a calendar that would be read for ever is given up', () => {
+test('reading is given up when a calendar would take forever', () => {
   const rule = 'RRULE:FREQ=SECONDLY';
   const endless = calendarOf(...event('UID:x', 'SUMMARY:Tick', 'DTSTART:19000101T000000Z', rule));
   expect(() => readPublishedCalendar(endless, march)).toThrow(/timed out/);
 });
 
-test('a calendar that says a long text on each day of a series is too large', () => {
+test('a calendar that repeats a long text on each day of a series is too large', () => {
   const series = [
     'UID:x',
     `DESCRIPTION:${'x'.repeat(1_000_000)}`,

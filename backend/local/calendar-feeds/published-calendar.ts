@@ -8,7 +8,7 @@ import { calendarTooLarge, roomForCalendar } from '#plan/calendar/subscribed-cal
 import { Refusal } from '../exchange.ts';
 import { KnownZone, registerNamedZones } from './known-zone.ts';
 
-/** The days that are asked for, and the zone of those who ask: times without a zone are meant in it. */
+/** The days that are asked for, and the time zone of whoever asks. Times without a zone are taken to be in it. */
 export interface AskedDays {
   from: DayKey;
   to: DayKey;
@@ -16,12 +16,15 @@ export interface AskedDays {
 }
 
 const longestReadMs = 3000;
-/** A plan that takes in more of one calendar would be slow with it on every device. */
+/** With more events from one calendar, a plan would be slow on every device. */
 const mostEvents = 5000;
 
-/** The events of a published calendar on some days, each occurrence of a series by itself. Fails when it can't be read. */
+/**
+ * The events of a published calendar on some days. Each event of a series is listed separately. Throws when the
+ * calendar can't be read.
+ */
 export function readPublishedCalendar(text: string, asked: AskedDays): GoogleEvent[] {
-  // A rule can be written so that it never comes to its next day: only from outside can that be stopped.
+  // A rule can be written so that its next day is never found. Only a time limit from outside can stop that.
   return runInNewContext('read()', { read: () => readEvents(text, asked) }, { timeout: longestReadMs });
 }
 
@@ -30,7 +33,7 @@ interface Occurrence {
   event: ICAL.Event;
   start: ICAL.Time;
   end: ICAL.Time;
-  /** When it was planned, in a series. */
+  /** For an event of a series, when it was planned. */
   planned?: ICAL.Time | undefined;
 }
 
@@ -57,7 +60,7 @@ function readEvents(text: string, { from, to, zone }: AskedDays): GoogleEvent[] 
     if (!isAsked(occurrence) || textOf(event, 'status').toUpperCase() === 'CANCELLED') continue;
     const uid = event.uid || `${occurrence.start} ${event.summary}`;
     let id = planned ? `${uid}_${timeId(momentOf(planned))}` : uid;
-    // Some calendars give all their events one id.
+    // Some calendars give all their events the same id.
     if (found.has(id)) id += `_${timeId(momentOf(occurrence.start))}`;
     const answered = {
       id,
@@ -66,7 +69,7 @@ function readEvents(text: string, { from, to, zone }: AskedDays): GoogleEvent[] 
       start: timeOf(occurrence.start),
       end: timeOf(momentOf(occurrence.end) < momentOf(occurrence.start) ? occurrence.start : occurrence.end),
     };
-    // A series says all that is written of it once more on each of its days.
+    // Everything that is written about a series is repeated on each of its days.
     room -= JSON.stringify(answered).length;
     if (found.size === mostEvents || room < 0) throw new Refusal(502, { error: calendarTooLarge });
     found.set(id, answered);
@@ -74,7 +77,7 @@ function readEvents(text: string, { from, to, zone }: AskedDays): GoogleEvent[] 
   return [...found.values()];
 }
 
-/** The events as they are written, in a calendar with the zones that they name. What can't be read is passed over. */
+/** The events of a calendar as they are written, with the zones that they name. Whatever can't be read is skipped. */
 function eventsIn(text: string): ICAL.Event[] {
   const calendar = new ICAL.Component('vcalendar');
   const lines = tidy(text);
@@ -87,23 +90,26 @@ function eventsIn(text: string): ICAL.Event[] {
   return calendar.getAllSubcomponents('vevent').map((component) => new ICAL.Event(component));
 }
 
-/** One mistake in a calendar of hundreds of events is to hide but its own. */
+/**
+ * Adds an event or a zone to a calendar, unless it can't be read. In a calendar with hundreds of events, one mistake
+ * must only hide its own event.
+ */
 function addReadable(calendar: ICAL.Component, part: string): void {
   let component: ICAL.Component | undefined;
   try {
     component = new ICAL.Component(ICAL.parse(part) as [string, object[], object[]]);
     calendar.addSubcomponent(component);
-    // Values are read only when they are asked for, and times by the zones of the calendar that they are in.
+    // Values are only parsed when they are asked for, and times need the zones of the calendar that they are in.
     for (const property of component.getAllProperties()) property.getValues();
   } catch {
     if (component) calendar.removeSubcomponent(component);
   }
 }
 
-/** A day on a line which may not say that it is one and no time. */
+/** A line with a day, which may lack the note that it is a day and not a time. */
 const plainDay = /^(DTSTART|DTEND|EXDATE|RECURRENCE-ID)(?:;[^:]*)?:(\d{8})$/i;
 
-/** A calendar without the mistakes that many programs make. */
+/** A calendar after correcting the mistakes that many programs make. */
 function tidy(text: string): string {
   return text
     .replace(/\r?\n[ \t]/g, '')
@@ -113,12 +119,12 @@ function tidy(text: string): string {
     .join('\n');
 }
 
-/** A moment as ids name it. */
+/** A moment in the form that ids use. */
 function timeId(moment: number): string {
   return new Date(moment).toISOString().replace(/[-:]|\.\d+/g, '');
 }
 
-/** The occurrences that may touch some days, with others close to these. */
+/** The events that may fall on some days, and others close to these days. */
 function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey): Generator<Occurrence> {
   const changed = groupBy(
     events.filter((event) => event.isRecurrenceException()),
@@ -127,7 +133,7 @@ function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey)
   for (const event of events) {
     if (!event.startDate) continue;
     if (event.isRecurrenceException()) {
-      // It may have been moved to the days that are asked for from any other.
+      // This one may have been moved to the requested days from any other day.
       yield { event, start: event.startDate, end: event.endDate, planned: event.recurrenceId };
       continue;
     }
@@ -139,7 +145,7 @@ function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey)
     for (const each of own) event.relateException(each);
     const changedDays = new Set(own.map(({ recurrenceId }) => recurrenceId.toUnixTime()));
     const longest = Math.max(...[event, ...own].map(({ duration }) => duration.toSeconds()));
-    // Two days more on both sides: its zone may be far from the one in which the days are meant.
+    // Two more days on both sides, because the zone of the event may be far from the one in which the days are meant.
     const tooEarly = addDays(from, -Math.ceil(longest / 86_400) - 2);
     const tooLate = addDays(to, 2);
     const days = event.iterator();

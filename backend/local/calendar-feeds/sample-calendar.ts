@@ -1,6 +1,6 @@
 import { addDays, weekStart } from '#foundation/dates.ts';
 
-/** The calendar of a choir as somebody might publish it, with rehearsals around today: something to subscribe to. */
+/** The calendar of a choir as somebody might publish it, with rehearsals around today, for trying out subscriptions. */
 export function sampleCalendar(): string {
   const on = (days: number) => addDays(weekStart(), days).replaceAll('-', '');
   return [

@@ -28,7 +28,7 @@ export function taskCalendar({ tasks, lists, settings }: PlanDocument, scope: st
     const event = eventOf(task, zone);
     if (event) calendar.addSubcomponent(event);
   }
-  // A calendar has to have something in it.
+  // A calendar must not be empty.
   if (calendar.getAllSubcomponents().length === 0) calendar.addSubcomponent(worldTime());
   return `${calendar.toString()}\r\n`;
 }
@@ -51,7 +51,10 @@ function eventOf(task: Task, zone: ICAL.Timezone | undefined): ICAL.Component | 
   return event;
 }
 
-/** A time on the plan's clock. While that follows the device, so does the reader's: the time then has no zone. */
+/**
+ * A time on the plan's clock. If the plan follows the clock of the device, the time has no zone, and everybody who
+ * reads the calendar sees it on their own clock.
+ */
 function timeOf(day: DayKey, clock: ClockTime, zone: ICAL.Timezone | undefined): ICAL.Time {
   const time = ICAL.Time.fromDateTimeString(`${day}T${clock}:00`);
   if (!zone) return time;
