@@ -1,5 +1,5 @@
--- What a hosted project has before its own schema is laid: the roles that requests run as, accounts and
--- their sign-ins, and the files of the storage. The second half is the stand-in's own.
+-- What a hosted project already has before its own schema is created: the roles that requests run as, accounts and
+-- their sign-ins, and the files of the storage. The second half belongs to the stand-in only.
 
 do $$
 begin
@@ -18,8 +18,8 @@ create schema if not exists storage;
 create schema if not exists stand_in;
 grant usage on schema auth, storage to anon, authenticated, service_role;
 
--- Some hosts open everything new in "public" to these roles, and others nothing. Here it is nothing, so that the schema
--- has to grant what each of them needs.
+-- Some hosts give these roles access to everything new in "public", others to nothing. Here it is nothing, so that the
+-- schema has to grant what each role needs.
 alter default privileges in schema public revoke all on tables from anon, authenticated;
 alter default privileges in schema public revoke all on functions from anon, authenticated;
 alter default privileges revoke execute on functions from public;
@@ -40,7 +40,7 @@ create table if not exists auth.users (
 );
 alter table auth.users add column if not exists last_sign_in_at timestamptz;
 
--- Accounts elsewhere that a person signs in with.
+-- Services elsewhere with which a person signs in.
 create table if not exists auth.identities (
   user_id uuid not null references auth.users (id) on delete cascade,
   provider text not null,
@@ -85,7 +85,7 @@ create or replace function storage.foldername(name text) returns text[] language
 as $$ select (string_to_array(name, '/'))[:cardinality(string_to_array(name, '/')) - 1] $$;
 grant execute on function storage.foldername(text) to public;
 
--- One row for each sign-in that can still be renewed. Using a token takes its row away.
+-- One row for each sign-in that can still be renewed. Using a token deletes its row.
 create table if not exists stand_in.refresh_tokens (
   digest text primary key,
   user_id uuid not null references auth.users (id) on delete cascade,
@@ -93,7 +93,7 @@ create table if not exists stand_in.refresh_tokens (
   method text not null,
   signed_in_at timestamptz not null
 );
--- The same for all tokens that follow from one sign-in.
+-- The same for all tokens that come from one sign-in.
 alter table stand_in.refresh_tokens add column if not exists session_id uuid;
 
 -- The code last e-mailed to an account for each purpose.
@@ -106,7 +106,7 @@ create table if not exists stand_in.codes (
 );
 alter table stand_in.codes add column if not exists tries int not null default 0;
 
--- Codes typed for an authenticator app: how many wrong ones since the last right one, and which that was.
+-- Codes typed for an authenticator app: how many were wrong since the last right one, and which one that was.
 create table if not exists stand_in.factor_tries (
   factor_id uuid primary key references auth.mfa_factors (id) on delete cascade,
   wrong int not null,
@@ -114,7 +114,7 @@ create table if not exists stand_in.factor_tries (
   used_counter int not null
 );
 
--- Passwords and codes that somebody has typed for an account since the last right one.
+-- How many passwords and codes somebody has typed for an account since the last right one.
 create table if not exists stand_in.guesses (
   sender text not null,
   email text not null,
@@ -136,14 +136,14 @@ grant select, insert, delete on stand_in.outbox to service_role;
 
 create table if not exists stand_in.signing_key (secret text not null);
 
--- Accounts at Google, each with all that lies in its calendars and task lists, and what Orvane was allowed there.
+-- Accounts at Google, each with everything in its calendars and task lists, and what Orvane was allowed to do there.
 create table if not exists stand_in.google_accounts (
   address text primary key,
   content jsonb not null,
   granted text not null default ''
 );
 
--- What opens an account at Google: short access tokens, and links that renew them and never expire.
+-- What gives access to an account at Google: short-lived access tokens, and links that renew them and never expire.
 create table if not exists stand_in.google_keys (
   digest text primary key,
   address text not null references stand_in.google_accounts (address) on delete cascade,

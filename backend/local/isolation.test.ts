@@ -18,7 +18,7 @@ beforeAll(async () => {
 });
 afterAll(() => standIn.close());
 
-/** Whatever was answered, Ann's data were neither shown nor touched. */
+/** Whatever the answers were, Ann's data were neither shown nor changed. */
 async function expectNothingHappened(answers: Reply[]): Promise<void> {
   expect(JSON.stringify(answers)).not.toContain(secret);
   const [row] = (await ann.ask('GET', '/rest/v1/orvane_store')).body;
@@ -75,7 +75,7 @@ test('no request of another account reaches a row', async () => {
   await expectNothingHappened(answers);
 });
 
-test('no token but a real one speaks for a person', async () => {
+test('only a real token gives the rights of a person', async () => {
   const claims = { sub: ann.id, email: ann.email, aal: 'aal2', role: 'authenticated' };
   const part = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
   const [header, , signature] = mallory.token.split('.');

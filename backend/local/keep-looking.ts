@@ -1,6 +1,6 @@
 const everyMs = 30_000;
 
-/** Looks at once and from time to time whether there is something to do, and gives what ends that. */
+/** Looks at once, and then from time to time, whether there is something to do. Returns a function that ends this. */
 export function keepLooking(failed: string, work: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
   const look = () => {

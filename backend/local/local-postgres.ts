@@ -2,7 +2,7 @@ import { PGlite } from '@electric-sql/pglite';
 import { layDatabase, takeDataFolder } from './data-folder.ts';
 import type { Postgres } from './database.ts';
 
-/** A Postgres within this process, on the data of a folder, or on none that stay. */
+/** A Postgres inside this process, with the data of a folder or with temporary data. */
 export async function openLocalPostgres(folderName?: string): Promise<Postgres> {
   const folder = await takeDataFolder(folderName);
   try {

@@ -6,8 +6,8 @@ export function isOnThisMachine(host: string): boolean {
 }
 
 /**
- * Whether a request was made on this machine and to it by name. The name counts too: a foreign page may have
- * its own name lead here, and would then be let in as if it belonged here.
+ * Whether a request was made on this machine, and addressed to it. The address counts too, because a foreign site can
+ * make its own name point here, and would then be let in as if it belonged here.
  */
 export function isLocalRequest(request: IncomingMessage): boolean {
   const sender = (request.socket.remoteAddress ?? '').replace(/^::ffff:/, '');

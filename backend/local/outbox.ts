@@ -11,7 +11,10 @@ export interface Message {
   code: string | null;
 }
 
-/** Where people open the application. It is known once somebody has: their page asks here under its own address. */
+/**
+ * The address at which people open the application. It is known once somebody has opened it, because the page sends its
+ * requests under that address.
+ */
 export interface Site {
   address: string | undefined;
 }
@@ -27,7 +30,7 @@ export async function sendMessage(
 ): Promise<void> {
   await sql('insert into stand_in.outbox (recipient, subject, text, code) values ($1, $2, $3, $4)', [
     message.to,
-    // What people wrote can be in it, and a subject is one line.
+    // It may contain what people have written, and a subject has only one line.
     message.subject.replace(/\s+/g, ' '),
     message.text,
     message.code ?? null,
@@ -35,7 +38,7 @@ export async function sendMessage(
   await sql('delete from stand_in.outbox where id <= (select max(id) from stand_in.outbox) - $1', [kept]);
 }
 
-/** Where the messages are read: a page for people, and a list for tests ("?to=" gives one address's). */
+/** Where the messages are read: a page for people, and a list for tests. "?to=" limits the list to one address. */
 export function outboxRoutes(database: Database): Routes {
   const messages = ({ headers, query }: Call) => {
     // A server for development lets the pages of all ports read what it sends.

@@ -13,7 +13,7 @@ const style = `
   input, button { font: inherit; padding: 0.5rem 0.75rem; }
 `;
 
-/** A plain page of the stand-in. The body is markup: outside text in it goes through `escapeText`. */
+/** A plain page of the stand-in. `body` is markup, so text from outside has to go through `escapeText` first. */
 export function page(title: string, body: string, status = 200): Answer {
   return {
     status,

@@ -8,7 +8,10 @@ export async function hashPassword(password: string): Promise<string> {
   return `${salt.toString('base64')}.${(await digest(password, salt)).toString('base64')}`;
 }
 
-/** In the place of a password that isn't there: nothing fits it, and that takes as long to find out as for any other. */
+/**
+ * Takes the place of a password that doesn't exist. No password fits it, and finding that out takes as long as for any
+ * other.
+ */
 const nothing = `${'A'.repeat(22)}==.${'A'.repeat(43)}=`;
 
 export async function passwordFits(password: string, stored: string | null | undefined): Promise<boolean> {

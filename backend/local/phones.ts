@@ -3,8 +3,8 @@ import { json, Refusal, type Routes, readJson } from './exchange.ts';
 import { testServiceAt } from './push-services.ts';
 import type { Sessions } from './sessions.ts';
 
-// A hosted backend reaches phones through the service of their system. Here the token of a phone is an address at the push
-// service of a test, and there are no others.
+// A hosted backend reaches phones through the service of their system. Here, the token of a phone is an address at the
+// push service of a test, and other phones don't exist.
 
 /** The phones on which some people use the application. */
 export async function phonesOf(sql: Sql, people: readonly string[]): Promise<string[]> {
@@ -15,7 +15,7 @@ export async function phonesOf(sql: Sql, people: readonly string[]): Promise<str
   return rows.map(({ token }) => token).filter((token) => testServiceAt(token));
 }
 
-/** Hands a message to phones; those that don't answer are let be. */
+/** Sends a message to phones. Those that don't answer are ignored. */
 export async function tellPhones(phones: readonly string[], message: object): Promise<void> {
   const told = phones.map((phone) =>
     fetch(testServiceAt(phone) ?? phone, {
@@ -28,7 +28,7 @@ export async function tellPhones(phones: readonly string[], message: object): Pr
   await Promise.allSettled(told);
 }
 
-/** What the application's own server does about phones. */
+/** The requests about phones that the application's own server answers. */
 export function phoneRoutes(database: Database, sessions: Sessions): Routes {
   return {
     'POST /api/push/clear': async (call) => {

@@ -2,13 +2,13 @@ import { isAbsolute } from 'node:path';
 import type { Plugin, PreviewServer, ViteDevServer } from 'vite';
 import { openStandIn, type StandIn, type StandInOptions } from './stand-in.ts';
 
-// A dev server that restarts loads this file anew while the old server still runs. The data must then pass from
-// the old stand-in to the new one, so the whole process knows which is open on which folder.
+// A dev server that restarts loads this file again while the old server is still running. The data then have to pass
+// from the old stand-in to the new one. So the whole process shares this list of the open stand-ins, by their folders.
 const shared = globalThis as { openStandIns?: Map<string, StandIn> };
 shared.openStandIns ??= new Map();
 const openStandIns = shared.openStandIns;
 
-/** Lets the dev server and the preview server answer for the backend too, with the data in a folder. */
+/** Makes the dev server and the preview server answer for the backend, too, with its data in a folder. */
 export function standIn({ folder = '.data', ...options }: StandInOptions = {}): Plugin {
   let closing = Promise.resolve();
   const mount = async (server: ViteDevServer | PreviewServer) => {
@@ -29,7 +29,7 @@ export function standIn({ folder = '.data', ...options }: StandInOptions = {}): 
     config: () => ({
       server: {
         watch: { ignored: [files] },
-        // Naming one folder drops the server's own list, so that is here again.
+        // Naming a folder replaces the server's own list, so that list is repeated here.
         fs: {
           deny: ['.env', '.env.*', '*.{crt,pem,key,p12,pfx,cer,der}', '.npmrc', '**/.git/**', files],
         },

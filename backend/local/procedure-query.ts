@@ -2,7 +2,7 @@ import type { Catalog } from './catalog.ts';
 import { type Call, Refusal, readJson } from './exchange.ts';
 import { answerLimit, type Query } from './table-query.ts';
 
-/** A call of a procedure as SQL, its arguments matched by name with what the schema declares. */
+/** A call of a procedure as SQL. Its arguments are matched by name with what the schema declares. */
 export function procedureQuery(catalog: Catalog, name: string, call: Call): Query {
   const procedure = catalog.procedures.get(name);
   const given = Object.keys(readJson(call));
@@ -28,7 +28,7 @@ export function procedureQuery(catalog: Catalog, name: string, call: Call): Quer
   };
 }
 
-/** The answer by which clients tell that the backend lacks a procedure. */
+/** The answer that tells clients that the backend does not have a procedure. */
 export function unknownProcedure(name: string, parameters: string[] = []): Refusal {
   return new Refusal(404, {
     code: 'PGRST202',

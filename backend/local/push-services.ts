@@ -1,9 +1,12 @@
 import { json, Refusal, type Routes, readJson } from './exchange.ts';
 
-/** Push services of tests: the name that each has on the internet, and where on this machine it answers. */
+/** The push services of tests: the name that each has on the internet, and its address on this machine. */
 const testServices = new Map<string, string>();
 
-/** Where something is pushed to that is meant for the push service of a test; nothing for all others. */
+/**
+ * The address on this machine for something that is pushed to the push service of a test; undefined for all other
+ * services.
+ */
 export function testServiceAt(address: string): string | undefined {
   if (!URL.canParse(address)) return undefined;
   const { origin, pathname } = new URL(address);
@@ -11,7 +14,7 @@ export function testServiceAt(address: string): string | undefined {
   return here && here + pathname;
 }
 
-/** Lets tests say where their push service is: no account can name an address of this machine. */
+/** Lets tests tell where their push service is, because no account can name an address of this machine. */
 export const pushServiceRoutes: Routes = {
   'POST /stand-in/push-services': (call) => {
     const { origin, port } = readJson(call);

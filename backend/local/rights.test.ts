@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { type Claims, openDatabase, openPostgres, type Postgres, readHost, readSchema } from './database.ts';
 
-/** All that a role may do in the schema, whoever has granted it. */
+/** Everything that a role may do in the schema, whoever has granted it. */
 const rights = `
   select what from pg_class named, pg_attribute part, unnest('{select,insert,update}'::text[]) kind,
     format('%s %s.%s', kind, relname, attname) what
@@ -20,7 +20,7 @@ const rights = `
 const rightsOf = (postgres: Postgres, role: string) =>
   postgres.transaction(async (sql) => (await sql<{ what: string }>(rights, [role])).map(({ what }) => what));
 
-test('the schema can be laid again, and opens the same where a host opens nothing or everything', async () => {
+test('the schema can be run again, and grants the same on a host that grants nothing or everything by itself', async () => {
   const postgres = await openPostgres();
   try {
     await postgres.run(await readHost());
@@ -44,8 +44,8 @@ test('the schema can be laid again, and opens the same where a host opens nothin
   }
 });
 
-// Not every host refuses a change that names no rows, and one that reads none needs no right to read.
-test('whoever changes all rows changes none that they may not read', async () => {
+// Not every host refuses a change without a filter, and a statement that reads nothing needs no right to read.
+test('a change of all rows leaves out the rows that the person may not read', async () => {
   const database = await openDatabase();
   const [ann, cora] = ['ann@example.com', 'cora@example.com'].map((email): Claims => {
     const sub = randomUUID();

@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
-/** Starts the stand-in in a process of its own, which can then be killed. */
+/** Starts the stand-in in a separate process, which can then be killed. */
 async function startApart(): Promise<{ process: ChildProcess; url: string }> {
   const script = `
     import { runnerImport } from 'vite';
@@ -50,7 +50,7 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
     acknowledged = rev;
   }
 
-  // Its answers end a moment before the system has taken back the folder's guard.
+  // Its connections end a moment before the system has removed the guard of the folder.
   await gone;
   const again = await startStandIn({ folder });
   try {
@@ -58,7 +58,7 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
     back.token = ann.token;
     const [row] = (await back.ask('GET', '/rest/v1/orvane_store')).body;
     expect(acknowledged).toBeGreaterThan(0);
-    // The write that was under way may have landed too.
+    // The write that was under way may have been stored, too.
     expect([acknowledged, acknowledged + 1]).toContain(row.rev);
     expect(row.doc).toEqual(doc);
     expect((await back.signIn()).status).toBe(200);
@@ -67,7 +67,7 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
   }
 });
 
-test('faults befall the requests they name, as often as they say', async () => {
+test('faults affect the requests that they name, as often as they say', async () => {
   const standIn: RunningStandIn = await startStandIn();
   try {
     const ann = await Visitor.arrive(standIn, 'ann@example.com');

@@ -3,19 +3,19 @@ import pg from 'pg';
 import { takeDataFolder } from './data-folder.ts';
 import type { Postgres, Sql } from './database.ts';
 
-// As the database of this machine answers: whole numbers are numbers.
+// Whole numbers are read as numbers, as they are from the database inside this process.
 const types: pg.CustomTypesConfig = {
   getTypeParser: (id, format) =>
     id === pg.types.builtins.INT8 ? Number : pg.types.getTypeParser(id, format),
 };
 
-/** What the databases that tests make here begin with. */
+/** What the names of databases begin with that tests make on a server. */
 export const testDatabases = 'orvane_test_';
 
 /**
- * A database of its own on a Postgres server, made by the owner of a project: a role that may make databases and take
- * the roles of a host, and nothing more. What belongs to a folder is there again when that is opened again; all else
- * goes when it is closed.
+ * Opens a separate database on a Postgres server. It is made by a role like the owner of a hosted project, which may
+ * make databases and take the roles of a host, and nothing more. The database of a folder is still there when the
+ * folder is opened again. Any other is deleted when it is closed.
  */
 export async function openServedPostgres(server: string, folderName?: string): Promise<Postgres> {
   const folder = await takeDataFolder(folderName);
@@ -36,7 +36,7 @@ export async function openServedPostgres(server: string, folderName?: string): P
   const address = new URL(server);
   address.pathname = name;
   const pool = new pg.Pool({ connectionString: address.href, types });
-  // One that is closed by the server while nobody uses it is replaced.
+  // If the server closes a connection that nobody is using, the pool replaces it.
   pool.on('error', () => {});
 
   async function transaction<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result> {

@@ -9,10 +9,10 @@ export interface Account {
   email: string;
 }
 
-/** How a person came in: renewed tokens carry it on. */
+/** How a person signed in. Renewed tokens keep this. */
 export type SignIn = Pick<Claims, 'aal' | 'method' | 'signedInAt'>;
 
-/** A session as it is handed to the page. */
+/** A session in the form in which the page gets it. */
 export interface SessionAnswer {
   access_token: string;
   token_type: 'bearer';
@@ -24,7 +24,7 @@ export interface SessionAnswer {
 
 const lifetime = 3600;
 
-/** Hands out sessions and tells from a request's token whose it is. */
+/** Starts sessions, and finds out from the token of a request whose it is. */
 export class Sessions {
   private readonly database: Database;
   private readonly key: Uint8Array;
@@ -47,7 +47,7 @@ export class Sessions {
     return new Sessions(database, Buffer.from(secret, 'base64'));
   }
 
-  /** Starts a session, or goes on with the one that is named. */
+  /** Starts a session, or continues the one with a known id. */
   async start(sql: Sql, account: Account, signIn: SignIn, known?: string): Promise<SessionAnswer> {
     const sessionId = known ?? randomUUID();
     if (!known) await sql('update auth.users set last_sign_in_at = now() where id = $1', [account.id]);
@@ -75,7 +75,7 @@ export class Sessions {
     };
   }
 
-  /** A refresh token works once: its row goes with it. */
+  /** Renews a session. A refresh token works only once, because its row is deleted. */
   async renew(sql: Sql, refreshToken: string): Promise<SessionAnswer> {
     const [known] = await sql<Account & SignIn & { sessionId: string | null }>(
       `delete from stand_in.refresh_tokens t using auth.users u
@@ -94,7 +94,7 @@ export class Sessions {
     return this.start(sql, { id, email }, signIn, sessionId ?? undefined);
   }
 
-  /** Ends the session that is asking, or all others of its account: they can't be renewed any more. */
+  /** Ends the session that is asking, or all other sessions of its account: they can't be renewed any more. */
   async end(sql: Sql, { sub, session_id }: Claims, which: 'this' | 'others'): Promise<void> {
     await sql(
       `delete from stand_in.refresh_tokens
@@ -103,7 +103,7 @@ export class Sessions {
     );
   }
 
-  /** The person asking, or nobody when the request carries no token. A bad token is refused. */
+  /** The person who is asking, or undefined when the request has no token. An invalid token is refused. */
   async read(call: Call): Promise<Claims | undefined> {
     const token = call.headers.authorization?.replace(/^Bearer /i, '');
     if (!token || token === standInKey()) return undefined;
@@ -134,7 +134,7 @@ function badToken(text: string): Refusal {
   return new Refusal(401, { error_code: 'bad_jwt', msg: text, message: text, error: text });
 }
 
-/** How a long secret is kept: enough to recognise it, not to use it. */
+/** The form in which a long secret is stored: enough to recognise it, but not to use it. */
 export function digestOf(secret: string): string {
   return createHash('sha256').update(secret).digest('base64');
 }

@@ -4,7 +4,7 @@ import { keepLooking } from './keep-looking.ts';
 import { optOut, sendMessage } from './outbox.ts';
 import type { Sessions } from './sessions.ts';
 
-/** Refuses whoever finds nothing with their own rights. */
+/** Refuses a request when a query with the person's own rights finds nothing. */
 async function requireFound(
   database: Database,
   claims: Claims,
@@ -15,7 +15,7 @@ async function requireFound(
   if (found.length === 0) throw new Refusal(403, { error: 'You cannot send this.' });
 }
 
-/** E-mails an invitation, once, and tells whether it went out. */
+/** E-mails an invitation, but only once, and returns whether it was sent. */
 function sendInvitation(database: Database, member: unknown, { headers }: Call): Promise<boolean> {
   return database.asServer(async (sql) => {
     const [invitation] = await sql<{ address: string; sender: string; name: string }>(
@@ -33,7 +33,10 @@ function sendInvitation(database: Database, member: unknown, { headers }: Call):
   });
 }
 
-/** E-mails notices to those who want them so: what is due of one record of a share, or all. Tells how many went out. */
+/**
+ * E-mails notices to the people who want that: those about one record of a share, or all that are due. Returns how many
+ * were sent.
+ */
 function sendNotices(database: Database, share: unknown = null, record: unknown = null): Promise<number> {
   return database.asServer(async (sql) => {
     const due = await sql<{ address: string; notice: string }>(
@@ -47,14 +50,14 @@ function sendNotices(database: Database, share: unknown = null, record: unknown 
   });
 }
 
-/** Sends what nobody asks for: mentions, and assignments whose page was closed at once. */
+/** Keeps sending the notices that no page asks for: mentions, and assignments whose page was closed at once. */
 export function keepSendingNotices(database: Database): () => Promise<void> {
   return keepLooking('A notice could not be e-mailed:', async () => {
     await sendNotices(database);
   });
 }
 
-/** The messages that the page asks for: invitations, and word of an assigned task. */
+/** The messages that a page asks for: invitations, and notices of an assigned task. */
 export function shareMailRoutes(database: Database, sessions: Sessions): Routes {
   return {
     'POST /api/share/email': async (call) => {

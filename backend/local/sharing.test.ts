@@ -18,7 +18,7 @@ const memberPath = (id: string) => `${rest}/share_members?id=eq.${id}`;
 const bellOf = async (person: Visitor) =>
   (await person.ask('GET', `${rest}/notifications?select=type,text,link&order=created_at`)).body;
 
-/** What the owner's devices send for a record that they have not written before. */
+/** Writes a record as the owner's devices do when they have not written it before. */
 const mirror = (id: string, data: object) =>
   ann.ask(
     'POST',
@@ -68,7 +68,7 @@ beforeEach(async () => {
   await mirror('t-milk', milk);
 });
 
-/** What can be done to a task, by the right that it takes. */
+/** What can be done to a task, by the right that is needed for it. */
 const deeds: Record<string, (person: Visitor) => Promise<Reply>> = {
   complete: (person) =>
     person.ask(
@@ -109,7 +109,7 @@ test.each([
   expect(done.join(' ')).toBe(allowed);
 });
 
-test('a share is seen by its people alone', async () => {
+test('only its people can see a share', async () => {
   const seen = async (person: Visitor) => {
     const rows = ['shares', 'share_members', 'shared_records'].map((table) =>
       person.ask('GET', `${rest}/${table}`),
@@ -118,7 +118,7 @@ test('a share is seen by its people alone', async () => {
   };
   expect(await seen(ann)).toEqual([1, 4, 1]);
   expect(await seen(people.cora)).toEqual([1, 4, 1]);
-  // Who else was asked is not for everybody.
+  // Not everybody may see who else was invited.
   expect(await seen(people.vera)).toEqual([1, 3, 1]);
   expect(await seen(people.ivo)).toEqual([0, 0, 0]);
   expect(await seen(people.mallory)).toEqual([0, 0, 0]);
@@ -127,11 +127,11 @@ test('a share is seen by its people alone', async () => {
   await ann.ask('DELETE', memberPath(members.paul ?? ''));
   expect(await seen(people.vera)).toEqual([0, 1, 0]);
   expect(await seen(people.paul)).toEqual([0, 0, 0]);
-  // The invitation under the bell goes as well.
+  // The invitation under the bell is removed as well.
   expect([await bellOf(people.vera), await bellOf(people.paul)]).toEqual([[], []]);
 });
 
-test('an invitation tells its name, its kind and its sender, who hears nothing of whom it reached', async () => {
+test('an invitation tells the name, kind and sender of a share, and the sender does not learn whom it reached', async () => {
   const { ivo, mallory } = people;
   await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { meta: { texts: [{ html: 'x'.repeat(9000) }] } });
   const offers = await ivo.call('my_invitations');
@@ -163,7 +163,7 @@ const readBy = async (person: Visitor) =>
     (row: { record_id: string }) => row.record_id,
   );
 
-test('whoever is asked later does not read what was gone by then', async () => {
+test('somebody who is invited later can not read what was already deleted', async () => {
   await mirror('t-gift', { ...milk, title: 'Gift for Mallory' });
   expect((await remove('t-gift')).body).toHaveLength(1);
   await join(people.mallory, 'coowner');
@@ -174,7 +174,7 @@ test('whoever is asked later does not read what was gone by then', async () => {
   }
 });
 
-test('whoever left and is asked again does not read what came and went in between', async () => {
+test('somebody who left and is invited again can not read what came and went in between', async () => {
   const { paul } = people;
   await paul.ask('PATCH', memberPath(members.paul ?? ''), { status: 'left' });
   await mirror('t-gift', { ...milk, title: 'Gift for Paul' });
@@ -212,7 +212,7 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
     [cora, 'PATCH', shareAt, { meta: { look: { group: { toString: 1 } } } }],
     [cora, 'PATCH', shareAt, { meta: { look: { group: ['due'] } } }],
     [cora, 'PATCH', shareAt, { meta: { assignees: { id: 'as-1', name: 'Dad' } } }],
-    // Nobody is made to join.
+    // Nobody can be made to join.
     [cora, 'PATCH', memberPath(members.ivo ?? ''), { status: 'active' }],
     [ann, 'POST', `${rest}/share_members`, { ...newcomer, status: 'active' }],
     [ann, 'POST', `${rest}/share_members`, { ...newcomer, email: paul.email }],
@@ -238,7 +238,7 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
   expect((await signedOut.ask('GET', `${rest}/shared_records`)).status).toBe(403);
 });
 
-test('who left or declined can be asked again, and joins only by saying yes', async () => {
+test('somebody who left or declined can be invited again, and joins only by accepting', async () => {
   const { cora, ivo } = people;
   const again = { status: 'invited', role: 'viewer', perms: {}, emailed_at: null };
   const stateOfIvo = async () =>
@@ -267,7 +267,7 @@ test('what is shared again is the same share', async () => {
   expect(again.body).toMatchObject([{ id: share, name: 'Food' }]);
 });
 
-test('a co-owner arranges a share, and nothing else of it', async () => {
+test('a co-owner can arrange a share, but change nothing else about it', async () => {
   const shareAt = `${rest}/shares?id=eq.${share}`;
   const texts = [{ part: 'body', html: 'For Sunday' }];
   const view = { rows: [{ columns: [{ span: 1, blocks: [{ kind: 'list', board: 'list:l-2' }] }] }] };
@@ -278,7 +278,7 @@ test('a co-owner arranges a share, and nothing else of it', async () => {
   await people.cora.ask('PATCH', shareAt, { meta });
   const [row] = (await people.vera.ask('GET', `${rest}/shares`)).body;
   expect(row.meta).toEqual({ lanes, look, texts, view });
-  // Not each kind of share has all of it.
+  // Not every kind of share has all of these.
   await ann.ask('PATCH', shareAt, { meta: { view } });
   const assignees = [{ id: 'as-1', name: 'Dad' }];
   for (const part of [{ assignees }, { lanes }, { look }]) {
@@ -294,7 +294,7 @@ test('a co-owner arranges a share, and nothing else of it', async () => {
   expect((await people.paul.ask('POST', `${rest}/shared_records`, record)).status).toBe(201);
 });
 
-test('of two changes from one revision the second is not written', async () => {
+test('of two changes to the same revision, the second is not written', async () => {
   const at = `${recordPath('t-milk')}&rev=eq.1`;
   const first = await people.cora.ask('PATCH', at, { data: { ...milk, title: 'Oat milk' } }, written);
   expect(first.body).toMatchObject([{ rev: 2, updated_by: people.cora.id }]);
@@ -311,13 +311,13 @@ test('a record tells which fields members changed last, and which writes have ar
   expect((await write(paul, { data: ticked, writes: ['w-2'] })).body).toMatchObject([
     { member_revs: { title: 2, order: 2, status: 3 }, writes: ['w-2', 'w-1'] },
   ]);
-  // What the owner has written is theirs.
+  // What the owner has written no longer counts as changed by a member.
   expect((await write(ann, { data: { ...ticked, title: 'Soy milk' } })).body).toMatchObject([
     { member_revs: { order: 2, status: 3 }, writes: ['w-2', 'w-1'] },
   ]);
 });
 
-test('whoever has nothing to write holds up nobody', async () => {
+test('a write that changes nothing does not hold up others', async () => {
   const { cora, vera } = people;
   for (const body of [{ writes: ['w-1'] }, { data: milk }, { share_id: share }]) {
     await vera.ask('PATCH', recordPath('t-milk'), body);
@@ -327,14 +327,14 @@ test('whoever has nothing to write holds up nobody', async () => {
   expect(answer.body).toMatchObject([{ ...oats, writes: [], updated_by: cora.id }]);
 });
 
-test('nobody writes on what is deleted, and whoever may delete it can bring it back', async () => {
+test('nobody can change a deleted record, and whoever may delete it can restore it', async () => {
   const { cora, paul } = people;
   const write = (person: Visitor, body: object) => person.ask('PATCH', recordPath('t-milk'), body, written);
   await write(ann, { deleted_at: '2026-03-04T10:00:00.000Z' });
   const words = { data: { ...milk, title: 'Oat milk' } };
   expect((await write(cora, words)).status).toBe(400);
   expect((await write(paul, { deleted_at: null })).status).toBe(403);
-  // When it was deleted is not for the writer to say.
+  // The writer does not decide when it was deleted.
   const [gone] = (await write(cora, { deleted_at: 'infinity' })).body;
   expect(Date.parse(gone.deleted_at)).toBeLessThanOrEqual(Date.now());
   expect((await write(cora, { deleted_at: null })).body).toMatchObject([
@@ -351,7 +351,7 @@ const comment = (by: Visitor, text: string, more: object = {}) => ({
   ...more,
 });
 
-test('comments stay in the words of who wrote them', async () => {
+test('nobody can write or change comments in the name of others', async () => {
   const { cora, paul } = people;
   await ann.ask('PATCH', memberPath(members.paul ?? ''), { perms: { edit: true } });
   const ofAnn = comment(ann, 'two bottles');
@@ -386,10 +386,10 @@ test.each([
   expect(status).toBe(400);
 });
 
-/** A text within a list within a list, and so on. */
+/** Lists inside lists, with a number of levels. */
 const nested = (levels: number): unknown => JSON.parse('['.repeat(levels) + ']'.repeat(levels));
 
-test('nobody writes what pages cannot read, and anybody what only newer ones know', async () => {
+test('nobody can write what pages cannot read, but everybody can write fields that only newer pages know', async () => {
   const unreadable = [
     { title: { a: 1 } },
     { note: ['a'] },
@@ -416,7 +416,7 @@ test('nobody writes what pages cannot read, and anybody what only newer ones kno
   expect((await ann.ask('PATCH', memberPath(members.ivo ?? ''), { perms })).status).toBe(400);
 });
 
-test('comments that repeat an id or an address cost no more than others, and are told of once', async () => {
+test('comments that repeat an id or an address cost no more than others, and cause one notice each', async () => {
   const { cora, paul } = people;
   const told = (await bellOf(paul)).length;
   const same = (word: string) =>
@@ -432,7 +432,7 @@ test('comments that repeat an id or an address cost no more than others, and are
   expect(await bellOf(paul)).toHaveLength(told + 1);
 });
 
-test('nobody fills what belongs to others', async () => {
+test('nobody can fill up what belongs to others', async () => {
   const { cora, paul, vera } = people;
   const tasks = (count: number, more: object = {}) =>
     Array.from({ length: count }, (_, at) => {
@@ -452,7 +452,8 @@ test('nobody fills what belongs to others', async () => {
     [cora, 'PATCH', shareAt, { meta: { lanes } }],
     [cora, 'PATCH', shareAt, { meta: { lanes: [...lanes.slice(0, 1), ...lanes.slice(0, 1)] } }],
     [cora, 'PATCH', shareAt, { meta: { assignees: faces } }],
-    // What the tables check by would keep the database busy with whatever it is handed.
+    // The function by which the tables check comments would keep the database busy with whatever it is given, so nobody
+    // may call it.
     [cora, 'POST', `${rest}/rpc/comments_are_own`, { was: [], now: [], writer: {}, manages: true }],
   ];
   for (const [person, ...request] of refused) {
@@ -482,7 +483,7 @@ test('no share grows beyond what the pages of its members can read', async () =>
   expect((await remove('t-milk')).status).toBe(200);
 });
 
-test('what a member writes in a day counts also after the owner has taken it over, and at once all the same', async () => {
+test('what a member can write is limited for a day, even if the owner has taken it over, and for a single request', async () => {
   const { paul } = people;
   const all = `${rest}/shared_records?share_id=eq.${share}`;
   const write = (from: number, count: number) =>
@@ -494,7 +495,7 @@ test('what a member writes in a day counts also after the owner has taken it ove
   expect((await write(3_000_000, 6)).body).toMatchObject({ message: 'This is too much for one day.' });
 
   await Promise.all(Array.from({ length: 12 }, (_, at) => mirror(`t-${at}`, milk)));
-  // Not only after all of them were written, and kept from everybody else for as long.
+  // It is refused before all of them are written, because this would block everybody else for as long.
   const { body } = await paul.ask('PATCH', all, { data: long });
   expect(body).toMatchObject({ message: 'This is too much at once.' });
 });
@@ -505,7 +506,7 @@ test('people are told of what concerns them, once', async () => {
   const comments = [comment(cora, 'full fat', { mentions: [paul.email, ann.email, cora.email, 'somebody'] })];
   const data = { ...milk, assignee: vera.id, comments };
   await cora.ask('PATCH', recordPath('t-milk'), { data });
-  // Ann’s plan has it as well, with what somebody has put into Cora’s mouth there.
+  // Ann’s plan has the comments as well, together with one that somebody has written in Cora’s name there.
   const forged = comment(cora, 'I quit', { mentions: [paul.email] });
   await mirror('t-milk', { ...data, comments: [...comments, forged] });
   for (const status of ['done', 'open', 'done']) {
@@ -540,7 +541,7 @@ test('e-mails go to those who want them, once, at the request of those who may a
   expect([await ask(cora, invitation), await ask(cora, invitation)]).toEqual([true, false]);
   expect(await mailTo(ivo)).toEqual(['ann@example.com wants to share “Groceries” with you']);
 
-  // Taking an invitation back and sending it again does not count from the beginning.
+  // Taking an invitation back and sending it again does not start a new count.
   const { mallory } = people;
   const sent: boolean[] = [];
   for (let time = 0; time < 7; time++) {
@@ -550,7 +551,7 @@ test('e-mails go to those who want them, once, at the request of those who may a
   }
   expect(sent).toEqual([true, true, true, true, true, false, false]);
   expect(await mailTo(mallory)).toHaveLength(5);
-  // Who manages a share with its owner uses up nothing of theirs.
+  // What a co-owner sends does not count towards the limit of the owner.
   const asked = { share_id: share, email: mallory.email, role: 'viewer' };
   const byCora = await cora.ask('POST', `${rest}/share_members`, asked, written);
   expect(await ask(cora, { kind: 'invite', memberId: byCora.body[0].id })).toBe(true);

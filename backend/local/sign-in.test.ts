@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Lets hours pass for the clock, not for the timers of the connection. */
+/** Lets hours pass on the clock, but not for the timers of the connection. */
 function letHoursPass(hours: number): void {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 });
 }
@@ -54,7 +54,7 @@ test('signing up again changes nothing for the owner of an account', async () =>
   expect((await bea.signIn()).status).toBe(200);
 });
 
-test('a password chosen before the address was proven does not outlive a sign-in by its owner', async () => {
+test('a password chosen before the address was confirmed no longer works once the owner has signed in', async () => {
   const owner = new Visitor(standIn, 'cleo@example.com');
   await owner.ask('POST', '/auth/v1/signup', { email: owner.email, password: 'strangers7' });
   await owner.ask('POST', '/auth/v1/otp', { email: owner.email, create_user: true });
@@ -110,11 +110,12 @@ test('a sign-out ends that session, and a new password all others of the account
   expect(await goingOn()).toEqual([false, true, false]);
 });
 
-test('five wrong tries end a code, and give an authenticator a rest; its codes work once', async () => {
+test('after five wrong tries a code no longer works, and an authenticator has to wait; its codes work once', async () => {
   const ida = await Visitor.arrive(standIn, 'ida@example.com');
   const forgot = () => ida.ask('POST', '/auth/v1/recover', { email: ida.email });
-  // On a slow machine the rests could else be over by themselves. While the clock stands, the three codes of one moment
-  // have to do, and just before the next moment only two of them are good.
+  // On a slow machine, the waiting times could end by themselves, so the clock stands still. Then the three codes that
+  // are valid at this moment have to be enough. Shortly before the next codes begin, only two of them would still work,
+  // so the clock is set to the beginning of a period.
   letHoursPass(1 / 120 - (Date.now() % 30_000) / 3_600_000);
   await forgot();
   const guess = async (times: number) => {
@@ -142,7 +143,7 @@ test('five wrong tries end a code, and give an authenticator a rest; its codes w
   expect((await ida.passSecondStep(factor, await codeOf(secret))).status).toBe(200);
 });
 
-test('who guesses passwords has to wait longer and longer, and keeps nobody else out', async () => {
+test('somebody who guesses passwords has to wait longer and longer, but locks nobody else out', async () => {
   const kim = await Visitor.arrive(standIn, 'kim@example.com');
   letHoursPass(0);
   const guess = async (times: number, typed = 'wrong', email = kim.email) => {
@@ -178,7 +179,7 @@ function signInFrom(localAddress: string, { email }: Visitor): Promise<number | 
   });
 }
 
-test('a forgotten password is replaced with a code, and an old sign-in proves itself before a change', async () => {
+test('a forgotten password is replaced with a code, and an old sign-in needs new proof before a change', async () => {
   const eve = await Visitor.arrive(standIn, 'eve@example.com');
   await eve.ask('POST', '/auth/v1/recover', { email: eve.email });
   eve.take(await eve.verify('recovery', await eve.readCode()));
@@ -261,7 +262,7 @@ test('Google signs in to the same account, hands tokens to this machine only, an
   expect((await gil.signIn()).status).toBe(400);
 });
 
-test('an account is taken back only while nobody has used it but the sign-in that made it', async () => {
+test('an account can only be taken back while it has not been used since the sign-in that made it', async () => {
   const [unwanted, agreed, planned, returned] = await Promise.all(
     ['unwanted', 'agreed', 'planned', 'returned'].map(async (name) => {
       const visitor = new Visitor(standIn, `${name}@example.com`);

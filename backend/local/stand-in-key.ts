@@ -1,6 +1,6 @@
 /**
- * The public key that pages send to the stand-in. It has the form of a hosted backend's key and is no secret:
- * it opens nothing without a signed-in session.
+ * The public key that pages send to the stand-in. It has the form of a hosted backend's key and is not secret: without
+ * a signed-in session, it gives access to nothing.
  */
 export function standInKey(): string {
   const part = (value: string) => Buffer.from(value).toString('base64url');

@@ -29,9 +29,9 @@ import { standInKey } from './stand-in-key.ts';
 import { storageRoutes } from './storage.ts';
 import { twoStepRoutes } from './two-step.ts';
 
-/** Everything outside the application, answering on this machine. */
+/** Everything outside the application, simulated on this machine. */
 export interface StandIn {
-  /** Answers the requests that are the stand-in's and leaves the others to `next`. */
+  /** Answers the requests that are meant for the stand-in, and leaves all others to `next`. */
   handle(request: IncomingMessage, response: ServerResponse, next: () => void): void;
   faults: Faults;
   close(): Promise<void>;
@@ -41,15 +41,14 @@ const answeredHere = /^\/(auth|rest|storage|functions|api|outside|stand-in|outbo
 const needsKey = /^\/(auth|rest|storage|functions)\/(?!v1\/authorize$)/;
 const neverFails = /^\/(stand-in|outbox)/;
 
-/** What a stand-in is opened with. */
+/** The settings of a stand-in. */
 export interface StandInOptions {
-  /** Where its data lie; without one they are gone when it closes. */
+  /** The folder with its data. Without one, the data are lost when it closes. */
   folder?: string;
-  /** The e-mail addresses of those who administer, in lower case. */
+  /** The e-mail addresses of the administrators, in lower case. */
   administrators?: readonly string[];
 }
 
-/** Opens the stand-in. */
 export async function openStandIn({ folder, administrators = [] }: StandInOptions = {}): Promise<StandIn> {
   const database = await openDatabase(folder);
   await database.asHost(async (sql) => {
@@ -121,12 +120,15 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
 
 function refuse(error: unknown): Answer {
   if (error instanceof Refusal) return json(error.body, error.status);
-  // The error itself would also show what was sent, passwords included.
+  // The whole error would also show what was sent, including passwords.
   console.error('The stand-in failed:', error instanceof Error ? error.stack : error);
   return json({ message: 'Something went wrong.' }, 500);
 }
 
-/** Browsers quietly repeat a request whose connection just closes; after a word of nonsense they report it. */
+/**
+ * Breaks a connection off. If it just closes, browsers quietly repeat the request; if something invalid comes first,
+ * they report an error.
+ */
 function breakOff(response: ServerResponse): void {
   response.socket?.end('no answer\r\n\r\n');
 }

@@ -12,8 +12,8 @@ export interface RunningStandIn {
 }
 
 /**
- * Serves the stand-in by itself, for tests over HTTP: on any free port unless one is given, and on data that is
- * gone at the end unless a folder is given.
+ * Serves only the stand-in, for tests over HTTP. Unless the options say otherwise, it uses any free port and temporary
+ * data.
  */
 export async function startStandIn(
   options: StandInOptions & { port?: number } = {},
@@ -22,7 +22,7 @@ export async function startStandIn(
   const server = createServer((request, response) =>
     standIn.handle(request, response, () => response.writeHead(404).end()),
   );
-  // A test that computes for seconds would else write on a connection that is just being closed.
+  // A test that computes for seconds would otherwise write on a connection that is just being closed.
   server.keepAliveTimeout = 120_000;
   await new Promise<void>((done, fail) => {
     server.once('error', fail);

@@ -8,7 +8,7 @@ interface StoredFile {
   content: Uint8Array;
 }
 
-/** Files in buckets. Whose they are is for the schema's rules to say. */
+/** Files in buckets. The rules of the schema decide whose they are. */
 export function storageRoutes(database: Database, sessions: Sessions): Routes {
   return {
     'POST /storage/v1/object/:/:/:': async (call, bucket = '', folder, file) => {

@@ -19,7 +19,9 @@ export const answerLimit = 1000;
 
 const instructions = ['select', 'order', 'limit', 'on_conflict'];
 
-/** A request on a table as SQL: each name in it is one that the schema has, and every value travels beside it. */
+/**
+ * A request on a table as SQL. Every name in it has to be one from the schema, and every value is passed separately.
+ */
 export function tableQuery(catalog: Catalog, name: string, call: Call): Query {
   const table = catalog.tables.get(name);
   if (!table) throw new Refusal(404, { code: '42P01', message: `Could not find the table "${name}"` });
@@ -53,7 +55,7 @@ function change(table: Table, target: string, call: Call, place: Place, duplicat
     const names = call.method === 'POST' ? readRowNames(call) : Object.keys(readJson(call));
     const columns = columnList(table, names);
     const text = call.body.toString('utf8');
-    // The text goes on as it came: the database reads each value by its column's type.
+    // The text is passed on as it came, because the database reads each value by the type of its column.
     const read = text.trimStart().startsWith('[') ? 'json_populate_recordset' : 'json_populate_record';
     const sent = `select ${columns} from ${read}(null::${target}, ${place(text)}::json)`;
     if (call.method === 'POST') {
@@ -97,7 +99,7 @@ function where(table: Table, call: Call, place: Place): string {
   return conditions.length > 0 ? ` where ${conditions.join(' and ')}` : '';
 }
 
-/** A change without a filter is a slip, never a wish. */
+/** The filter of a change. A change without one is always a mistake. */
 function whereSome(table: Table, call: Call, place: Place): string {
   const conditions = where(table, call, place);
   if (!conditions) throw new Refusal(400, { code: '21000', message: 'Say which rows to change.' });

@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import pg from 'pg';
 import { testDatabases } from './served-postgres.ts';
 
-/** Where Debian's packages lay the programs of each version. */
+/** The folder in which Debian's packages put the programs of each version. */
 const versions = '/usr/lib/postgresql';
 const folder = join(tmpdir(), `orvane-postgres-${process.pid}`);
 
@@ -20,17 +20,20 @@ function findPrograms(): string | undefined {
 
 const own = `postgres://owner@localhost/postgres?host=${encodeURIComponent(folder)}`;
 
-/** The server on which the backend is tested: the one that is named, or one of its own where that can be had. */
+/**
+ * The server on which the backend is tested: the one that is named, or one that is started here if Postgres is
+ * installed.
+ */
 export function testPostgres(): string | undefined {
   return process.env.ORVANE_TEST_POSTGRES || (findPrograms() && own);
 }
 
-/** What somebody who runs a host does once: the roles of requests, and a project's owner who is no superuser. */
+/** What the operator of a host sets up once: the roles of requests, and an owner of a project who is no superuser. */
 const roles = `
   create role anon; create role authenticated; create role service_role bypassrls;
   create role owner login createdb; grant anon, authenticated, service_role to owner`;
 
-/** Starts the server, unless one was named, and gives what takes away all that the tests leave. */
+/** Starts the server, unless one was named. Returns a function that removes everything that the tests leave. */
 export async function setup(): Promise<(() => Promise<void>) | undefined> {
   const programs = findPrograms();
   if (process.env.ORVANE_TEST_POSTGRES || !programs) return dropTestDatabases;
@@ -85,7 +88,7 @@ async function prepare(address: string): Promise<void> {
   }
 }
 
-/** Those of tests that close a database and open it again. */
+/** Removes the databases of tests that close a database and open it again. */
 async function dropTestDatabases(): Promise<void> {
   const client = new pg.Client({ connectionString: testPostgres() });
   await client.connect();

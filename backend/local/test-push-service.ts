@@ -3,22 +3,22 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { importJWK, jwtVerify } from 'jose';
 
-/** A browser that has subscribed, with what only it knows. */
+/** A browser that has subscribed to notifications, with the keys that only it knows. */
 export interface TestBrowser {
   readonly endpoint: string;
   readonly keys: { readonly p256dh: string; readonly auth: string };
-  /** What has arrived in it, read with its own keys. */
+  /** The messages that have arrived in it, decrypted with its own keys. */
   readonly arrived: unknown[];
-  /** Why its push service has refused something. */
+  /** Why its push service has refused messages. */
   readonly refused: string[];
-  /** The browser has ended its subscription. */
+  /** Whether the browser has ended its subscription. */
   isGone: boolean;
 }
 
 const derive = (secret: Uint8Array, salt: Uint8Array, info: string | Buffer, length: number) =>
   Buffer.from(hkdfSync('sha256', secret, salt, info, length));
 
-/** Reads a message that was encrypted for a browser, as RFC 8291 has it. */
+/** Reads a message that was encrypted for a browser, following RFC 8291. */
 export function decrypt(sealed: Buffer, privateKey: Buffer, auth: Buffer): string {
   const receiver = createECDH('prime256v1');
   receiver.setPrivateKey(privateKey);
@@ -38,7 +38,7 @@ export function decrypt(sealed: Buffer, privateKey: Buffer, auth: Buffer): strin
   return padded.subarray(0, padded.lastIndexOf(2)).toString('utf8');
 }
 
-/** Who has signed a request, by its public key; fails when the signature is not for this service. */
+/** The public key of whoever has signed a request. Throws when the signature is not meant for this service. */
 async function signerOf(authorization: string | undefined, origin: string): Promise<string> {
   const [, token = '', key = ''] = /^vapid t=([^,]+), k=(.+)$/.exec(authorization ?? '') ?? [];
   const point = Buffer.from(key, 'base64url');
@@ -50,7 +50,7 @@ async function signerOf(authorization: string | undefined, origin: string): Prom
   return key;
 }
 
-/** A push service for the people of a stand-in, which checks what it is handed as those of browsers do. */
+/** A push service for the people of a stand-in. It checks what it gets, as the services of real browsers do. */
 export async function startPushService(standIn: { url: string }) {
   const phones = new Map<string, unknown[]>();
   const browsers = new Map<string, TestBrowser & { privateKey: Buffer; signer: string }>();
@@ -92,7 +92,7 @@ export async function startPushService(standIn: { url: string }) {
     body: JSON.stringify({ origin, port }),
   });
   return {
-    /** Subscribes a new browser to whoever signs with a key. */
+    /** Subscribes a new browser to the sender with a public key. */
     subscribe(signer: string): TestBrowser {
       const pair = createECDH('prime256v1');
       const path = `/${randomBytes(8).toString('hex')}`;
@@ -108,7 +108,7 @@ export async function startPushService(standIn: { url: string }) {
       browsers.set(path, browser);
       return browser;
     },
-    /** Turns on a phone, and gives its token with what is told to it. */
+    /** Adds a phone, and returns its token and the messages that it gets. */
     addPhone(): { token: string; told: unknown[] } {
       const path = `/phone/${phones.size}`;
       const told: unknown[] = [];

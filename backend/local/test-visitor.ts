@@ -88,7 +88,7 @@ export class Visitor {
     this.refreshToken = tokens.get('refresh_token') ?? '';
   }
 
-  /** Goes on with the session of an answer. */
+  /** Continues with the session in an answer. */
   take({ status, body }: Reply): void {
     if (status !== 200) throw new Error(`No session: ${JSON.stringify(body)}`);
     const session = body as SessionAnswer;
@@ -97,7 +97,7 @@ export class Visitor {
     this.id = session.user.id;
   }
 
-  /** Turns the second step on and gives what the authenticator app then holds. */
+  /** Turns on the second step, and returns what the authenticator app then knows. */
   async turnOnTwoStep(): Promise<{ factor: string; secret: string }> {
     const { body } = await this.ask('POST', '/auth/v1/factors', {
       factor_type: 'totp',
@@ -119,12 +119,12 @@ export class Visitor {
 const lastCounters = new Map<string, number>();
 
 /**
- * A code of an authenticator app that was not used yet. Each works once, so that those of the moments before and after
- * have to help out: three are good at one time.
+ * A code of an authenticator app that was not used yet. Each code works only once, but three are valid at any time. So
+ * the codes of the moments before and after are used as well.
  */
 export async function codeOf(secret: string): Promise<string> {
   const totp = new TOTP({ secret });
-  // A second from now, so that the oldest is still good when it arrives.
+  // Counted from a second ahead, so that the oldest code is still valid when it arrives.
   const oldest = totp.counter({ timestamp: Date.now() + 1000 }) - 1;
   const counter = Math.max(oldest, (lastCounters.get(secret) ?? 0) + 1);
   lastCounters.set(secret, counter);

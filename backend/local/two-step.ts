@@ -19,14 +19,14 @@ export function listFactors(sql: Sql, userId: string): Promise<Factor[]> {
   );
 }
 
-/** Refuses a session that has yet to pass the second step of its account. */
+/** Refuses a session that has not passed the second step of its account yet. */
 export async function requireSecondStep(sql: Sql, claims: Claims): Promise<void> {
   if (claims.aal === 'aal2') return;
   const factors = await listFactors(sql, claims.sub);
   if (factors.some(({ status }) => status === 'verified')) throw secondStepMissing();
 }
 
-/** Refuses a session that does not reach what both steps of signing in protect. */
+/** Refuses a session that may not reach what both sign-in steps protect. */
 export async function requireBothSteps(database: Database, claims: Claims): Promise<void> {
   const [both] = await database.asCaller(claims, (sql) =>
     sql<{ ok: boolean }>('select public.two_step_ok() as ok'),
@@ -34,7 +34,7 @@ export async function requireBothSteps(database: Database, claims: Claims): Prom
   if (!both?.ok) throw secondStepMissing();
 }
 
-/** What a session is told that has yet to pass the second step. */
+/** The refusal for a session that has not passed the second step yet. */
 function secondStepMissing(): Refusal {
   const text = 'Enter the code from your authenticator app first.';
   return new Refusal(403, { error_code: 'insufficient_aal', msg: text, error: text });
@@ -44,8 +44,9 @@ const mostWrong = 5;
 const restMs = 5 * 60_000;
 
 /**
- * Whether an authenticator app shows a code now. Each code counts once, and too many wrong ones in a row are refused
- * for a while. Done on its own: what refuses a wrong code undoes all that came with it.
+ * Whether an authenticator app shows a code now. Each code works only once, and after too many wrong ones in a row, all
+ * are refused for a while. This is a transaction of its own, because refusing a wrong code undoes everything in the
+ * same transaction.
  */
 async function takeCode(sql: Sql, factorId: string, secret: string, code: string): Promise<boolean> {
   const [tried] = await sql<{ wrong: number; lastAt: number; used: number }>(
@@ -85,7 +86,7 @@ export function twoStepRoutes(database: Database, sessions: Sessions): Routes {
       }).toString();
       const qr = `data:image/svg+xml,${encodeURIComponent(renderSVG(address, { border: 4 }))}`;
       return database.asHost(async (sql) => {
-        // Else a thief of the password could add an authenticator of his own.
+        // Otherwise, somebody who has stolen the password could add an authenticator of their own.
         await requireSecondStep(sql, claims);
         const [factor] = await sql<{ id: string }>(
           'insert into auth.mfa_factors (user_id, friendly_name, secret) values ($1, $2, $3) returning id',

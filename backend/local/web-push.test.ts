@@ -32,8 +32,8 @@ const register = (person: Visitor, { endpoint, keys }: TestBrowser) =>
 const draft = { title: 'New', body: 'Here it is — for you.', link: '#notes', channels: 'app' };
 const tryOut = () => boss.ask('POST', '/functions/v1/announce', { action: 'test', draft });
 
-// The message of the standard's own example, with the keys given there.
-test('the test browser reads messages as the standard has them', () => {
+// The message and the keys are those of the standard's own example.
+test('the test browser reads messages as the standard says', () => {
   const sealed =
     'DGv6ra1nlYgDCS1FRnbzlwAAEABBBP4z9KsN6nGRTbVYI_c7VJSPQTBtkgcy27mlmlMoZIIgDll6e3vCYLocInmYWAmS6TlzAC8wEqKK6PBru3jl7A_yl95bQpu6cVPTpK4Mqgkf1CXztLVBSt2Ks3oZwbuwXPXLWyouBWLVWGNWQexSgSxsj_Qulcy4a-fN';
   const bytes = (text: string) => Buffer.from(text, 'base64url');
@@ -59,7 +59,7 @@ test('a push is signed for its service and can be read by its browser alone', as
   expect((await tryOut()).body.counts).toMatchObject({ phone: 1 });
 });
 
-test('nobody has the backend call what is not on the open internet, nor very many', async () => {
+test('nobody can make the backend call addresses outside the public internet, or very many', async () => {
   const eve = await Visitor.arrive(standIn, 'eve@example.com');
   const { keys, ...browser } = service.subscribe(standInPushKey());
   const store = async (endpoint: string) => (await register(eve, { ...browser, keys, endpoint })).status;
@@ -79,7 +79,7 @@ test('nobody has the backend call what is not on the open internet, nor very man
   expect(kept).toContainEqual(expect.objectContaining({ endpoint: 'https://push.example/12' }));
 });
 
-test('a browser is reached for whoever signed in on it last', async () => {
+test('a browser gets the notifications of whoever signed in on it last', async () => {
   const browser = service.subscribe(standInPushKey());
   await register(boss, browser);
   await register(ann, browser);
@@ -109,7 +109,7 @@ test('phones show announcements as browsers do, and take back what was settled e
   expect((await boss.ask('POST', '/api/push/widgets', { except: phone.token })).body).toEqual({ phones: 0 });
   expect((await boss.ask('POST', '/api/push/widgets', { except: '' })).body).toEqual({ phones: 1 });
   expect([phone.told.at(-1), other.told]).toEqual([{ widgets: true }, []]);
-  // Whoever signs out on a phone is no longer reached there, and nobody else can see to that.
+  // A phone no longer gets the messages of somebody who has signed out on it. Nobody else can bring that about.
   const path = `/rest/v1/push_devices?token=eq.${phone.token}`;
   await ann.ask('DELETE', path);
   expect((await boss.ask('POST', '/api/push/clear', settled)).body).toEqual({ phones: 1 });

@@ -4,7 +4,7 @@ import type { Sql } from './database.ts';
 import { guardedPost } from './outside/guarded-fetch.ts';
 import { testServiceAt } from './push-services.ts';
 
-/** A browser that takes notifications, as its push service names it. */
+/** A browser that accepts notifications, as its push service describes it. */
 export interface PushSubscriptionRow {
   endpoint: string;
   p256dh: string;
@@ -14,14 +14,14 @@ export interface PushSubscriptionRow {
 const curve = 'prime256v1';
 const recordSize = 4096;
 
-// No secret, as the stand-in's other key: it signs on this machine only.
+// Like the stand-in's other key, this is not secret: it only signs on this machine.
 function standInPushPair() {
   const pair = createECDH(curve);
   pair.setPrivateKey(createHash('sha256').update('orvane stand-in push').digest());
   return pair;
 }
 
-/** The public key by which browsers know the stand-in's notifications. */
+/** The public key by which browsers recognise the stand-in's notifications. */
 export function standInPushKey(): string {
   return standInPushPair().getPublicKey('base64url');
 }
@@ -29,7 +29,7 @@ export function standInPushKey(): string {
 const derive = (secret: Uint8Array, salt: Uint8Array, info: string | Buffer, length: number) =>
   Buffer.from(hkdfSync('sha256', secret, salt, info, length));
 
-/** Encrypts a message for one browser alone, as RFC 8291 has it. */
+/** Encrypts a message for a single browser, following RFC 8291. */
 function encrypt(message: string, { p256dh, auth }: PushSubscriptionRow): Buffer {
   const receiver = Buffer.from(p256dh, 'base64url');
   const sender = createECDH(curve);
@@ -42,12 +42,12 @@ function encrypt(message: string, { p256dh, auth }: PushSubscriptionRow): Buffer
   const cipher = createCipheriv('aes-128-gcm', key, derive(secret, salt, 'Content-Encoding: nonce\0', 12));
   const size = Buffer.alloc(4);
   size.writeUInt32BE(recordSize);
-  // The byte behind the message says that no other record follows.
+  // The byte after the message says that no other record follows.
   const sealed = [cipher.update(message), cipher.update(Buffer.of(2)), cipher.final(), cipher.getAuthTag()];
   return Buffer.concat([salt, size, Buffer.of(senderKey.length), senderKey, ...sealed]);
 }
 
-/** Signs for one push service that the message comes from the stand-in. */
+/** Signs, for one push service, that the message comes from the stand-in. */
 async function authorization(endpoint: string): Promise<string> {
   const pair = standInPushPair();
   const point = pair.getPublicKey();
@@ -75,7 +75,7 @@ export interface PushMessage {
   url: string;
 }
 
-/** Pushes a message to a browser, and tells whether there still is one. */
+/** Pushes a message to a browser, and returns whether the browser is still subscribed. */
 async function push(browser: PushSubscriptionRow, message: PushMessage): Promise<boolean> {
   const here = testServiceAt(browser.endpoint);
   const status = await guardedPost(here ?? browser.endpoint, {
@@ -92,14 +92,14 @@ async function push(browser: PushSubscriptionRow, message: PushMessage): Promise
   return status !== 404 && status !== 410;
 }
 
-/** The browsers in which some people want to be reached. */
+/** The browsers in which some people want to get notifications. */
 export function browsersOf(sql: Sql, people: readonly string[]): Promise<PushSubscriptionRow[]> {
   return sql('select endpoint, p256dh, auth from public.push_subscriptions where user_id = any($1::uuid[])', [
     people,
   ]);
 }
 
-/** Pushes a message to many browsers, and gives those that there are no more. */
+/** Pushes a message to many browsers, and returns the addresses of those that are no longer subscribed. */
 export async function pushToAll(
   browsers: readonly PushSubscriptionRow[],
   message: PushMessage,

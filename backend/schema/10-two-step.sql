@@ -1,17 +1,17 @@
 -- Which sessions may reach what the second sign-in step protects.
 --
--- The files of this folder set up a hosted project: run them in the order of their names, as its owner.
--- Each may be run again over an older state of itself.
+-- The files of this folder set up a hosted project: run them in the order of their names, as its owner. Each file can
+-- be run again on top of an older version of itself.
 --
--- Hosts differ in what they open by themselves. So each file takes away what is not meant, and grants all that is: to
--- "authenticated" what people do with their own devices, to "anon" what strangers may, and to "service_role" what the
--- application's own server and functions need. The row rules do not hold for the last.
+-- Hosts differ in what they grant by themselves. So each file first revokes what is not meant, and then grants
+-- everything that is: to "authenticated" what people do on their own devices, to "anon" what strangers may do, and to
+-- "service_role" what the application's own server and functions need. The row rules don't apply to "service_role".
 
 grant usage on schema public to anon, authenticated, service_role;
 
--- The authenticator apps whose codes are asked for. An app is one of them only once a device has come back with the
--- session that its first code gave. Where that answer was lost, the person was told that it failed, and may have
--- deleted the entry in the app: asking for its codes would lock them out.
+-- The authenticator apps whose codes are asked for. An app only becomes one of them when a device has come back with
+-- the session that its first code gave. If that answer was lost, the person was told that it failed, and may have
+-- deleted the entry in the app. Asking for its codes would then lock them out.
 do $$
 begin
   if to_regclass('public.authenticators_in_force') is null then
@@ -35,8 +35,8 @@ as $$
     or not exists (select from public.authenticators_in_force where user_id = auth.uid());
 $$;
 
--- Puts the authenticator apps of a session that has passed the second step in force. For one that has not, it takes
--- away those that never came to be. Tells whether the account has a second step now.
+-- For a session that has passed the second step, puts the authenticator apps of the account in force. For any other
+-- session, removes the apps that were never put in force. Returns whether the account has a second step now.
 create or replace function public.settle_two_step() returns boolean
 language plpgsql security definer set search_path = ''
 as $$
@@ -52,7 +52,7 @@ begin
 end;
 $$;
 
--- For procedures that act past the row rules.
+-- For procedures that the row rules don't limit.
 create or replace function public.require_two_step() returns void
 language plpgsql stable set search_path = ''
 as $$

@@ -2,15 +2,15 @@
 
 create table if not exists public.orvane_store (
   user_id uuid primary key default auth.uid() references auth.users (id) on delete cascade,
-  -- Writers change the row only where it still has the revision they read.
+  -- Writers only change the row if it still has the revision that they have read.
   rev bigint not null default 0,
-  -- Kept as the text that was sent: the plan is never searched here, only handed back.
+  -- Stored as the text that was sent, because the plan is never searched here, only returned.
   doc json not null,
   device text,
   updated_at timestamptz not null default now()
 );
 
--- A write that names no time of its own is written now.
+-- A write that sets no time of its own gets the present time.
 create or replace function public.stamp_plan() returns trigger
 language plpgsql set search_path = ''
 as $$

@@ -27,13 +27,13 @@ alter table public.usage_events enable row level security;
 alter table public.account_sources enable row level security;
 revoke all on public.usage_events, public.account_sources from public, anon, authenticated;
 
--- What is told of an event or a visit has a size; nothing that is larger comes from the application.
+-- Limits the size of what is stored about an event or a visit. The application never sends anything larger.
 create or replace function public.small_json(told jsonb) returns jsonb
 language sql immutable set search_path = ''
 as $$ select case when length(told::text) <= 2000 then told end $$;
 
--- A device sends again what is refused, and nothing else before that. So whatever can't be is made to fit: clocks run
--- wrong, and no event lies ahead or before its account.
+-- A device sends whatever was refused again, and nothing else before that. So impossible values are corrected instead:
+-- clocks can be wrong, but no event lies in the future, or before its account was made.
 create or replace function public.log_events(p_rows jsonb) returns void
 language plpgsql security definer set search_path = ''
 as $$
@@ -51,12 +51,12 @@ begin
 end;
 $$;
 
--- What was taken while nothing was held to these limits.
+-- Removes what was stored before there were these limits.
 delete from public.usage_events
 where at not between '2000-01-01' and now() + interval '1 day'
   or length(concat(name, source, device, object_type, object_id)) > 520 or length(props::text) > 2000;
 
--- The first answer stays.
+-- Only the first answer is kept.
 create or replace function public.save_account_source(p_source text, p_other text, p_first jsonb) returns void
 language sql security definer set search_path = ''
 as $$

@@ -8,7 +8,7 @@ create table if not exists public.push_devices (
   registered_at timestamptz not null default now()
 );
 
--- A phone without a session shows the token it was given once; only its digest is kept.
+-- A phone without a session identifies itself by a token that it was given once. Only the token's digest is stored.
 create table if not exists public.press_devices (
   digest bytea primary key,
   user_id uuid not null references auth.users (id) on delete cascade,
@@ -16,11 +16,11 @@ create table if not exists public.press_devices (
 );
 
 alter table public.press_devices
-  -- The sign-in on the phone that asked for it.
+  -- The sign-in on the phone that asked for the token.
   add column if not exists session_id uuid;
 create index if not exists press_devices_by_user on public.press_devices (user_id);
 
--- When a person last got a new password. For a while yet, the sign-ins that it has ended can ask for things.
+-- When a person last got a new password. The sign-ins that it has ended can still make requests for a while.
 create table if not exists public.password_changes (
   user_id uuid primary key references auth.users (id) on delete cascade,
   at timestamptz not null
@@ -46,7 +46,7 @@ create table if not exists public.note_edits (
   edited_at timestamptz not null
 );
 
--- How much there was of both on a day. They are gone once they are claimed.
+-- How many of both there were on each day. The rows themselves are deleted once they are claimed.
 create table if not exists public.phone_use (
   user_id uuid not null references auth.users (id) on delete cascade,
   day date not null default (now() at time zone 'utc')::date,
@@ -85,7 +85,7 @@ begin
   insert into public.push_devices (token, user_id, platform) values (p_token, auth.uid(), p_platform)
   on conflict (token) do update
     set user_id = excluded.user_id, platform = excluded.platform, registered_at = now();
-  -- Everything that a person is told goes to each of their phones.
+  -- Everything that a person is told goes to each of their phones, so only the newest ones are kept.
   delete from public.push_devices where token in (
     select token from public.push_devices where user_id = auth.uid() order by registered_at desc, token offset 10
   );
@@ -100,14 +100,16 @@ declare
   session uuid := (auth.jwt() ->> 'session_id')::uuid;
 begin
   perform public.require_two_step();
-  -- What a phone gets here lasts. It needs a sign-in that was renewed since, which only those can be that go on.
+  -- The access that a phone gets here lasts. So its sign-in must have been renewed since the last new password, which
+  -- is only possible for sign-ins that the new password has not ended.
   if exists (
     select from public.password_changes
     where user_id = auth.uid() and date_trunc('second', at) > to_timestamp((auth.jwt() ->> 'iat')::float8)
   ) then
     raise exception 'This sign-in has to be renewed first.' using errcode = '42501';
   end if;
-  -- A phone asks for another whenever it is opened. Where the answer was lost, one of those before has to do.
+  -- A phone asks for another token whenever the application is opened. If the answer is lost, it goes on with an
+  -- earlier one, so some of these are kept.
   delete from public.press_devices where digest in (
     select digest from public.press_devices where user_id = auth.uid() and session_id = session
     order by registered_at desc offset 4
@@ -118,7 +120,7 @@ begin
 end;
 $$;
 
--- Whoever signs out on a phone takes along what it can do for them.
+-- When a person signs out on a phone, the phone can no longer do anything for them.
 create or replace function public.forget_press_device() returns void
 language sql security definer set search_path = ''
 as $$
@@ -126,8 +128,8 @@ as $$
   where user_id = auth.uid() and session_id = (auth.jwt() ->> 'session_id')::uuid;
 $$;
 
--- A person who secures their account anew may no longer have all their phones. Those on which they are still signed in
--- ask for another token when they are next opened.
+-- A person who secures their account again may no longer have all their phones, so all tokens end. Phones on which they
+-- are still signed in ask for another one when the application is next opened there.
 create or replace function public.end_press_devices() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -178,7 +180,7 @@ create or replace trigger count_phone_use after insert on public.reminder_presse
 create or replace trigger count_phone_use after insert on public.note_edits
   for each row execute function public.count_phone_use();
 
--- A time as far away as no clock runs wrong, and as every device can read it.
+-- Limits a time to what a wrong clock can explain, and to what every device can read.
 create or replace function public.likely_time(told timestamptz) returns timestamptz
 language sql stable set search_path = ''
 as $$ select least(greatest(told, now() - interval '10 years'), now() + interval '1 day') $$;
@@ -209,7 +211,8 @@ as $$
 declare
   owner uuid := public.press_device_owner(p_token);
 begin
-  -- Phones get only the beginning of a long note. The whole is handed out at once when the application opens.
+  -- Phones only get the beginning of a long note. All edits are handed out at once when the application opens, so there
+  -- is a limit for them together.
   if length(concat(p_note_id, p_title, p_body, p_base)) > 200000 or (
     select sum(1000 + length(concat(note_id, title, body, base))) from public.note_edits where user_id = owner
   ) > 5000000 then
@@ -220,7 +223,7 @@ begin
 end;
 $$;
 
--- Claiming takes the rows away: each is handed out once. Hosts send no more than 1,000 at a time, so that the rest stays
+-- Claiming deletes the rows, so each of them is handed out once. Hosts send at most 1,000 at a time, and the rest stays
 -- for the next claim.
 create or replace function public.claim_reminder_presses()
 returns table (action text, kind text, object_id text, pressed_at timestamptz)

@@ -1,9 +1,10 @@
--- The browsers in which a person wants to be reached while the application is closed, as their push services name them.
+-- The browsers in which a person wants notifications while the application is closed, as their push services describe
+-- them.
 
 create table if not exists public.push_subscriptions (
   user_id uuid not null default auth.uid() references auth.users (id) on delete cascade,
   endpoint text not null,
-  -- What is pushed is encrypted for this browser.
+  -- The keys with which messages for this browser are encrypted.
   p256dh text not null,
   auth text not null,
   tz text,
@@ -12,8 +13,9 @@ create table if not exists public.push_subscriptions (
 
 alter table public.push_subscriptions add column if not exists created_at timestamptz not null default now();
 
--- Whether an address can be that of a push service. Whoever sends calls what an account has stored, and may stand in a
--- network of its own: so it has to be a name of the open internet. Where that leads, the sender looks at as it connects.
+-- Whether an address can be that of a push service. The sender calls whatever address an account has stored, and may be
+-- inside a private network. So the address has to be a name on the public internet. Where that name leads is checked by
+-- the sender when it connects.
 create or replace function public.is_push_address(address text) returns boolean
 language sql immutable set search_path = ''
 as $$
@@ -46,8 +48,8 @@ create policy "own browsers" on public.push_subscriptions for all to authenticat
   using (user_id = (select auth.uid()))
   with check (user_id = (select auth.uid()) and (select public.two_step_ok()));
 
--- A browser belongs to whoever signed in on it last: the one before may not have been heard when they left. Everything
--- that a person is told goes to each of their browsers, of which the newest few count.
+-- A browser belongs to whoever signed in on it last, because the sign-out of the person before may not have arrived.
+-- Everything that a person is told goes to each of their browsers, so only the newest few are kept.
 create or replace function public.take_browser() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -65,5 +67,5 @@ create or replace trigger take_browser before insert on public.push_subscription
   for each row execute function public.take_browser();
 
 revoke execute on function public.take_browser(), public.is_push_address(text) from public, anon, authenticated;
--- Asked with the rights of whoever stores a browser.
+-- This is called with the rights of whoever stores a browser.
 grant execute on function public.is_push_address(text) to authenticated;

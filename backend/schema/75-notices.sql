@@ -1,20 +1,20 @@
--- What the backend has to tell a person: it stands under their bell until it is read.
+-- What the backend has to tell a person. It appears under their bell until they have read it.
 
 create table if not exists public.notifications (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references auth.users (id) on delete cascade,
   type text not null,
   text text not null,
-  -- A web address, "#" and a page, or something of the plan.
+  -- A web address, "#" and a page, or something in the plan.
   link text,
   created_at timestamptz not null default now(),
   read_at timestamptz
 );
 
 alter table public.notifications
-  -- When it was also e-mailed, which happens once.
+  -- When it was also e-mailed, which happens only once.
   add column if not exists emailed_at timestamptz,
-  -- For what stands under the bell without the backend.
+  -- For notices that appear under the bell without the backend.
   add column if not exists only_by_email boolean not null default false;
 
 create index if not exists notifications_newest on public.notifications (user_id, created_at desc);
@@ -28,7 +28,7 @@ drop policy if exists "own notices" on public.notifications;
 create policy "own notices" on public.notifications for all to authenticated
   using (user_id = (select auth.uid()) and not only_by_email and (select public.two_step_ok()));
 
--- What a person wants to be e-mailed about. Whoever has no row has the defaults.
+-- What a person wants to be e-mailed about. People without a row have the defaults.
 create table if not exists public.notify_prefs (
   user_id uuid primary key default auth.uid() references auth.users (id) on delete cascade,
   email_shared boolean not null default true,

@@ -27,7 +27,7 @@ const stories = [
 
 const escapeXml = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;');
 
-/** Headlines of the last days; which ones, and when, follows from the name of the feed. */
+/** Headlines of the last days. Which ones they are, and when they appeared, depends on the name of the feed. */
 function headlines(source: string) {
   const first = [...source].reduce((sum, sign) => sum + sign.charCodeAt(0), 0);
   return stories.map((_, at) => {
@@ -60,24 +60,24 @@ function atomFeed(source: string): string {
   return `<?xml version="1.0"?><feed xmlns="http://www.w3.org/2005/Atom"><title>${escapeXml(source)}</title>${entries.join('')}</feed>`;
 }
 
-/** As plain text: what others write is never a page of this address. */
+/** An answer as plain text, so that nothing others have written becomes a page of this address. */
 function plainText(text: string): Answer {
   return { status: 200, headers: { 'content-type': 'text/plain; charset=utf-8' }, body: text };
 }
 
-/** Reads a feed for the page, which may not do so itself. The well-known ones are made up here. */
+/** Reads a feed for the page, which may not do so itself. The well-known feeds are made up here. */
 async function readFeed({ query, headers }: Call): Promise<Answer> {
   const address = query.get('url') ?? '';
   const known = newsSources.flatMap(({ feeds }) => feeds).find((feed) => feed.address === address);
   if (known) return plainText(rssFeed(known.label));
   const limits = { limitBytes: largestFeed, timeoutMs: feedTimeoutMs, ownHost: headers.host };
   const { status, text } = await guardedFetch(address, limits);
-  // Passed on as it is, a 404 would say that nothing reads feeds here.
+  // If a 404 were passed on as it is, it would mean that feeds can't be read here at all.
   if (status !== 200) throw new Refusal(502, { error: `The feed answered with ${status}.` });
   return plainText(text);
 }
 
-/** Reading feeds, the search in all news, and two feeds to read. */
+/** Reading feeds, the search in all news, and two sample feeds. */
 export const feedRoutes: Routes = {
   'GET /api/feed': readFeed,
   'GET /outside/newsSearch/rss/search': ({ query }) => plainText(rssFeed(`News on ${query.get('q')}`)),

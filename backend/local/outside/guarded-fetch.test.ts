@@ -32,7 +32,7 @@ const read = (address: string, limits: Partial<FetchLimits> = {}) => {
   return guardedFetch(address, { limitBytes: 1000, timeoutMs: 3000, ownHost, ...limits });
 };
 
-test('what answers is read with its status, also after redirects', async () => {
+test('an answer is read with its status, even after redirects', async () => {
   const here = `http://${ownHost}/outside`;
   expect(await read(`${here}/feed`)).toEqual({ status: 200, text: 'hello' });
   expect(await read(`${here}/gone`)).toMatchObject({ status: 410 });
@@ -40,7 +40,7 @@ test('what answers is read with its status, also after redirects', async () => {
   expect((await read(`${here}/western`)).text).toContain('é');
 });
 
-test('nothing private is asked, however it is named or reached', async () => {
+test('no request goes to a private address, however it is named or reached', async () => {
   const port = ownHost.split(':')[1];
   const addresses = [
     `http://${ownHost}/rest/v1/orvane_store`,
@@ -64,7 +64,7 @@ test('nothing private is asked, however it is named or reached', async () => {
   expect(asked).toEqual([]);
 });
 
-test('nothing is sent to a private address, nor on to where another leads', async () => {
+test('nothing is sent to a private address, and redirects are not followed', async () => {
   const post = { headers: {}, body: new Uint8Array([1]), timeoutMs: 3000 };
   asked = [];
   for (const host of [ownHost, ownHost.replace('localhost', '127.0.0.1')]) {
@@ -89,7 +89,7 @@ test('an address is public only on the open internet', () => {
   expect([...all, ...more].filter(isPublicAddress)).toEqual(['8.8.8.8', '2a00:1450::1']);
 });
 
-test('too much, too late and never ending is refused', async () => {
+test('an answer that is too large, too late or endless is refused', async () => {
   const here = `http://${ownHost}/outside`;
   await expect(read(`${here}/large`)).rejects.toMatchObject({ status: 502 });
   await expect(read(`${here}/never`, { timeoutMs: 100 })).rejects.toMatchObject({ status: 504 });

@@ -5,11 +5,13 @@ import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { Refusal } from '../exchange.ts';
 
 export interface FetchLimits {
-  /** The most that is read of an answer. */
+  /** The most bytes that are read of an answer. */
   limitBytes: number;
-  /** For everything together, redirects included. */
+  /** The time for everything together, including redirects. */
   timeoutMs: number;
-  /** The `Host` that the stand-in was asked at: what lies there under `/outside/` may be fetched as well. */
+  /**
+   * The `Host` to which the stand-in's own request was sent. What it serves under `/outside/` may be fetched as well.
+   */
   ownHost?: string | undefined;
 }
 
@@ -20,7 +22,9 @@ export interface FetchedText {
 
 const mostRedirects = 5;
 
-/** Everything but the public internet: this machine, networks at home and at work, addresses that wrap others. */
+/**
+ * Everything but the public internet: this machine, networks at home and at work, and addresses that contain others.
+ */
 const privateRanges = {
   ipv4: blockList('ipv4', [
     '0.0.0.0/8',
@@ -57,8 +61,8 @@ export function isPublicAddress(address: string): boolean {
 }
 
 /**
- * Reads what lies at an address that a person has given, following redirects. Only http and https on public
- * hosts are asked; anything else, an answer too large and one too late are refused.
+ * Reads the content of an address that a person has given, and follows redirects. Only public hosts are asked, by http
+ * or https. Anything else is refused, and so is an answer that is too large or too late.
  */
 export async function guardedFetch(address: string, limits: FetchLimits): Promise<FetchedText> {
   const signal = AbortSignal.timeout(limits.timeoutMs);
@@ -86,11 +90,11 @@ export interface GuardedPost {
   headers: Record<string, string>;
   body: Uint8Array;
   timeoutMs: number;
-  /** The address is not what the person has given, and may be private. */
+  /** Whether the address does not come from the person, and may be private. */
   isTrusted?: boolean;
 }
 
-/** Sends something to a public host, and gives the status of its answer. Nothing is sent on to where that may lead. */
+/** Sends something to a public host, and returns the status of the answer. Redirects are not followed. */
 export async function guardedPost(address: string, post: GuardedPost): Promise<number> {
   const { isTrusted = false, timeoutMs, ...content } = post;
   const signal = AbortSignal.timeout(timeoutMs);
@@ -127,7 +131,7 @@ function ask(
   { method = 'GET', headers, body }: Asked = {},
 ): Promise<http.IncomingMessage> {
   const host = url.hostname.replace(/^\[|\]$/g, '');
-  // An address in numbers is connected to without being looked up.
+  // An address in numbers is connected to without a lookup, so it is checked here.
   if (!isTrusted && isIP(host) && !isPublicAddress(host)) throw refusePrivate();
   return new Promise((resolve, reject) => {
     const { request } = url.protocol === 'https:' ? https : http;
@@ -136,7 +140,7 @@ function ask(
       {
         method,
         signal,
-        // A connection of its own: one that is kept open may have been made without the check.
+        // This makes a new connection. One that was kept open may have been made without the check.
         agent: false,
         ...(!isTrusted && { lookup: lookupPublic }),
         headers: { accept: '*/*', 'accept-encoding': 'identity', 'user-agent': 'Orvane', ...headers },
@@ -148,7 +152,10 @@ function ask(
   });
 }
 
-/** Looks a name up for the connection itself, so that a name cannot mean one host when checked and another when asked. */
+/**
+ * Looks up a name for the connection itself. Otherwise, the name could mean one host when it is checked, and another
+ * when it is connected to.
+ */
 const lookupPublic: LookupFunction = (name, options, done) => {
   lookup(name, { ...options, all: true }, (error, found: LookupAddress[]) => {
     const [first] = found ?? [];
@@ -171,7 +178,7 @@ async function readText(response: http.IncomingMessage, limitBytes: number): Pro
   return decoderFor(response.headers['content-type'] ?? '', bytes).decode(bytes);
 }
 
-/** By the answer's head, else as an XML file says of itself. */
+/** The decoder for an answer: the one named in its headers, or else in the XML file itself. */
 function decoderFor(contentType: string, bytes: Buffer): TextDecoder {
   const declared = /^<\?xml[^>]*encoding=["']([\w-]+)/.exec(bytes.toString('latin1', 0, 200));
   try {

@@ -15,7 +15,7 @@ test('feeds are passed on as plain text, and nothing else of this machine is', a
   expect(feed.headers.get('content-type')).toMatch(/^text\/plain/);
   expect(await feed.text()).toContain('<feed xmlns');
   expect((await readFeed(`${standIn.url}/outbox`)).status).toBe(403);
-  // To the page a 404 would mean that there is no such server.
+  // For the page, a 404 would mean that there is no such server.
   expect((await readFeed(`${standIn.url}/outside/feeds/gone`)).status).toBe(502);
 });
 

@@ -13,7 +13,7 @@ const page = `<!doctype html>
 
 const player = (): Answer => ({ status: 200, headers: { 'content-type': 'text/html' }, body: page });
 
-/** What stands in the frames of videos and music. */
+/** The content of the frames for videos and music. */
 export const playerRoutes: Routes = {
   'GET /outside/youtube/embed/:': player,
   'GET /outside/vimeo/video/:': player,

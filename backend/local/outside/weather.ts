@@ -1,6 +1,6 @@
 import { type Call, json, type Routes } from '../exchange.ts';
 
-/** Places with weather: their name, region and country, and where they lie. */
+/** Places with weather: their name, region and country, and their latitude and longitude. */
 const places = [
   ['Amsterdam', 'North Holland', 'Netherlands', 52.37, 4.89],
   ['Berlin', 'State of Berlin', 'Germany', 52.52, 13.41],
@@ -32,7 +32,7 @@ function findPlaces({ query }: Call) {
       latitude,
       longitude,
     }));
-  // Without a match the service leaves the list out.
+  // Without a match, the real service leaves the list out, too.
   return json(results.length > 0 ? { results } : {});
 }
 
@@ -71,7 +71,7 @@ function forecast({ query }: Call) {
       weather_code: weather.map(({ code }) => code),
       temperature_2m_max: weather.map(({ max }) => inUnit(max)),
       temperature_2m_min: weather.map(({ min }) => inUnit(min)),
-      // Nobody works it out for the far north and south.
+      // The real service has no value for the far north and south.
       precipitation_probability_max: weather.map(({ code, chance }) =>
         Math.abs(latitude) > 66 ? null : code > 50 ? Math.round(50 + chance * 45) : 0,
       ),
