@@ -1,5 +1,6 @@
--- What an administrator writes once and sends to many: under their bells, by e-mail, or both. Whoever sends it calls
--- `take_announcement`, at once or when `due_announcements` names it, and `finish_announcement` at the end.
+-- What an administrator writes once and sends to many people: under their bells, by e-mail, or both. The server that
+-- sends it calls `take_announcement`, either at once or when `due_announcements` lists it, and `finish_announcement` at
+-- the end.
 
 create table if not exists public.announcements (
   id uuid primary key default gen_random_uuid(),
@@ -7,19 +8,19 @@ create table if not exists public.announcements (
   body text not null check (length(trim(body)) between 1 and 1000),
   link text check (link ~ '^(https://|#)\S+$'),
   channels text not null check (channels in ('app', 'email', 'both')),
-  -- Whom it is for: {"activity", "test", "testers"}.
+  -- Who gets it: {"activity", "test", "testers"}.
   audience jsonb not null,
   send_at timestamptz not null,
   sent_at timestamptz,
   status text not null default 'scheduled' check (status in ('scheduled', 'sending', 'sent', 'canceled')),
-  -- How many it reached: {"app", "email"}.
+  -- How many people it reached: {"app", "email"}.
   counts jsonb,
   created_at timestamptz not null default now()
 );
 alter table public.announcements enable row level security;
 revoke all on public.announcements from public, anon, authenticated;
 
--- The accounts that pass all filters. Without a list of testers everybody is one.
+-- The accounts that pass all filters. Without a list of testers, everybody counts as one.
 create or replace function public.announcement_audience(aud jsonb)
 returns table (id uuid, email text, takes_updates boolean)
 language sql stable security definer set search_path = ''
@@ -49,7 +50,7 @@ begin
     select json_build_object(
       'match', count(*),
       'total', (select count(*) from auth.users where email_confirmed_at is not null),
-      -- Browsers that take notifications count as phones do.
+      -- Browsers that accept notifications count as phones do.
       'phone', (
         select count(*) from (
           select user_id from public.push_devices union all select user_id from public.push_subscriptions
@@ -74,7 +75,7 @@ begin
 end;
 $$;
 
--- Keeps a new announcement, or another wording of one that still waits. Without a time it is due at once.
+-- Stores a new announcement, or a change to one that is still waiting. Without a time it is due at once.
 create or replace function public.admin_announce_save(p jsonb) returns json
 language plpgsql security definer set search_path = ''
 as $$
@@ -83,7 +84,8 @@ declare
 begin
   perform public.require_admin();
   if p ->> 'id' is null then
-    -- Whoever got no answer tries again: what was kept by then would reach everybody twice.
+    -- Somebody who got no answer tries again. If the first attempt was stored, the announcement would otherwise reach
+    -- everybody twice.
     select * into saved from public.announcements
     where created_at > now() - interval '10 minutes' and status <> 'canceled'
       and title = p ->> 'title' and body = p ->> 'body' and link is not distinct from p ->> 'link'
@@ -123,7 +125,7 @@ begin
 end;
 $$;
 
--- What stands under the bell.
+-- The text under the bell.
 create or replace function public.announcement_notice(title text, body text) returns text
 language sql immutable set search_path = ''
 as $$ select trim(title) || ' — ' || trim(body) $$;
@@ -132,8 +134,8 @@ create or replace function public.due_announcements() returns setof uuid
 language sql stable security definer set search_path = ''
 as $$ select id from public.announcements where status = 'scheduled' and send_at <= now() order by send_at $$;
 
--- Puts an announcement under the bells and gives it back with those to be written to. Each goes out once: a second
--- call finds nothing that waits.
+-- Puts an announcement under the bells, and returns it with those to whom it has to be sent. Each one goes out only
+-- once, because a second call no longer finds it waiting.
 create or replace function public.take_announcement(p_id uuid) returns json
 language plpgsql security definer set search_path = ''
 as $$

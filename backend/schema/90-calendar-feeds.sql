@@ -1,21 +1,21 @@
--- Private links at which calendars elsewhere read a person's tasks.
+-- Private links through which other calendar programs read a person's tasks.
 
 create table if not exists public.calendar_feeds (
   user_id uuid not null references auth.users (id) on delete cascade,
   -- "all", or the id of a list.
   scope text not null check (length(scope) between 1 and 200),
-  -- Of the secret in the link only its trace: nobody who reads this table can open a feed.
+  -- Only the digest of the secret in the link, so that nobody who reads this table can open a feed.
   digest bytea not null unique,
   created_at timestamptz not null default now(),
   primary key (user_id, scope)
 );
 
--- Reached through the procedures alone, and by the server that answers at the links.
+-- Only reached through the procedures, and by the server that answers at the links.
 alter table public.calendar_feeds enable row level security;
 revoke all on public.calendar_feeds from public, anon, authenticated;
 grant select on public.calendar_feeds to service_role;
 
--- Makes the secret of a new link. The one that the scope had opens nothing from then on.
+-- Makes the secret of a new link. The previous link for the same scope no longer works.
 create or replace function public.calendar_feed_new(p_scope text) returns text
 language plpgsql security definer set search_path = ''
 as $$

@@ -1,5 +1,5 @@
--- Lists, notebooks and views that people keep together: who is on them, and what each may do. The plan of the owner
--- stays the true copy of what is shared; `shared_records` holds what the others see of it and change.
+-- Lists, notebooks and views that people share: who is on them, and what each person may do. The owner's plan stays the
+-- authoritative copy of what is shared. `shared_records` holds what the others see of it and change.
 
 create table if not exists public.shares (
   id uuid primary key default gen_random_uuid(),
@@ -10,20 +10,21 @@ create table if not exists public.shares (
   -- What is shared, by its id in the owner's plan.
   object_id text not null,
   name text not null default '',
-  -- The shape of it: columns, look, texts.
+  -- How it is built: columns, look, texts.
   meta jsonb not null default '{}' check (jsonb_typeof(meta) = 'object'),
   notify_completed boolean not null default false,
   created_at timestamptz not null default now()
 );
--- Writers change what is told of a share only where it still has the revision they read.
+-- Writers only change the description of a share if it still has the revision that they have read.
 alter table public.shares add column if not exists rev bigint not null default 1;
--- A second share of the same thing would show nowhere, and could not be ended. Who asks for one is given the first.
+-- A second share of the same thing would not be shown anywhere, and could not be ended. Whoever asks for one gets the
+-- first one.
 create unique index if not exists shares_once on public.shares (owner_id, board_kind, object_id);
 
 create table if not exists public.share_members (
   id uuid primary key default gen_random_uuid(),
   share_id uuid not null references public.shares (id) on delete cascade,
-  -- Nobody until they have said yes. Whom an invitation was meant for stands in `share_invitees`.
+  -- Empty until the person has accepted. `share_invitees` tells for whom an invitation is meant.
   user_id uuid references auth.users (id) on delete cascade,
   email text not null check (email = lower(email) and email ~ '^[^\s@]+@[^\s@]+\.[^\s@]+$'),
   role text not null check (role in ('coowner', 'participant', 'viewer')),
@@ -34,14 +35,15 @@ create table if not exists public.share_members (
   created_at timestamptz not null default now(),
   unique (share_id, email)
 );
--- Who asked them to join: the owner, or somebody who manages the share with them.
+-- Who invited them: the owner, or somebody who manages the share with the owner.
 alter table public.share_members add column if not exists invited_by uuid default auth.uid()
   references auth.users (id) on delete set null;
 create index if not exists share_members_by_user on public.share_members (user_id);
 create index if not exists share_members_unclaimed on public.share_members (email) where user_id is null;
 
--- Who turned out to own the address of an invitation. Whoever sent it learns that from a yes alone, not from the member's
--- row: else anybody could find out who has an account, and when they were there last.
+-- The people who turned out to own the invited addresses. The sender of an invitation only learns this when it is
+-- accepted, not from the member's row. Otherwise, anybody could find out who has an account, and when they last used
+-- it.
 do $$
 begin
   if to_regclass('public.share_invitees') is null then
@@ -72,8 +74,8 @@ as $$
   end
 $$;
 
--- The shares that the caller owns or has joined, with what they may do there. Who manages a share changes its look and
--- its people.
+-- The shares that the caller owns or has joined, with what they may do there. Whoever manages a share can change its
+-- look and its people.
 create or replace function public.my_shares() returns table (id uuid, owns boolean, manages boolean, rights text[])
 language sql stable security definer set search_path = ''
 as $$
@@ -116,7 +118,7 @@ grant select, delete,
   update (role, perms, status, emailed_at)
 on public.share_members to authenticated;
 
--- Who was asked, who declined and who left is the business of those who manage the people.
+-- Only those who manage the people of a share may see who was invited, who declined and who left.
 drop policy if exists "own row, and those of one's company" on public.share_members;
 create policy "own row, and those of one's company" on public.share_members for select to authenticated
   using ((select public.two_step_ok()) and (
@@ -136,13 +138,13 @@ drop policy if exists "removed by who manages the share" on public.share_members
 create policy "removed by who manages the share" on public.share_members for delete to authenticated
   using (share_id in (select id from public.my_shares() where manages));
 
--- Whether others can take something in: there is not too much of it, and it is not nested without end.
+-- Whether others can load some data: there must not be too much of it, and it must not be nested too deeply.
 create or replace function public.can_be_taken_in(data jsonb) returns boolean
 language sql stable set search_path = ''
 as $$
   select case
     when pg_column_size(data) > 1000000 or data @? '$.**{50}' then false
-    -- A few signs make a number that is written out with very many.
+    -- A few characters can stand for a number with very many digits.
     when exists (
       select from jsonb_path_query(data, 'strict $.** ? (@.type() == "number")') number where length(number::text) > 400
     ) then false
@@ -150,8 +152,9 @@ as $$
   end;
 $$;
 
--- Who manages a share with its owner arranges it and names those whom tasks can be given to. All else that is told of it
--- comes from the owner's plan, which takes over what is changed here and has to be able to hold it.
+-- Somebody who manages a share with its owner can arrange it, and name the people to whom tasks can be given.
+-- Everything else in its description comes from the owner's plan. The plan takes over what is changed here, so it has
+-- to be able to hold it.
 create or replace function public.check_share_change() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -160,7 +163,7 @@ declare
   part text;
 begin
   new.name := left(new.name, 200);
-  -- With very many columns the page of a member would stand still, and they could not even leave.
+  -- With very many columns, the page of a member would freeze, and they could not even leave.
   if (tg_op = 'INSERT' or new.meta <> old.meta) and (not public.can_be_taken_in(new.meta) or 2000 < (
       select count(*) from jsonb_path_query(new.meta, 'strict $.** ? (@.type() == "object")')
     ))
@@ -182,7 +185,7 @@ begin
       arranged := arranged || jsonb_build_object(part, new.meta -> part);
     end if;
   end loop;
-  -- A strict path takes a list within a list for what it is.
+  -- Only a strict path recognises a list inside a list as one.
   if jsonb_typeof(arranged -> 'lanes') <> 'array'
     or jsonb_typeof(arranged -> 'look') <> 'object'
     or jsonb_typeof(arranged -> 'assignees') <> 'array'
@@ -196,7 +199,8 @@ begin
   then
     raise exception 'A plan cannot hold this.' using errcode = '22023';
   end if;
-  -- The owner needs room for the rest, and a board that can still be used. A notebook has no look, a view no columns.
+  -- The owner needs room for the rest, and the board has to stay usable. A notebook has no look, and a view has no
+  -- columns.
   if length(arranged::text) > 500000 or jsonb_array_length(arranged -> 'lanes') > 200
     or exists (
       select from jsonb_path_query(arranged, 'strict $.lanes[*].*', silent => true) said
@@ -216,7 +220,7 @@ $$;
 create or replace trigger check_share_change before insert or update on public.shares
   for each row execute function public.check_share_change();
 
--- People leave by themselves, and nobody joins without having said yes.
+-- People can only leave by themselves, and nobody joins without having accepted.
 create or replace function public.check_member_change() returns trigger
 language plpgsql set search_path = ''
 as $$
@@ -224,7 +228,7 @@ declare
   by_manager boolean;
   asked_again boolean;
 begin
-  -- Requests come as this role; the procedures below, which are sure of whom they act for, do not.
+  -- Requests come with this role. The procedures below, which know for whom they act, do not.
   if current_user <> 'authenticated' then
     return new;
   end if;
@@ -245,7 +249,7 @@ begin
     raise exception 'You cannot change this about a member.' using errcode = '42501';
   end if;
   if asked_again then
-    -- As if for the first time: what was there and gone in between is not for them.
+    -- It is as if they were invited for the first time: they must not see what came and went in between.
     new.created_at := now();
     new.user_id := null;
     new.invited_by := auth.uid();
@@ -256,15 +260,15 @@ $$;
 create or replace trigger check_member_change before insert or update on public.share_members
   for each row execute function public.check_member_change();
 
--- Nobody fills the invitations of somebody else: from one sender only so many wait for an answer. And no share has more
--- people than its pages can show.
+-- Nobody can fill up the invitations of somebody else: only a limited number from one sender can wait for an answer.
+-- And no share has more people than its pages can show.
 create or replace function public.limit_invitations() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
   sender uuid := (select owner_id from public.shares where id = new.share_id);
 begin
-  -- One lock for all that somebody sends: the database has only so many, for everybody.
+  -- One lock for everything that somebody sends, because the database has only a limited number of locks for everybody.
   perform pg_advisory_xact_lock(hashtextextended(sender::text, 0));
   if 200 <= (select count(*) from public.share_members where share_id = new.share_id) then
     raise exception 'This share has too many people.' using errcode = '42501';
@@ -297,7 +301,8 @@ begin
 end;
 $$;
 
--- What the caller is asked to join: its name, its kind and who sent it, and nothing else before they have said yes.
+-- What the caller is invited to join: its name, its kind and who sent it. They see nothing else before they have
+-- accepted.
 create or replace function public.my_invitations() returns table (share jsonb, member jsonb)
 language sql stable security definer set search_path = ''
 as $$

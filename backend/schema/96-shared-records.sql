@@ -1,27 +1,29 @@
--- The tasks and notes of shares. The owner's devices write what the plan holds, and take into it what the others wrote.
+-- The tasks and notes of shares. The owner's devices write here what the plan contains, and take over into the plan
+-- what the others have written.
 
 create table if not exists public.shared_records (
   share_id uuid not null references public.shares (id) on delete cascade,
   record_id text not null,
   kind text not null check (kind in ('task', 'note')),
   data jsonb not null check (jsonb_typeof(data) = 'object'),
-  -- Writers change a record only where it still has the revision they read.
+  -- Writers only change a record if it still has the revision that they have read.
   rev bigint not null default 1,
   updated_at timestamptz not null default now(),
-  -- Stays when that account is deleted: the owner still has to take over what it wrote.
+  -- This stays when that account is deleted, because the owner still has to take over what it has written.
   updated_by uuid,
   deleted_at timestamptz,
   primary key (share_id, record_id)
 );
--- By field, the revision in which a member changed it last, unless the owner has written it since; "deleted_at" is a field
--- here. Nothing is known of records that are older than this.
+-- For each field, the revision in which a member last changed it, unless the owner has written it since. "deleted_at"
+-- counts as a field here. Missing for records that are older than this column.
 alter table public.shared_records add column if not exists member_revs jsonb;
--- What the last writers called their writes, the newest first. Who has lost an answer finds out here whether it arrived.
+-- What the last writers called their writes, the newest first. A writer who has lost an answer finds out here whether
+-- the write has arrived.
 alter table public.shared_records add column if not exists writes text[] not null default '{}';
--- Who but the owner wrote it last, and when. The owner's devices write most of that once more.
+-- The last writer other than the owner, and when they wrote. The owner's devices write most of that again.
 alter table public.shared_records add column if not exists member_id uuid;
 alter table public.shared_records add column if not exists member_at timestamptz;
--- How long its data are, written out.
+-- The length of its data as text.
 alter table public.shared_records add column if not exists length int not null default 0;
 create index if not exists shared_records_changed on public.shared_records (share_id, updated_at);
 
@@ -36,7 +38,7 @@ drop policy if exists "of shares that one may see" on public.shared_records;
 create policy "of shares that one may see" on public.shared_records for all to authenticated
   using (share_id in (select id from public.my_shares() where 'see' = any(rights)));
 
--- The others have to hear what was deleted. Whoever was asked later has no business with it.
+-- The members have to hear what was deleted, except those who were invited later.
 drop policy if exists "nothing that was gone before one was asked" on public.shared_records;
 create policy "nothing that was gone before one was asked" on public.shared_records as restrictive
   for all to authenticated
@@ -50,7 +52,7 @@ create policy "nothing that was gone before one was asked" on public.shared_reco
     )
   );
 
--- The caller as comments name their writer.
+-- The caller in the form in which comments name their writer.
 create or replace function public.my_signature() returns jsonb
 language sql stable set search_path = ''
 as $$
@@ -59,13 +61,13 @@ as $$
   );
 $$;
 
--- Whether each comment that was added, changed or taken away is the writer's own. Who manages the share may also
+-- Whether each comment that was added, changed or removed is the writer's own. Somebody who manages the share may also
 -- delete those of others, which leaves them without text.
 create or replace function public.comments_are_own(was jsonb, now jsonb, writer jsonb, manages boolean) returns boolean
 language sql stable set search_path = ''
 as $$
   with before as materialized (
-    -- Should several have one id, they have one writer.
+    -- If several have the same id, they count as having the same writer.
     select distinct on (comment ->> 'id') comment ->> 'id' as id, comment -> 'by' as by
     from jsonb_array_elements(was) comment
   ), after as materialized (
@@ -84,7 +86,7 @@ as $$
         or manages and comment ? 'deletedAt' and comment ->> 'text' = ''
       )
       and comment @? 'strict $ ? (@.id.type() == "string" && @.at.type() == "string" && @.text.type() == "string")'
-      -- Clocks differ, but nothing stands below all that is still to be said.
+      -- Clocks differ, but no comment may stay below everything that is written later.
       and (comment ->> 'at')::timestamptz < pg_catalog.now() + interval '1 day'
       and not comment @? '$.mentions[*] ? (@.type() != "string")',
       false
@@ -92,8 +94,8 @@ as $$
   );
 $$;
 
--- Whether every page can read a record: what it knows there is of the type that it expects. What it does not know may
--- come from a newer build.
+-- Whether every page can read a record: all fields that pages know must have the type that they expect. Other fields
+-- may come from a newer build.
 create or replace function public.can_be_read(data jsonb) returns boolean
 language sql stable set search_path = ''
 as $$
@@ -110,7 +112,7 @@ as $$
     and (data @? 'strict $.history[*] ? (@.type() != "object")') is not true;
 $$;
 
--- What members write goes into the plan of the owner, so that it has to be what a plan can hold.
+-- What members write goes into the owner's plan, so it has to be something that a plan can hold.
 create or replace function public.fits_a_plan(was jsonb, now jsonb) returns boolean
 language sql stable set search_path = ''
 as $$
@@ -134,7 +136,7 @@ as $$
     ) field (name, form)
     where now -> name is distinct from was -> name and (now -> name)::text !~ format('^(null|%s)$', form)
   ) and length(now ->> 'title') <= 10000 and not exists (
-    -- To read a day that no calendar has is an error already.
+    -- Reading a day that does not exist already raises an error.
     select from unnest('{doneAt,scheduledFor,deadline}'::text[]) field
     where now -> field is distinct from was -> field and not isfinite((now ->> field)::timestamptz)
   );
@@ -148,14 +150,14 @@ as $$
   where was -> field is distinct from now -> field;
 $$;
 
--- Counts the revisions, signs them, and refuses what the writer may not do.
+-- Counts the revisions, notes who has written them, and refuses what the writer may not do.
 create or replace function public.stamp_shared_record() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
   mine record;
   was jsonb := '{}';
-  -- With the end of the record as one of its fields.
+  -- The old data, with the deletion of the record as one of the fields.
   whole_was jsonb := '{"deleted_at": null}';
   changed text[];
   needed text[] := '{}';
@@ -186,7 +188,7 @@ begin
   select * into mine from public.my_shares() where id = new.share_id;
   new.length := length(new.data::text);
   if mine.owns is not true then
-    -- One request could else keep every record of a share from all others for minutes, before it is refused.
+    -- Otherwise, a single request could block every record of a share for all others, for minutes before it is refused.
     written := greatest(new.length, 5000) + coalesce(nullif(current_setting('orvane.written', true), ''), '0')::int;
     if written > 10000000 then
       raise exception 'This is too much at once.' using errcode = '42501';
@@ -207,7 +209,8 @@ begin
     new.member_revs := new.member_revs - changed;
     return new;
   end if;
-  -- Others go on from the revision that they know: nobody holds them up by writing what is there already.
+  -- Others go on from the revision that they know. So a write that changes nothing makes no new revision, which would
+  -- hold them up.
   if changed = '{}' then
     return old;
   end if;
@@ -215,7 +218,7 @@ begin
   new.member_at := new.updated_at;
   new.member_revs := new.member_revs
     || coalesce((select jsonb_object_agg(field, new.rev) from unnest(changed) field), '{}');
-  -- Of fields that come and go without end, the latest are enough.
+  -- If fields come and go without end, only the latest ones are kept.
   if (select count(*) from jsonb_object_keys(new.member_revs)) > 100 then
     new.member_revs := (
       select jsonb_object_agg(key, value)
@@ -225,7 +228,7 @@ begin
 
   if tg_op = 'INSERT' then
     needed := '{create}';
-    -- Ids of the owner's own records are not to be taken before they are shared.
+    -- Nobody may take the ids of the owner's own records before these are shared.
     if new.record_id !~ '^m[0-9a-z]{6,40}$' then
       raise exception 'A record cannot have this id.' using errcode = '22023';
     end if;
@@ -265,15 +268,15 @@ $$;
 create or replace trigger stamp_shared_record before insert or update on public.shared_records
   for each row execute function public.stamp_shared_record();
 
--- What members write goes into the plan of the owner, which has to have room for it: so nobody writes more on a share in
--- one day than a busy person does. And a share as a whole stays such that the pages of its members can read it.
+-- What members write goes into the owner's plan, which has to have room for it. So nobody can write more on a share in
+-- one day than a busy person does. And a share as a whole stays small enough for the pages of its members to read it.
 create or replace function public.limit_shared_records() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
   total record;
 begin
-  -- Members write one after the other, so that each is counted.
+  -- The writes of a member wait for each other, so that each of them is counted.
   if coalesce(current_setting('orvane.written', true), '') <> '' then
     perform pg_advisory_xact_lock(hashtextextended(auth.uid()::text, 1));
   end if;
@@ -289,7 +292,7 @@ begin
     if total.own_records > 2000 or total.own_length > 10000000 then
       raise exception 'This is too much for one day.' using errcode = '42501';
     end if;
-    -- What is there can still be deleted.
+    -- What is already there can still be deleted.
     if total.length > 100000000 and exists (select from written where deleted_at is null) then
       raise exception 'This share is full.' using errcode = '22023';
     end if;

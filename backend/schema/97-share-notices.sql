@@ -1,20 +1,20 @@
--- What the people of a share are told of it. Comments that call the owner come to the owner's plan, whose devices show
--- them under the bell by themselves.
+-- What the people of a share are told about it. Comments that mention the owner reach the owner's plan, whose devices
+-- show them under the bell by themselves.
 
 create or replace function public.share_link(share_id uuid) returns text
 language sql immutable set search_path = ''
 as $$ select '#shared?q=' || share_id $$;
 
--- Whose doing a notice tells of.
+-- The person whose action the notice is about.
 alter table public.notifications add column if not exists sent_by uuid;
 
--- Nobody fills the bell and the mailbox of somebody else. What they have yet to read is not told again, and in an hour one
--- person tells another only so much.
+-- Nobody can fill up the bell and the mailbox of somebody else. What a person has not read yet is not told to them
+-- again, and one person can only cause a limited number of notices for another in an hour.
 create or replace function public.limit_notices() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  -- What somebody does at once is told one after the other, so that each is counted.
+  -- Notices from the same person wait for each other, so that each of them is counted.
   if new.sent_by = auth.uid() then
     perform pg_advisory_xact_lock(hashtextextended(new.sent_by::text, 1));
   end if;
@@ -32,7 +32,7 @@ $$;
 create or replace trigger limit_notices before insert on public.notifications
   for each row when (new.sent_by is not null) execute function public.limit_notices();
 
--- Tells whoever is asked to join something.
+-- Tells somebody that they were invited to join something.
 create or replace function public.tell_invitee(p_member uuid) returns void
 language sql security definer set search_path = ''
 as $$
@@ -57,7 +57,8 @@ $$;
 create or replace trigger tell_of_found_invitation after insert on public.share_invitees
   for each row execute function public.tell_of_found_invitation();
 
--- Whoever is off a share is told nothing more of it.
+-- Tells people of an invitation, and marks that notice as read when they accept. If somebody is no longer on a share,
+-- all notices about it are removed.
 create or replace function public.tell_of_invitation() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -77,16 +78,16 @@ end;
 $$;
 create or replace trigger tell_of_invitation after update of status on public.share_members
   for each row when (old.status <> new.status) execute function public.tell_of_invitation();
--- Before it is gone, as long as it is known whose invitation it was.
+-- Runs before the row is gone, while it is still known whose invitation it was.
 create or replace trigger tell_of_removal before delete on public.share_members
   for each row execute function public.tell_of_invitation();
 
--- Whom the comments of a task call, each person once for a comment, with the beginning of its words.
+-- The people whom the comments of a task mention: each person once for a comment, with the beginning of its text.
 create or replace function public.calls_in(data jsonb)
 returns table (comment_id text, address text, written_at text, speaker text, words text)
 language sql immutable set search_path = ''
 as $$
-  -- Long words would otherwise be copied for each person that is called.
+  -- Long texts would otherwise be copied for each person who is mentioned.
   with spoken as materialized (
     select comment ->> 'id' as id, comment ->> 'at' as written_at, comment #>> '{by,uid}' as speaker,
       left(comment ->> 'text', 91) as words, comment -> 'mentions' as called
@@ -97,7 +98,7 @@ as $$
   from spoken, jsonb_array_elements_text(called) address;
 $$;
 
--- Whom a change of a task can be told to, and where each of them finds it.
+-- The people who can be told about a change of a task, and where each of them finds it.
 create or replace function public.readers_of(task public.shared_records)
 returns table (id uuid, email text, owns boolean, link text)
 language sql stable security definer set search_path = ''
@@ -128,9 +129,9 @@ begin
   insert into public.notifications (user_id, type, text, link, only_by_email, sent_by)
   select id, 'mention', format('%s mentioned you on “%s”: %s', writer, title, words), link, owns, auth.uid()
   from public.calls_in(new.data) call join public.readers_of(new) on email = address
-  -- What comes to a share with an old task is no news.
+  -- Comments that were already old when their task was shared are not news.
   where written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
-    -- The owner's plan brings along what others have said.
+    -- The owner's plan also writes what others have said.
     and coalesce(speaker = auth.uid()::text, true)
     and not exists (
       select from public.calls_in(was) told
@@ -149,10 +150,10 @@ end;
 $$;
 create or replace trigger tell_of_shared_task after insert or update on public.shared_records
   for each row execute function public.tell_of_shared_task();
--- What earlier states of this file had in its place.
+-- Removes what earlier versions of this file had in its place.
 drop function if exists public.mentions_in(jsonb);
 
--- The invitations that were e-mailed of late. They are counted here because an invitation can be taken back and sent
+-- The invitations that were e-mailed recently. They are counted here, because an invitation can be taken back and sent
 -- again.
 create table if not exists public.invitation_emails (
   sender_id uuid not null references auth.users (id) on delete cascade,
@@ -163,8 +164,9 @@ create index if not exists invitation_emails_by_sender on public.invitation_emai
 alter table public.invitation_emails enable row level security;
 revoke all on public.invitation_emails from public, anon, authenticated;
 
--- Gives an invitation that is to be e-mailed, unless it was before, the person wants no such messages, or its sender has
--- sent them many of late. Whether the one who asks for it may invite is for the caller to find out.
+-- Returns an invitation that has to be e-mailed. It returns nothing if the invitation was e-mailed before, if the
+-- person wants no such messages, or if its sender has sent too many recently. The caller has to check whether the
+-- person who asks for it may invite.
 create or replace function public.take_invitation(p_member uuid)
 returns table (address text, sender text, share_name text)
 language plpgsql security definer set search_path = ''
@@ -173,7 +175,7 @@ as $$
 declare
   invitation record;
 begin
-  -- It goes out in the owner's name, and counts for who asked them.
+  -- It is sent in the owner's name, but counts for the person who has invited them.
   select coalesce(member.invited_by, share.owner_id) as sender_id, share.owner_email, left(share.name, 200) as name,
     member.email
   into invitation
@@ -185,7 +187,7 @@ begin
   if not found then
     return;
   end if;
-  -- One after the other, so that each is counted.
+  -- One after the other, so that each of them is counted.
   perform pg_advisory_xact_lock(hashtextextended(invitation.sender_id::text, 0));
   delete from public.invitation_emails where sender_id = invitation.sender_id and sent_at < now() - interval '7 days';
   if exists (
@@ -203,8 +205,8 @@ begin
 end;
 $$;
 
--- Gives the notices of tasks and comments whose people want them by e-mail: those of a share's record, or all. Hosts send
--- no more than 1,000 at a time, so that the rest stays for the next look.
+-- Returns the notices of tasks and comments that their people want by e-mail: those about one record of a share, or
+-- all. Hosts send at most 1,000 at a time, and the rest stays for the next time.
 create or replace function public.take_notices_to_email(p_share uuid default null, p_record text default null)
 returns table (address text, notice text)
 language sql security definer set search_path = ''

@@ -1,5 +1,5 @@
--- AI apps of others that people have connected with their plans: how far each may go there, and what it has changed.
--- The server that speaks with these apps makes both kinds of rows, and keeps to what was granted.
+-- Outside AI apps that people have connected with their plans: what each of them may do there, and what it has changed.
+-- The server that speaks with these apps adds the rows of both tables, and keeps to what was granted.
 
 create table if not exists public.ai_apps (
   id uuid primary key default gen_random_uuid(),
@@ -7,7 +7,7 @@ create table if not exists public.ai_apps (
   client_id text not null,
   client_name text not null,
   redirect_host text not null,
-  -- Of the key that the app was given only its trace.
+  -- Only the digest of the key that the app was given.
   digest text not null unique,
   scope text not null check (scope in ('read', 'create', 'write', 'custom')),
   -- A level for each area, where they are not all the same.
@@ -32,14 +32,14 @@ create table if not exists public.ai_app_changes (
   id uuid primary key default gen_random_uuid(),
   app_id uuid not null references public.ai_apps (id) on delete cascade,
   summary text not null,
-  -- What the application takes it back with; nothing where that can't be done.
+  -- What the application needs to undo the change; null when it can't be undone.
   undo jsonb,
   at timestamptz not null default now(),
   undone_at timestamptz
 );
 create index if not exists ai_app_changes_newest on public.ai_app_changes (app_id, at desc);
 
--- People reach theirs through the procedures alone.
+-- People can only reach their own rows, through the procedures.
 alter table public.ai_apps enable row level security;
 alter table public.ai_app_changes enable row level security;
 revoke all on public.ai_apps, public.ai_app_changes from public, anon, authenticated;
@@ -94,7 +94,7 @@ begin
 end;
 $$;
 
--- Notes that the person has taken a change back.
+-- Notes that the person has undone a change.
 create or replace function public.agent_activity_undone(p_id uuid) returns boolean
 language plpgsql security definer set search_path = ''
 as $$
