@@ -39,7 +39,7 @@ export const columnOrderOptions: readonly ViewOption[] = [
   { id: 'count', label: 'Fullest first', hint: 'Most items at the left.' },
 ];
 
-/** By what a column can be split into sections. */
+/** The groupings by which a column can be split into sections. */
 export const splitOptions: readonly { id: string; label: string }[] = (
   ['starred', 'due', 'deadline', 'time', 'impact', 'pillar', 'list'] as const
 ).map((id) => ({ id, label: groupings[id].label }));

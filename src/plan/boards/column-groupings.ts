@@ -63,7 +63,7 @@ export interface Grouping {
   drop?: (value: string, at: PlanToday) => TaskMove | undefined;
 }
 
-/** Values that only tasks have. */
+/** Makes a `valuesOf` for values that only tasks have. */
 function ofTasks(read: (task: Task, at: PlanToday) => string | null | undefined): Grouping['valuesOf'] {
   return (item, at) => uniqueIds([item.kind === 'task' ? read(item.task, at) : null]);
 }

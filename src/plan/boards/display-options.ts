@@ -4,7 +4,10 @@ export interface DisplayOption {
   label: string;
 }
 
-/** A part of an item's card that can be hidden; the card carries the class that hides it. */
+/**
+ * A part of an item's card that can be hidden. `className` is its class on the card, by which `block-frame.css` hides
+ * it.
+ */
 export interface CardPart extends DisplayOption {
   className: string;
 }

@@ -88,7 +88,7 @@ export function lanesInSlot(board: LaneOwner | null | undefined, slot: string): 
   return lanes.length > 0 ? lanes : [impliedLane(board?.id ?? 'board', slot)];
 }
 
-/** All lanes of a board, with an implied lane at the end for each asked strip that has none. */
+/** All lanes of a board, with an implied lane at the end for each of `slots` that has none. */
 export function lanesOverSlots(
   board: LaneOwner | null | undefined,
   slots: readonly string[] = [mainSlot],

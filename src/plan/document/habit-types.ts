@@ -28,7 +28,7 @@ export interface Habit {
   laneId?: string | null;
   bandId?: string | null;
   recurrence?: HabitRecurrence;
-  /** Mirror of the rule, kept for older readers. */
+  /** Derived from the rule, for older versions that read only this field. */
   timesPerWeek: number;
   status?: HabitStatus;
   graduatedAt: IsoTime | null;

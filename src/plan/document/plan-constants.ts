@@ -73,7 +73,7 @@ export const checkInDefaults: Readonly<CheckInPrefs> = {
 /** Colours of new spaces, in turn. */
 export const spaceHues = [210, 150, 28, 280, 340, 190, 95, 0] as const;
 
-/** The tasks of a new plan that lead to Google and to the Android app. */
+/** The ids of the tasks in a new plan for connecting Google and for getting the Android app. */
 export const googleTaskId = 't-start-google';
 export const androidTaskId = 't-start-android';
 

@@ -183,7 +183,7 @@ export interface PlanViewConfig {
 
 export type ComingUpKind = 'task' | 'event' | 'goal' | 'milestone';
 
-/** What the planner draws from and shows. */
+/** What the planner includes and shows. */
 export interface PlannerPrefs {
   /** Ids of calendars that the planner leaves out. */
   calendarsOff: string[];

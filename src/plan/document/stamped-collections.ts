@@ -15,7 +15,10 @@ const stamped = (key: keyof PlanDocument, ...unsigned: string[]): StampedCollect
   stamps: true,
 });
 
-/** Every collection whose records are stamped when they change and leave a tomb when they go, in stamping order. */
+/**
+ * Every collection whose records are stamped when they change and recorded in `tombs` when they are removed, in
+ * stamping order.
+ */
 export const stampedCollections: readonly StampedCollection[] = [
   stamped('tasks', 'gtaskSeen', 'gtaskList', 'gtaskId', 'gtaskBase', 'fieldAt'),
   { key: 'notes', unsigned: new Set(), stamps: false },

@@ -70,7 +70,7 @@ export function goalStatusWord({ status }: Pick<Goal, 'status'>): string {
   return status === 'dormant' ? 'someday' : status;
 }
 
-/** Whether a goal is kept for some day. */
+/** Whether a goal is kept for someday. */
 export function isSomedayGoal(goal: Pick<Goal, 'status' | 'archivedAt'>): boolean {
   return goalCategory(goal) === 'dream';
 }

@@ -39,7 +39,7 @@ export function pillarGoals(plan: PlanDocument, pillarId: string, all = false): 
     .sort((a, b) => a.order - b.order);
 }
 
-/** The goals of a pillar that are active, kept for some day or achieved, in that order. */
+/** The goals of a pillar that are active, kept for someday or achieved, in that order. */
 export function goalsOfPillar(plan: PlanDocument, pillarId: string): Goal[] {
   return sortedGoals(plan).filter((goal) => goal.pillarId === pillarId);
 }

@@ -4,7 +4,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import type { Goal, GoalMilestone, QuantityMeasure } from '#plan/document/goal-types.ts';
 import { isPast, withoutDust } from './goal-measures.ts';
 
-/** One mark on the way of a number measure. */
+/** One mark between the start and the target of a number measure. */
 export interface MeasureMilestone {
   /** Rounded to one decimal. */
   value: number;

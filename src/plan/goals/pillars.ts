@@ -21,7 +21,7 @@ export function userPillarId(plan: PlanDocument, id: string | null | undefined):
   return pillar && !pillar.system ? pillar.id : null;
 }
 
-/** The ids that count for a pillar. */
+/** The ids of all pillars that belong to a pillar; at present only its own. */
 export function pillarFamily(_plan: PlanDocument, id: string): string[] {
   return [id];
 }

@@ -8,7 +8,7 @@ import { impactEnabled, impactLevels, impactRank } from '#plan/tasks/impact.ts';
 import { compareHorizons, horizonBandOf, horizonBands, horizonMonths, noHorizonBand } from './horizons.ts';
 import { pillarById, userPillarId } from './pillars.ts';
 
-/** How the goals for some day can be grouped. */
+/** How the goals for someday can be grouped. */
 export const somedayGroupings = [
   { id: 'columns', label: 'Custom' },
   { id: 'horizon', label: 'Horizon' },
@@ -17,7 +17,7 @@ export const somedayGroupings = [
   { id: 'none', label: 'None' },
 ] as const;
 
-/** How they can be ordered. */
+/** How the goals for someday can be sorted. */
 export const somedaySorts = [
   { id: 'custom', label: 'Custom' },
   { id: 'impact', label: 'Impact' },
@@ -138,7 +138,7 @@ export function groupGoals(
   return keepsEmpty ? groups : groups.filter((group) => group.goals.length > 0);
 }
 
-/** The groups of goals for some day, in the order that the person has put them in. */
+/** The groups of goals for someday, in the person's own order. */
 export function orderedGoalGroups(
   plan: PlanDocument,
   goals: readonly Goal[],

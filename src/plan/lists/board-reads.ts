@@ -8,7 +8,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalsServedByList } from '#plan/links/record-links.ts';
 import { isBoardKindShown } from '#plan/settings/offered.ts';
 
-/** The two halves of the application in which a board can be worked with. */
+/** The sides of the application that can list a board: the one for doing, the one for planning, or both. */
 export type BoardSide = 'do' | 'plan' | 'both';
 
 /** The goal, project or list that a board stands for. */

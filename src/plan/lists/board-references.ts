@@ -69,7 +69,7 @@ export function moveBoardReferences(
     if (keyword.kind === from.kind && keyword.id === from.id) Object.assign(keyword, to);
   }
 
-  // Pages, and the conditions of their boxes and of columns.
+  // Pages refer to boards, and so do the conditions of Feed Boxes and columns.
   replaceTexts(plan.dashboards, names);
   for (const board of [...plan.lists, ...plan.goals, ...plan.projects]) {
     replaceTexts(board.lanes, names);

@@ -21,7 +21,7 @@ export interface BlockPreset {
 export interface BlockCatalogEntry {
   label: string;
   blurb: string;
-  /** Where the palette lists it; "page" is listed nowhere. */
+  /** The group under which the palette lists it. Kinds in "page" are not listed. */
   group: BlockGroup | 'page';
   /** More words by which a search finds it, in addition to its label and blurb. */
   find: string;
@@ -356,7 +356,7 @@ export const blockCatalog: ReadonlyMap<string, BlockCatalogEntry> = new Map(Obje
 /** While this is off, blocks of the kinds "capacity" and "gap" are not offered, and existing ones are not drawn. */
 export const capacityBlocksEnabled: boolean = false;
 
-/** Kinds that are offered for a tab only while experimental features are on. */
+/** Kinds that are offered for a tab only while test features are on. */
 export const experimentalBlockKinds: readonly string[] = [
   'projects',
   'recaps',

@@ -17,7 +17,7 @@ export type WidthPresetId = WidthPreset['id'];
 // The largest span that is used. Beyond it, the spans of a row would be hard to understand.
 const widestSpan = 8;
 
-/** How wide a column is beside the others of its row. */
+/** The width of a column relative to the others of its row. */
 export function spanOf({ span }: Pick<DashboardColumn, 'span'>): number {
   return span && span > 0 ? span : 1;
 }

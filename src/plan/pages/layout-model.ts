@@ -133,7 +133,7 @@ export function shownTitle(frame: FrameLook): string | undefined {
   return (frame.showTitle !== false && frame.title?.trim()) || undefined;
 }
 
-/** The board that a block was pointed at. */
+/** The board that a block is set to show. */
 export function blockBoardRef(block: Pick<Block, 'config'>): { kind: string; id: string } | undefined {
   const board = block.config?.board;
   if (typeof board !== 'string') return undefined;

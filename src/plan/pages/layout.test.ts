@@ -183,7 +183,7 @@ test('blocks inside tabs are found, but have no place of their own', () => {
   expect(tabsOfBlock(block('x', { config: { tabs: 'none' } }))).toEqual([]);
 });
 
-test('what shows, folds and is titled follows the screen and the choices', () => {
+test('what is shown, folded and titled depends on the screen and the choices', () => {
   expect([showsOn({}, 'phone'), showsOn({ show: 'phone' }, 'phone')]).toEqual([true, true]);
   expect(showsOn({ show: 'phone' }, 'desktop')).toBe(false);
   expect(isFoldedOn({}, 'desktop')).toBe(false);

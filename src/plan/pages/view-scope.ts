@@ -47,7 +47,7 @@ export function pageDateScope(
 // The scope of the page being drawn: rules and blocks deep inside it ask for "this view's dates".
 let currentViewScope: ViewScope | null = null;
 
-/** Does some work, such as drawing a block, inside a date scope; calls nest. */
+/** Runs some work, such as drawing a block, with a date scope. Calls can be nested. */
 export function withViewScope<T>(scope: ViewScope | null, work: () => T): T {
   const outer = currentViewScope;
   currentViewScope = scope;

@@ -41,7 +41,7 @@ const dateChoices: readonly RuleChoice[] = [
   { id: 'later7', label: '7+ days out' },
 ];
 
-/** The sentence words of the choices for the day of a task. */
+/** How a sentence words the choices for the day of a task. */
 export const scheduledPhrases: Readonly<Record<string, string>> = {
   overdue: 'overdue',
   today: 'scheduled today',
@@ -51,7 +51,7 @@ export const scheduledPhrases: Readonly<Record<string, string>> = {
   none: 'unscheduled',
 };
 
-/** The sentence words of the choices for the deadline of a task. */
+/** How a sentence words the choices for the deadline of a task. */
 export const deadlinePhrases: Readonly<Record<string, string>> = {
   overdue: 'past their deadline',
   today: 'due today',

@@ -56,7 +56,7 @@ export const bulkActions: readonly BulkAction[] = [
   },
 ];
 
-/** What is true of some tasks together. */
+/** A summary of the selected tasks. */
 export interface SelectionSummary {
   count: number;
   /** How many have a day, are on the short list, and are open. */

@@ -25,7 +25,7 @@ export const completedKeepChoices: readonly { id: CompletedKeep; label: string }
   { id: 'always', label: 'Always' },
 ];
 
-/** What a list, board or block can say about its done tasks. */
+/** The choices that a list, board or block has for its done tasks. */
 export const completedShowChoices = [
   { id: 'system', label: 'Default' },
   { id: 'show', label: 'Shown' },
@@ -49,7 +49,7 @@ export function completedShowMode(override: CompletedOverride | undefined): 'sys
   return done === 'show' || done === 'until-close' ? 'show' : 'system';
 }
 
-/** How long done tasks stay under an override that shows them. */
+/** How long done tasks stay visible with an override that shows them. */
 export function completedKeepOf(override: CompletedOverride | undefined): CompletedKeep {
   return validKeep(override?.doneKeep) ?? (override?.done === 'show' ? 'week' : 'day');
 }

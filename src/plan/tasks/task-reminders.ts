@@ -194,7 +194,7 @@ export function reminderButtonChoices(
   ];
 }
 
-/** Whether a task is reminded the way a choice says. */
+/** Whether a task already has the reminder of a choice. */
 export function isReminderChoice(
   task: Pick<Task, 'remindRule'>,
   choice: Pick<ReminderChoice, 'rule'>,
