@@ -67,7 +67,7 @@ async function authorization(endpoint: string): Promise<string> {
   return `vapid t=${token}, k=${standInPushKey()}`;
 }
 
-/** What a browser shows, or a part of it: the rest is as for the Assistant. */
+/** What a browser shows. If a part is missing, the service worker shows it as for a message of the Assistant. */
 export interface PushMessage {
   title: string;
   body: string;

@@ -1,5 +1,5 @@
--- What a phone does while the application is closed: it is reached through its push token, and it records
--- presses on notifications and notes edited on widgets, which the application claims when it opens.
+-- What a phone does while the application is closed. It is reached through its push token. It also records presses on
+-- notifications and notes edited on widgets, which the application claims when it opens.
 
 create table if not exists public.push_devices (
   token text primary key,
