@@ -12,7 +12,7 @@ function pressFront(page: Page, words: string): Promise<void> {
   return control.filter({ visible: true }).last().click();
 }
 
-/** What is pressed one after the other, from a page on, to come to each kind of window. */
+/** What is pressed one after the other, from a page on, to come to each kind of window, and to pages behind others. */
 const ways = {
   wide: [
     ['tasks', 'Walk after dinner', 'Does not repeat'],
@@ -26,6 +26,7 @@ const ways = {
     ['week', 'How this page works'],
     ['calendar', '1 task'],
     ['tasks', 'Find anything in Orvane'],
+    ['tasks', 'Home'],
     ['tasks', 'Home', 'Home Settings'],
     ['tasks', 'Home', 'Group & Sort', '+ Add smart column'],
     ['tasks', 'Home', 'To do Column Settings'],
@@ -35,9 +36,11 @@ const ways = {
     ['tasks', 'Walk after dinner', 'Delete', 'Trash'],
     ['planner', 'Planner Settings', 'Reminders'],
     ['reviewnow', 'Later', 'Show lists'],
+    ['pillars', 'Health'],
     ['pillars', 'Health', 'Health Settings', 'Pick an icon'],
     ['balance', 'Log it', 'Link to a pillar'],
     ['goals', 'Lose 30 pounds', 'Edit', 'Add a photo'],
+    ['goals', 'Be at home', 'Open full goal page'],
     ['goals', 'Be at home', 'Open full goal page', 'Be at home in this town Settings', 'Goal'],
     ['vision', 'Vision: Up the mountain', 'Add a photo'],
     ['vision', 'Vision board Settings', 'Custom columns'],

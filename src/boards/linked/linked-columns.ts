@@ -220,7 +220,7 @@ export function renderLinkedColumns(
       .map(({ key, title, one, lines }) =>
         buildElement(
           'section',
-          { class: 'linked-col' },
+          { class: 'linked-col', 'aria-label': title },
           buildElement(
             'header',
             null,

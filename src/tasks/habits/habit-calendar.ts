@@ -8,7 +8,7 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import type { Habit, HabitMark } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitEntryState, markedLate } from '#plan/habits/habit-marks.ts';
@@ -109,7 +109,7 @@ export function habitCalendar(store: PlanStore, habit: Habit): HTMLDivElement {
   const weeks = Array.from({ length: weeksShown }, (_, week) => addDays(start, 7 * week));
   return makeDiv(
     'hab-calendar',
-    weekdayInitials().map((letter) => makeSpan('hab-letter', letter)),
+    weekdayInitials().map((letter) => makeSign('hab-letter', letter)),
     makeSpan('hab-letter', 'week'),
     weeks.flatMap((firstDay) => [
       ...weekDates(firstDay).map((day) => dayCell(store, habit, day)),

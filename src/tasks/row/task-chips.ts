@@ -1,5 +1,5 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
-import { clockText, daysBetween, relativeDay, todayKey } from '#foundation/dates.ts';
+import { clockText, daysBetween, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { hueColor, hueNumber } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -123,14 +123,16 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
       ),
     });
   };
-  return day
-    ? pressChip(
-        isLate(task) ? 'm-when is-late' : 'm-when',
-        `${day} — press to move it`,
-        openMenu,
-        relativeDay(day),
-      )
-    : pressChip('m-when is-none', 'Give it a day', openMenu, '+ day');
+  if (!day) return pressChip('m-when is-none', 'Give it a day', openMenu, '+ day');
+  const late = isLate(task);
+  const chip = pressChip(
+    late ? 'm-when is-late' : 'm-when',
+    `${day} — press to move it`,
+    openMenu,
+    relativeDay(day),
+  );
+  chip.ariaDescription = `${late ? 'Overdue, ' : ''}${shortDayLabel(day)}`;
+  return chip;
 }
 
 function deadlineTitle(deadline: string, plannedFor: string | null): string {
