@@ -348,6 +348,9 @@ export class AppShell extends ShellCore {
     // What led here is gone; reading goes on at the new page.
     const isFocusFree = !this.#isLedByFrame && document.activeElement === document.body;
     if (isArriving && !isFirst && isFocusFree) main.focus({ preventScroll: true });
-    if (isArriving && !isFirst) sayAloud(() => main.querySelector('h1')?.textContent?.trim());
+    if (isArriving && !isFirst) {
+      const title = () => main.querySelector('h1');
+      sayAloud(() => title()?.ariaLabel ?? title()?.textContent?.trim());
+    }
   }
 }
