@@ -5,7 +5,7 @@ import { copyName } from '#plan/document/names.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// They tell of the day, the past or the Google task of the one that is copied.
+// These fields belong to the day, the past or the Google task of the original.
 const ownFields = [
   'repeat',
   'seriesId',
@@ -28,7 +28,7 @@ const ownFields = [
   'sharedSeen',
 ] as const;
 
-/** An open task as it stands on a copy of its list; `copiedLanes` leads from each lane to its copy. */
+/** A copy of an open task for a copy of its list; `copiedLanes` maps each lane to its copy. */
 function copyTask(
   store: PlanStore,
   task: Task,
@@ -54,7 +54,7 @@ function copyTask(
   return copy;
 }
 
-/** Lets a copied list feed the same pages as the list it was made from. */
+/** Makes a copied list appear in the same places as the original. */
 function placeLike(store: PlanStore, listId: string, copyId: string): void {
   for (const placement of Object.values(store.data.settings.placeLists ?? {})) {
     if (placement.ids.includes(listId)) placement.ids.push(copyId);
