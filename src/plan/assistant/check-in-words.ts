@@ -1,7 +1,7 @@
 import type { Weekday } from '#foundation/basic-types.ts';
 import type { CheckIn } from '#plan/document/habit-types.ts';
 import type { AssistantRoutine } from '#plan/document/settings-types.ts';
-import { sortedWeekdays, weekdayNames, weekdayWords } from '#plan/habits/habit-rules.ts';
+import { sortedWeekdays, weekdayNames, weekdaysText } from '#plan/habits/habit-rules.ts';
 
 /** The messages of the Assistant with which a check-in can come. */
 export const checkInSlots = [
@@ -23,7 +23,7 @@ export function checkInSlotText({ slot, at }: Pick<CheckIn, 'slot' | 'at'>): str
  */
 export function checkInDaysText({ slot, days = [] }: Pick<CheckIn, 'slot' | 'days'>): string {
   if (slot === 'weekly') return '';
-  return days.length > 0 ? weekdayWords(days) : 'every day';
+  return days.length > 0 ? weekdaysText(days) : 'every day';
 }
 
 const workWeek = '1,2,3,4,5';

@@ -95,12 +95,12 @@ export function describeHabitRule(rule: HabitRecurrence): string {
         ? 'the day after each time'
         : `every ${rule.everyDays} days after each time`;
     case 'fixed':
-      return rule.days.length ? `${weekdayWords(rule.days)}${times > 1 ? `, ${times}× a day` : ''}` : 'never';
+      return rule.days.length ? `${weekdaysText(rule.days)}${times > 1 ? `, ${times}× a day` : ''}` : 'never';
   }
 }
 
 /** Weekdays in words: "weekdays", "weekends", or their names. */
-export function weekdayWords(days: readonly Weekday[]): string {
+export function weekdaysText(days: readonly Weekday[]): string {
   const sorted = sortedWeekdays(days);
   const wellKnown: Record<string, string> = { '0123456': 'every day', '12345': 'weekdays', '06': 'weekends' };
   return wellKnown[sorted.join('')] ?? weekdayNames(sorted);

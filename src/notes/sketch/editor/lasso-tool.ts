@@ -12,8 +12,8 @@ import {
 import {
   pictureSides,
   sketchPicturesMax,
+  sketchTextSizes,
   sketchTextsMax,
-  textSizes,
   within,
 } from '#plan/notes/sketch/limits.ts';
 import { distance, type Place } from '#plan/notes/sketch/paths.ts';
@@ -94,7 +94,7 @@ function beginMove(
         ),
         texts: texts.map((text) =>
           selection.texts.includes(text.id)
-            ? { ...text, ...moved(text), size: within(textSizes, Math.round(text.size * factor)) }
+            ? { ...text, ...moved(text), size: within(sketchTextSizes, Math.round(text.size * factor)) }
             : text,
         ),
       });

@@ -11,7 +11,7 @@ export const sketchTextsMax = 60;
 export const sketchPagesMax = 10;
 
 /** Text sizes, stroke sizes and the sides of pictures that a sketch may have. */
-export const textSizes = { least: 12, most: 200 };
+export const sketchTextSizes = { least: 12, most: 200 };
 export const strokeSizes = { least: 1, most: 80 };
 export const pictureSides = { least: 4, most: 40_000 };
 

@@ -14,10 +14,10 @@ import {
   pictureSides,
   sketchPagesMax,
   sketchPicturesMax,
+  sketchTextSizes,
   sketchTextsMax,
   strokeSizes,
   textLengthMax,
-  textSizes,
   within,
 } from './limits.ts';
 
@@ -73,7 +73,7 @@ function readText({ id, x, y, size, c, v }: Fields): SketchText | undefined {
     id,
     x: left,
     y: top,
-    size: within(textSizes, letters),
+    size: within(sketchTextSizes, letters),
     c: colourOf(c),
     v: cutText(v, textLengthMax),
   };
