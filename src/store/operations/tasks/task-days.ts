@@ -6,7 +6,10 @@ import type { Task } from '#plan/document/task-types.ts';
 import { startInSeries } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What a day changes in a task: one with a day leaves Someday, one without is on no short list. */
+/**
+ * What else changes when a task gets or loses its day: with a day it leaves Someday, without one it leaves the short
+ * list.
+ */
 function dayChanges(task: Task, day: DayKey | null): Changes<Task> {
   if (day) return { scheduledFor: day, ...(task.reviewOff && { reviewOff: false }) };
   return { scheduledFor: null, scheduledStart: null, ...(task.shortlisted && { shortlisted: false }) };
@@ -28,8 +31,8 @@ export const taskDayOperations = {
   },
 
   /**
-   * Gives a task a time on a day, or takes it off there, as that day has room. One that repeats comes back at the time
-   * that it had.
+   * Gives a task a time on a day, or removes the time, depending on the room on that day. The next occurrence of a
+   * repeating task goes back to the time of its series.
    */
   timeTaskOnDay(this: PlanStore, id: string, day: DayKey, start: ClockTime | null): void {
     const task = recordById(this.data.tasks, id);
@@ -38,7 +41,7 @@ export const taskDayOperations = {
     this.updateTask(id, { ...dayChanges(task, day), scheduledStart: start, ...kept });
   },
 
-  /** Moves the open ones of some tasks to a day, or takes their day off, in one step. */
+  /** Moves tasks to a day, or removes their day, in one step. Only open tasks are moved. */
   moveToDay(this: PlanStore, ids: readonly string[], day: DayKey | null, label = 'Moved'): void {
     if (!ids.length) return;
     this.batch(label, () => {
@@ -46,7 +49,7 @@ export const taskDayOperations = {
     });
   },
 
-  /** Moves a task to a day; dropped on today it joins the short list, on any other day it leaves it. */
+  /** Moves a task to a day. Dropped on today, it joins the short list; on any other day, it leaves the short list. */
   dropTaskOnDay(this: PlanStore, id: string, day: DayKey): void {
     const task = recordById(this.data.tasks, id);
     if (!task || task.scheduledFor === day) return;
@@ -54,7 +57,7 @@ export const taskDayOperations = {
     this.updateTask(id, { ...dayChanges(task, day), shortlisted: isToday(day) });
   },
 
-  /** Puts the open ones of some tasks on today's short list, in one step. */
+  /** Puts tasks on today's short list, in one step. Only open tasks are moved. */
   bringToToday(this: PlanStore, ids: readonly string[], label = 'Planned today'): void {
     if (!ids.length) return;
     this.batch(label, () => {
@@ -64,7 +67,7 @@ export const taskDayOperations = {
     });
   },
 
-  /** Puts a task on the short list of its day, which is today when it has none, or takes it off. */
+  /** Puts a task on the short list of its day, or takes it off. A task without a day gets today. */
   toggleShortlist(this: PlanStore, id: string): void {
     const task = recordById(this.data.tasks, id);
     if (!task) return;

@@ -16,7 +16,7 @@ import {
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// They belong to the one occurrence, not to the next.
+// These fields belong to one occurrence and are not passed on to the next.
 const ownFields = [
   'seriesDay',
   'seriesStart',
@@ -28,9 +28,9 @@ const ownFields = [
   'sharedSeen',
 ] as const;
 
-/** Repeating tasks: each one stands for one occurrence, and the next is made when it is done or skipped. */
+/** Repeating tasks. Each task is one occurrence, and the next one is made when it is done or skipped. */
 export const taskRepeatOperations = {
-  /** Sets how a task repeats, for every open occurrence of its series, or ends that. */
+  /** Sets how a task repeats, for every open occurrence of its series, or ends its repeating. */
   setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
     const task = this.edit('tasks', id);
     if (!task) return;
@@ -44,7 +44,7 @@ export const taskRepeatOperations = {
     this.commit();
   },
 
-  /** Ends the repeating of a series; its occurrences stay. */
+  /** Stops the repeating of a series; its tasks stay. */
   endSeries(this: PlanStore, id: string): void {
     const task = recordById(this.data.tasks, id);
     if (!task) return;
@@ -73,9 +73,10 @@ export const taskRepeatOperations = {
   },
 
   /**
-   * Makes the occurrence after one that was done or skipped on a day; the caller commits.
+   * Makes the next occurrence after one that was done or skipped on a day. The caller commits.
    *
-   * Its id is made of the id before it: devices that complete the same occurrence make the same next one.
+   * The new id is derived from the previous one, so that devices that complete the same occurrence make the same next
+   * one.
    */
   spawnNext(this: PlanStore, task: Task, doneOn: DayKey): void {
     const next = nextInSeries(this.data, task, doneOn);
@@ -119,7 +120,10 @@ export const taskRepeatOperations = {
     this.data.tasks.push(made);
   },
 
-  /** Takes the next occurrence back when its task is not done after all, unless somebody used it; the caller commits. */
+  /**
+   * Removes the next occurrence when its task is not done after all, unless somebody has used it already. The caller
+   * commits.
+   */
   dropUntouchedNext(this: PlanStore, task: Task): void {
     const next = this.data.tasks.find(
       (other) => other.spawnedFrom === task.id && isUntouchedNext(other, task),
@@ -127,7 +131,7 @@ export const taskRepeatOperations = {
     if (!next) return;
     if (next.gtaskId) this.deletedByHand.add(next.id);
     this.data.tasks = this.data.tasks.filter((other) => other !== next);
-    // The task is again the one that comes after those before it.
+    // The task takes its place in the series again, after those done before it.
     const doneBefore = (next.seriesDone ?? 0) - 1;
     if (doneBefore > 0) task.seriesDone = doneBefore;
     else delete task.seriesDone;

@@ -19,7 +19,7 @@ const ghostAfterDays = 14;
 
 /** Adding, changing, completing and deleting tasks. */
 export const taskOperations = {
-  /** Makes a task and puts it first; without a list it goes where new tasks go. */
+  /** Makes a task and puts it first. Without a list, it goes where new tasks go. */
   addTask(this: PlanStore, title: string, fields: Changes<Task> = {}): Task {
     const given = withoutAbsent(fields);
     const home = () => (given.goalId ? this.inbox() : this.taskHome());
@@ -53,7 +53,7 @@ export const taskOperations = {
     trackEvent('task_created', undefined, subjectOf(task));
     this.milestone('first_task');
 
-    // While the code that makes it runs, a task still takes the defaults of a list that it is moved to.
+    // Until the running code ends, a new task still takes the defaults of a list that it is moved to.
     this.fresh.add(task.id);
     setTimeout(() => {
       this.fresh.delete(task.id);
@@ -64,7 +64,7 @@ export const taskOperations = {
     return task;
   },
 
-  /** Lays the defaults of a list over a new task, except where its maker gave a value; the caller commits. */
+  /** Gives a new task the defaults of a list, except where its creator gave a value. The caller commits. */
   applyTaskDefaults(this: PlanStore, task: Task, listId: string, given: Changes<Task> = {}): void {
     this.edit(task);
     this.fresh.delete(task.id);
@@ -79,7 +79,7 @@ export const taskOperations = {
     }
   },
 
-  /** Changes a task; its reminder and its tie to an event follow a new day or start. */
+  /** Changes a task. Its reminder and its tie to an event follow a new day or start. */
   updateTask(this: PlanStore, id: string, changes: Changes<Task>): void {
     const task = this.edit('tasks', id);
     if (!task) return;
@@ -87,7 +87,7 @@ export const taskOperations = {
     if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
       logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
     }
-    // A time that the person chooses is that of the whole series.
+    // A time that the person chooses applies to the whole series.
     if ('scheduledStart' in changes && changes.scheduledStart !== task.scheduledStart)
       delete task.seriesStart;
     assignChanges(task, syncImpactAlias(changes));
@@ -97,13 +97,13 @@ export const taskOperations = {
       if ('eventId' in changes) delete task.eventOwnTime;
       else if (retimed) markOwnTime(this.data, task);
     }
-    // A reminder set by hand ends the rule that the last one came from.
+    // A reminder set by hand ends the rule that computed the previous one.
     if ('remindAt' in changes && !('remindRule' in changes)) task.remindRule = null;
     if (retimed && !('remindAt' in changes)) Object.assign(task, rederiveReminder(task));
     this.commit();
   },
 
-  /** Sets the day by which a task must be done, or takes it off. */
+  /** Sets the day by which a task must be done, or removes it. */
   setTaskDeadline(this: PlanStore, id: string, day: DayKey | null, time?: ClockTime | null): void {
     if (!day) this.updateTask(id, { deadline: null, deadlineTime: null });
     else this.updateTask(id, { deadline: day, ...(time && { deadlineTime: time }) });
@@ -130,7 +130,7 @@ export const taskOperations = {
     this.commit();
   },
 
-  /** Marks a task done, now or at a moment before, or a done one not done; `keepLane` leaves it in its column. */
+  /** Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. */
   toggleTaskDone(
     this: PlanStore,
     id: string,
@@ -164,8 +164,8 @@ export const taskOperations = {
   },
 
   /**
-   * Moves a task to a day and time unless it is there or later already; true when it moved. One that repeats keeps its
-   * time, which those after it take over.
+   * Moves a task to a day and time, unless it is already there or later; true when it moved. A repeating task keeps its
+   * time of day, because later occurrences take it over.
    */
   pushTaskWith(this: PlanStore, id: string, day: DayKey, time: ClockTime): boolean {
     const task = recordById(this.data.tasks, id);
@@ -177,7 +177,7 @@ export const taskOperations = {
     return isEarlier;
   },
 
-  /** Reminds of a task again at a minute; a task planned for earlier moves there. */
+  /** Reminds of a task again at a given minute. A task that is planned for earlier moves there. */
   snoozeReminder(this: PlanStore, id: string, until: MinuteStamp): void {
     const task = this.edit('tasks', id);
     if (!task) return;
@@ -188,7 +188,7 @@ export const taskOperations = {
     this.commit();
   },
 
-  /** Sets a task aside, for a reason that is kept with it. */
+  /** Sets a task aside; the reason is kept with it. */
   releaseTask(this: PlanStore, id: string, reason: string): void {
     this.checkpoint('Deleted');
     const task = this.edit('tasks', id);
@@ -200,7 +200,7 @@ export const taskOperations = {
     this.commit();
   },
 
-  /** Deletes a task; an open repeating one goes with its whole series. */
+  /** Deletes a task. An open repeating task is deleted with its whole series. */
   deleteTask(this: PlanStore, id: string): void {
     this.deletion('Deleted the task');
     const task = recordById(this.data.tasks, id);
