@@ -89,7 +89,7 @@ import { templateOperations } from './operations/tasks/templates.ts';
 import { smartKeywordOperations } from './operations/typing/smart-keywords.ts';
 import { StoreCore } from './store-core.ts';
 
-// An area of operations enters the store by its line here.
+// Each area of operations is added to the store by a line here.
 const operations = {
   ...activityLogOperations,
   ...agentChangeOperations,
@@ -169,7 +169,7 @@ type Operations = typeof operations;
 
 /** The one owner of the plan while the application runs. */
 export class PlanStore extends StoreCore {
-  /** Tell the events whose deletion can still be taken back, so that no fetch brings them back meanwhile. */
+  /** Tests for events whose deletion can still be undone. No fetch may bring these events back meanwhile. */
   readonly pendingEventDrops: ((event: CalendarEvent) => boolean)[] = [];
 
   get spaces(): Space[] {
