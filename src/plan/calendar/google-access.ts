@@ -1,6 +1,6 @@
 const scopeAddress = 'https://www.googleapis.com/auth/';
 
-/** What Google is asked for, and the words of its own permission screen for it. */
+/** The permissions that Google is asked for, each in the words of Google's own permission screen. */
 export const googleScopeDescriptions: Readonly<Record<string, string>> = {
   [`${scopeAddress}calendar.events`]: 'View and edit events on your calendars',
   [`${scopeAddress}calendar.calendarlist.readonly`]: 'See the list of calendars you have',
@@ -10,14 +10,14 @@ export const googleScopeDescriptions: Readonly<Record<string, string>> = {
 /** The permissions that are asked for together. */
 export const googleScopes: readonly string[] = Object.keys(googleScopeDescriptions);
 
-/** The permissions that a grant lacks; a grant that says nothing lacks none. */
+/** The permissions that a grant lacks. A grant that does not list its permissions counts as complete. */
 export function missingGoogleScopes(granted: string | null | undefined): string[] {
   if (granted === null || granted === undefined) return [];
   const given = new Set(granted.split(/\s+/));
   return googleScopes.filter((scope) => !given.has(scope));
 }
 
-/** Only the person can give access again; no failure, but a reason to ask them. */
+/** Only the person can give access again. This is no failure, but a reason to ask them. */
 export class NeedsConsentError extends Error {
   override name = 'NeedsConsentError';
 
@@ -41,7 +41,7 @@ export class ScopeError extends Error {
   }
 }
 
-/** A calendar at Google does not know an event any more. */
+/** Google Calendar no longer knows an event. */
 export class EventGoneError extends Error {
   override name = 'EventGoneError';
 }
@@ -57,7 +57,7 @@ export class GoogleTasksError extends Error {
   }
 }
 
-/** A linked Google list is not there any more. */
+/** A linked Google list no longer exists. */
 export class ListGoneError extends Error {
   override name = 'ListGoneError';
 
@@ -73,7 +73,9 @@ interface Refusal {
   errors?: { reason?: string }[];
 }
 
-/** What an answer says of why it was refused; nothing when that can't be read. Leaves the answer unread. */
+/**
+ * The error that a refused response carries; undefined when it can't be read. The caller can still read the response.
+ */
 async function refusalOf(response: Response): Promise<Refusal | undefined> {
   const body = await response
     .clone()
@@ -109,7 +111,7 @@ async function refusalText(response: Response, forbidden: string): Promise<strin
   return `Google returned ${response.status}${message ? ` — ${message}` : ''}.`;
 }
 
-/** What a failed answer of Google Tasks says. */
+/** What to say about a failed response of Google Tasks. */
 export function tasksErrorText(response: Response): Promise<string> {
   return refusalText(
     response,
@@ -117,7 +119,7 @@ export function tasksErrorText(response: Response): Promise<string> {
   );
 }
 
-/** What a failed answer of Google Calendar says. */
+/** What to say about a failed response of Google Calendar. */
 export function calendarErrorText(response: Response): Promise<string> {
   return refusalText(
     response,
@@ -125,17 +127,18 @@ export function calendarErrorText(response: Response): Promise<string> {
   );
 }
 
-/** What Google Calendar says when it does not take a change. */
+/** What to say when Google Calendar refuses a change. */
 export async function calendarWriteErrorText(response: Response): Promise<string> {
   if (response.status !== 403 || (await isQuotaRefusal(response))) return calendarErrorText(response);
   return 'Google refused the write. The usual cause is that the consent screen still only grants read access — see CALENDAR.md, step 1 — or that this calendar is one you can read but not write to.';
 }
 
-/** What to tell the person of a failed call to Google. */
+/** What to tell the person about a failed call to Google. */
 export function googleErrorText(error: unknown): string {
-  // A browser's own words for a broken connection help nobody.
+  // A browser's own message about a broken connection helps nobody.
   if (error instanceof TypeError) return 'Google can’t be reached. Check your connection.';
-  // Nor does what is wrong with an answer that is not Google's, but that of a network which wants a password first.
+  // The same goes for a parse error. It means that the answer is not from Google, but from a network that wants a
+  // password first.
   const isReadable = error instanceof Error && !(error instanceof SyntaxError);
   return isReadable ? error.message : 'Google would not answer.';
 }
