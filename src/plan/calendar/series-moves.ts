@@ -13,20 +13,23 @@ import {
   withoutCount,
 } from './repeat-lines.ts';
 
-// Where the lines here end on a day, it is a day of the zone in which their series takes place.
+// When the lines in this file end on a day, that is a day in the time zone of their series.
 
-/** Which events of a series a change is for. */
+/** Which events of a series a change applies to. */
 export type SeriesScope = 'this' | 'following' | 'all';
 
-/** A series of which one event went over to another day, and took others along. */
+/** A series after one of its events was moved to another day, together with others. */
 export interface SeriesMove {
   firstDay: DayKey;
   lines: string[];
   /** By how many days its events moved. */
   days: number;
-  /** The one weekday whose events moved, when the others stayed. */
+  /** The only weekday whose events moved, when the others stayed. */
   only?: Weekday;
-  /** The weekday to which they were to move, when the series is on it already and stays as it is. */
+  /**
+   * The weekday that they should have moved to. It is set when the series already has events on that weekday, and
+   * therefore stays as it is.
+   */
   taken?: Weekday;
 }
 
@@ -45,11 +48,11 @@ function ruleOf(lines: readonly string[]): Map<string, string> {
 const cannotMove = () =>
   new Error('The other events of this series can’t go along there. Move this one alone.');
 
-/** The lines of a monthly series whose event falls on a day from now on. */
+/** The lines of a monthly series after its event was moved from one day to another. */
 function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[] {
   const nth = monthlyWeekday(to);
   const weekdayAs = (before: string) => {
-    // Not every month has a fifth one.
+    // Not every month has a fifth one, so this means the last one.
     const isLast = nth.startsWith('5') || (before.startsWith('-1') && isInLastWeek(to));
     return isLast ? `-1${codeOf(to)}` : nth;
   };
@@ -58,12 +61,12 @@ function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[]
   );
 }
 
-/** The longest time between two events of a rule that is known here, in days: on February 29, every other leap year. */
+/** In days: every rule that is known here has an event within this time. The longest pause is that of February 29. */
 const longestPause = 8 * 366;
 
 /**
- * The day nearest to another on which a series falls that falls on `anchor`: the second Monday and the second Tuesday of
- * a month may be days apart.
+ * The day of a series that is nearest to a given one; `anchor` is any day of the series. The two can be days apart, as
+ * the second Monday and the second Tuesday of a month are.
  */
 export function nearestOfRule(lines: readonly string[], anchor: DayKey, day: DayKey): DayKey {
   const unit = ruleOf(lines).get('FREQ');
@@ -73,7 +76,7 @@ export function nearestOfRule(lines: readonly string[], anchor: DayKey, day: Day
   return around.sort((a, b) => distance(a) - distance(b))[0] ?? day;
 }
 
-/** The first day from another one on, on which a series falls that falls on `anchor`. */
+/** The first day of a series from a given day on; `anchor` is any day of the series. */
 export function firstOfRule(lines: readonly string[], anchor: DayKey, earliest: DayKey): DayKey {
   const [first] = daysOfRule(lines, anchor, earliest, anchor);
   return first ?? expandRecurrence(lines, anchor, addDays(anchor, longestPause))[0] ?? anchor;
@@ -81,7 +84,7 @@ export function firstOfRule(lines: readonly string[], anchor: DayKey, earliest: 
 
 const longest = 100 * 12;
 
-/** The day of the last event that a series still has after a move. */
+/** The day of the last event that a series has after a move. */
 function lastAfter(before: readonly string[], start: DayKey, to: DayKey, move: SeriesMove): DayKey {
   const { lines, days, only } = move;
   const moved = expandRecurrence(before, start, addMonths(start, longest))
@@ -91,9 +94,10 @@ function lastAfter(before: readonly string[], start: DayKey, to: DayKey, move: S
 }
 
 /**
- * Takes a series, which begins on a day, along with one of its events: that one is on its new day then. Of a series on
- * several weekdays only those on the same one go along, and none where the series is on the new one too. It ends with the
- * same event as before. Fails when no rule that is known here could say where its events would be.
+ * Moves a series, which begins on `start`, together with one of its events, which moves from one day to another. If the
+ * series is on several weekdays, only the events of the same weekday move, and none if the series is already on the new
+ * weekday. The series ends with the same event as before. Throws when no rule that is known here could describe the
+ * moved series.
  */
 export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
   const days = daysBetween(from, to);
@@ -108,14 +112,18 @@ export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey
   return { ...moved, lines: endingOn(moved, lastAfter(lines, start, to, moved)) };
 }
 
-/** The lines of a moved series, which ends on a day as it ended before: on a day or after a number of times. */
+/**
+ * The lines of a moved series, changed so that it ends on a given day. It ends in the same way as before: on a day, or
+ * after a number of times.
+ */
 function endingOn({ lines, firstDay }: SeriesMove, last: DayKey): string[] {
   const rule = ruleOf(lines);
   if (rule.has('UNTIL')) {
     const atEnd = expandRecurrence(lines, firstDay, addMonths(last, longest), last).at(-1);
     return atEnd === last ? lines : endRuleBefore(lines, addDays(last, 1), true);
   }
-  // A weekday that left the others may have come before them, or after them, for the first time.
+  // The events that changed their weekday may now come before or after the others, so the number of times can be
+  // different.
   const times = String(expandRecurrence(withoutCount(lines), firstDay, last).length);
   return mapRules(lines, (parts) => parts.map(([key, value]) => [key, key === 'COUNT' ? times : value]));
 }
@@ -127,7 +135,10 @@ function moveOthers(lines: readonly string[], start: DayKey, from: DayKey, to: D
   return { firstDay: nearestOfRule(moved, to, addDays(first, days)), lines: moved, days };
 }
 
-/** The weekday on which the weeks of a rule can begin so that some days lie in one of them, when it skips others. */
+/**
+ * The weekday on which the weeks of a rule have to begin so that none of some days falls into a week that the rule
+ * skips.
+ */
 function weekStartFor(days: readonly DayKey[], period: number, now: Weekday): Weekday | undefined {
   const [one = ''] = days;
   const isIn = (weekStart: Weekday) => {
@@ -169,8 +180,8 @@ function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: D
 }
 
 /**
- * The lines of the rest of a series, which goes on by itself after a move. One that was to end after a number of times
- * ends with the day of the last of them.
+ * The lines for the rest of a series, which a move has split off. If the series was to end after a number of times, the
+ * rest ends on the day of the last of them.
  */
 export function restOfSeries(
   before: readonly string[],
