@@ -51,6 +51,37 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
   await seePicture(phone, 'tiles.png');
 });
 
+test('a picture stays when the tab is closed at once, until the account says that it does not take it', async () => {
+  const stored = await signedIn('nils@example.org');
+  const page = await visit('/#notes', { stored });
+  const context = page.context();
+  let refuse = () => {};
+  const isRefused = new Promise<void>((resolve) => {
+    refuse = resolve;
+  });
+  await context.route('**/object/photos/**', async (route) => {
+    await isRefused;
+    // The tab that has asked may be closed by now.
+    await route.fulfill({ status: 413 }).catch(() => {});
+  });
+  await page.getByLabel('Take a note').fill('The roof');
+  await page.keyboard.press('Enter');
+  await card(page, 'The roof').click();
+  const choosing = page.waitForEvent('filechooser');
+  await press(page, '📎 Attach');
+  await (await choosing).setFiles({ name: 'tiles.png', mimeType: 'image/png', buffer: dot });
+  await page.getByRole('img', { name: 'tiles.png' }).waitFor();
+  await page.close();
+
+  const next = await context.newPage();
+  await next.goto('/#notes');
+  await card(next, 'The roof').click();
+  await seePicture(next, 'tiles.png');
+  refuse();
+  await next.getByText('That file couldn’t be saved (70 B). Try a smaller one.').waitFor();
+  await next.getByRole('img', { name: 'tiles.png' }).waitFor({ state: 'detached' });
+});
+
 test.each([
   ['computer', {}],
   ['phone', phoneSize],
