@@ -53,11 +53,25 @@ test('what somebody does with their events here, they find at Google, and what G
   };
   await carry(tuesday, 20.5, thursday, 18.5);
   await expect.poll(week).toEqual([[morning], [morning], [morning], [morning, 'Party6 PM–11 PM'], [morning]]);
-  const { start, end } = await ann.event(party.id);
-  expect([start, end].map((time) => zurich.format(new Date(time?.dateTime ?? '')))).toEqual([
-    `${thursday} 18:00`,
-    `${thursday} 23:00`,
-  ]);
+  const timesThere = async () => {
+    const { start, end } = await ann.event(party.id);
+    return [start, end].map((time) => zurich.format(new Date(time?.dateTime ?? '')));
+  };
+  expect(await timesThere()).toEqual([`${thursday} 18:00`, `${thursday} 23:00`]);
+
+  // The page is reloaded before a move has left it.
+  const events = /googleCalendar.*events/;
+  await page.route(events, (route) => (route.request().method() === 'GET' ? route.fallback() : undefined));
+  const isSent = page.waitForRequest((request) => request.method() === 'PATCH' && events.test(request.url()));
+  await carry(thursday, 18.5, tuesday, 12.5);
+  await isSent;
+  await page.unroute(events);
+  await page.reload();
+  await expect.poll(timesThere).toEqual([`${tuesday} 12:00`, `${tuesday} 17:00`]);
+  const lunch = 'Party12 PM–5 PM';
+  await expect.poll(week).toEqual([[morning], [morning, lunch], [morning], [morning], [morning]]);
+  await carry(tuesday, 12.5, thursday, 18.5);
+  await expect.poll(timesThere).toEqual([`${thursday} 18:00`, `${thursday} 23:00`]);
 
   await carry(wednesday, 9.5, wednesday, 14.5);
   await page.getByLabel('This and following events').check();
@@ -67,7 +81,7 @@ test('what somebody does with their events here, they find at Google, and what G
   await expect.poll(week).toEqual(moved);
 
   const quota = { error: { code: 403, message: 'Quota exceeded.', errors: [{ reason: 'quotaExceeded' }] } };
-  await page.route(/googleCalendar.*events/, (route) =>
+  await page.route(events, (route) =>
     route.request().method() === 'GET' ? route.fallback() : route.fulfill({ status: 403, json: quota }),
   );
   await carry(thursday, 18.5, friday, 18.5);

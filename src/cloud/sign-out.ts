@@ -5,7 +5,10 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AccountSync } from './engines.ts';
+import { hasUnsentEvents } from './google/unsent-events.ts';
 import { hasUnsentShares } from './share-storage.ts';
+
+const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents();
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
@@ -21,10 +24,12 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
     await sync.run();
     // Closed meanwhile: the person has thought better of it.
     if (!text.isConnected) return;
-    if (!sync.hasUnsynced && !hasUnsentShares()) leave();
+    if (!sync.hasUnsynced && !hasUnsentChanges()) leave();
     else {
       syncButton.textContent = 'Sync now';
-      text.textContent = `Still not synced — ${sync.status.detail}`;
+      const isForGoogle = !sync.hasUnsynced && !hasUnsentShares();
+      const why = isForGoogle ? 'Google Calendar has yet to be told.' : sync.status.detail;
+      text.textContent = `Still not synced — ${why}`;
     }
   };
   const syncButton = makeButton('mini-btn is-main', () => void syncFirst(), 'Sync now');
@@ -80,6 +85,6 @@ export function signOutChecked(sync: SignOutSync, store: PlanStore, done?: () =>
     done?.();
   };
   const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, newPlan());
-  if (isAtRisk || hasUnsentShares()) confirmUnsyncedSignOut(sync, signOut);
+  if (isAtRisk || hasUnsentChanges()) confirmUnsyncedSignOut(sync, signOut);
   else signOut();
 }
