@@ -5,7 +5,7 @@ import { isOnThisMachine } from './loopback.ts';
 import { escapeText, page } from './page.ts';
 import type { Account, Sessions } from './sessions.ts';
 
-/** Stands for signing in with Google: a page that asks which account it should be. */
+/** Simulates signing in with Google: a page asks which account it should be. */
 export function googleRoutes(database: Database, sessions: Sessions): Routes {
   return {
     'GET /auth/v1/authorize': (call) => {
@@ -51,7 +51,7 @@ export function googleRoutes(database: Database, sessions: Sessions): Routes {
   };
 }
 
-/** Tokens go back to pages of this machine only. */
+/** The page to return to. Tokens are only sent to pages of this machine. */
 function returnAddress(text: string | null): string {
   const address = URL.canParse(text ?? '') ? new URL(text ?? '') : undefined;
   if (!address || !/^https?:$/.test(address.protocol) || !isOnThisMachine(address.hostname)) {

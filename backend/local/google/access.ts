@@ -4,17 +4,17 @@ import type { Call } from '../exchange.ts';
 import { digestOf } from '../sessions.ts';
 import { refuse } from './refusals.ts';
 
-/** What a person's "yes" gives: access for an hour. */
+/** What a person's consent gives: access for an hour. */
 export interface Access {
   access_token: string;
   expires_in: number;
   scope: string;
 }
 
-// As long as Google's own.
+// In seconds, the same as Google's own.
 const lifetime = 3599;
 
-/** Lets Orvane into an account for an hour, as far as the scopes reach. */
+/** Gives Orvane access to an account for an hour, within the given scopes. */
 export async function giveAccess(sql: Sql, address: string, scope: string): Promise<Access> {
   const token = `ya29.${randomBytes(32).toString('base64url')}`;
   const expiresAt = new Date(Date.now() + lifetime * 1000);
@@ -29,7 +29,7 @@ export async function giveAccess(sql: Sql, address: string, scope: string): Prom
   return { access_token: token, expires_in: lifetime, scope };
 }
 
-/** Makes a link, which gives access again and again until the person takes it back. */
+/** Makes a link that gives access again and again, until the person takes it back. */
 export async function makeLink(sql: Sql, address: string, scope: string): Promise<string> {
   const link = randomBytes(32).toString('base64url');
   await sql('insert into stand_in.google_keys (digest, address, scope) values ($1, $2, $3)', [
@@ -40,7 +40,7 @@ export async function makeLink(sql: Sql, address: string, scope: string): Promis
   return link;
 }
 
-/** Access through a link, or none when the link is dead. */
+/** Access through a link; undefined when the link is no longer valid. */
 export async function renewAccess(sql: Sql, link: string): Promise<Access | undefined> {
   const [known] = await sql<{ address: string; scope: string }>(
     'select address, scope from stand_in.google_keys where digest = $1 and expires_at is null',
@@ -49,7 +49,7 @@ export async function renewAccess(sql: Sql, link: string): Promise<Access | unde
   return known && giveAccess(sql, known.address, known.scope);
 }
 
-/** Takes back everything that a person allowed, by any one token or link that came of it. */
+/** Takes back everything that a person has allowed; `key` is any token or link that came from it. */
 export async function takeAccessBack(sql: Sql, key: string): Promise<void> {
   const [known] = await sql<{ address: string }>(
     'select address from stand_in.google_keys where digest = $1',
@@ -64,7 +64,7 @@ export async function forgetOrvane(sql: Sql, address: string): Promise<void> {
   await sql("update stand_in.google_accounts set granted = '' where address = $1", [address]);
 }
 
-/** Whose account a request is about; refused when its token is not good for what it asks. */
+/** The account that a request is about. Throws when its token does not allow what it asks for. */
 export async function requireAccess(sql: Sql, call: Call, scope: string): Promise<string> {
   const token = /^Bearer (.+)$/i.exec(call.headers.authorization ?? '')?.[1] ?? '';
   const [known] = await sql<{ address: string; scope: string }>(
@@ -78,7 +78,7 @@ export async function requireAccess(sql: Sql, call: Call, scope: string): Promis
   return known.address;
 }
 
-/** Ends the hour of every token that is out; links go on. */
+/** Makes all access tokens expire; links still work. */
 export async function expireAccess(sql: Sql, address: string): Promise<void> {
   await sql('delete from stand_in.google_keys where address = $1 and expires_at is not null', [address]);
 }

@@ -3,16 +3,16 @@ import { type Answer, type Call, json, Refusal } from '../exchange.ts';
 import type { GoogleContent } from './content.ts';
 import { firstContent } from './first-content.ts';
 
-/** Names the account of somebody who asks from Google's side. */
+/** The header that names the account when somebody makes a request from Google's side. */
 export const personHeader = 'google-account';
 
-/** Makes the account unless it is there already. */
+/** Makes the account, unless it exists. */
 export async function openAccount(sql: Sql, address: string): Promise<void> {
   const known = await sql('select from stand_in.google_accounts where address = $1', [address]);
   if (!known.length) await keepContent(sql, firstContent(address));
 }
 
-/** What lies in an account. */
+/** The content of an account. */
 export async function readContent(sql: Sql, address: string): Promise<GoogleContent> {
   const [row] = await sql<{ content: GoogleContent }>(
     'select content from stand_in.google_accounts where address = $1 for update',
@@ -30,7 +30,7 @@ export async function keepContent(sql: Sql, content: GoogleContent): Promise<voi
   );
 }
 
-/** What happens on the way to an answer about the content of an account. */
+/** Answers a request about the content of an account, and may change that content. */
 export type Work = (
   content: GoogleContent,
   call: Call,
@@ -38,10 +38,10 @@ export type Work = (
   sql: Sql,
 ) => object | undefined | Promise<object | undefined>;
 
-/** Whose account a request is about. */
+/** Finds out which account a request is about. */
 export type AccountReader = (sql: Sql, call: Call, scope: string) => Promise<string>;
 
-/** The person themselves, at work in Google's own pages: all is open to them. */
+/** The person themselves, at work in Google's own pages. Everything is open to them. */
 export const asPerson: AccountReader = async (sql, call) => {
   const address = String(call.headers[personHeader] ?? '').toLowerCase();
   if (!address.includes('@')) throw new Refusal(401, { error: 'Say whose account.' });
@@ -49,7 +49,7 @@ export const asPerson: AccountReader = async (sql, call) => {
   return address;
 };
 
-/** Answers for the account of a request, and keeps what was changed in it. */
+/** Wraps functions that answer about the account of a request, and stores what they have changed in it. */
 export function answerer(database: Database, readAccount: AccountReader, scope: string) {
   return (work: Work) =>
     (call: Call, ...parts: string[]): Promise<Answer> =>

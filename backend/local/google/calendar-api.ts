@@ -134,7 +134,7 @@ function showCalendar({ events: _, occurrences: __, ...calendar }: KeptCalendar)
   return { kind: 'calendar#calendarListEntry', ...calendar };
 }
 
-/** Where an event is opened at Google: here all of them lie on one page. */
+/** The address at which an event can be opened at Google. Here, all events of an account are on one page. */
 function pageOfAccount({ headers }: Call, { address }: GoogleContent): string {
   return `http://${headers.host}${personPage}?account=${encodeURIComponent(address)}`;
 }
@@ -152,7 +152,7 @@ function showEvent({ timeZone }: KeptCalendar, event: KeptEvent, htmlLink: strin
   };
 }
 
-/** Writes to the guests of an event when the sender wants it; the outbox shows what. */
+/** Writes to the guests of an event, if the sender wants that. The message appears in the outbox. */
 async function tellGuests(
   sql: Sql,
   { query }: Call,

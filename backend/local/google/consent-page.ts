@@ -2,7 +2,7 @@ import { googleScopeDescriptions } from '#plan/calendar/google-access.ts';
 import type { Answer } from '../exchange.ts';
 import { escapeText, page } from '../page.ts';
 
-/** Asks who the person is at Google and what Orvane may do there; each permission can be left out. */
+/** Asks for the person's Google account, and what Orvane may do there. Each permission can be left out. */
 export function consentPage(scope: string, address: string): Answer {
   const permissions = scope.split(' ').map(
     (each) => `<p><label>

@@ -1,7 +1,7 @@
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import type { GoogleTask } from '#plan/calendar/google-tasks-fields.ts';
 
-/** An event as it is kept: its times are UTC moments, or days, beside the zone that they are meant in. */
+/** A stored event. Its times are days, or moments in UTC together with the zone in which they are meant. */
 export interface KeptEvent extends GoogleEvent {
   id: string;
   status: string;
@@ -10,7 +10,7 @@ export interface KeptEvent extends GoogleEvent {
   sequence: number;
 }
 
-/** A changed or cancelled occurrence: what differs from its series, with null for what was taken away. */
+/** A changed or cancelled event of a series: only what differs from the series, with null for what was removed. */
 export type KeptOccurrence = Pick<KeptEvent, 'id' | 'status' | 'updated' | 'start' | 'end'> & {
   recurringEventId: string;
 };
@@ -31,7 +31,7 @@ export interface KeptTask extends GoogleTask {
   status: 'needsAction' | 'completed';
   updated: string;
   completed?: string;
-  /** Done in Google's own pages, which then put it out of sight. */
+  /** Whether it was done in Google's own pages, which then hide it. */
   hidden?: boolean;
 }
 
@@ -43,7 +43,7 @@ export interface KeptTaskList {
   tasks: KeptTask[];
 }
 
-/** All that lies in one Google account. */
+/** Everything in one Google account. */
 export interface GoogleContent {
   address: string;
   calendars: KeptCalendar[];
@@ -52,7 +52,7 @@ export interface GoogleContent {
   changedAt: number;
 }
 
-/** The time of a change that is being made. It rises with every one, however quickly they follow. */
+/** The time for a change that is being made. It is always later than the one before, however quickly changes follow. */
 export function stampChange(content: GoogleContent): string {
   content.changedAt = Math.max(Date.now(), content.changedAt + 1);
   return new Date(content.changedAt).toISOString();

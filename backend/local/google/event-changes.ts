@@ -7,7 +7,7 @@ import { merge, type Sent } from './merge.ts';
 import { invalid, refuse } from './refusals.ts';
 import { checkRecurrence, isSeries, occurrenceById } from './series.ts';
 
-/** What Google sets by itself, whatever is sent for it. */
+/** Fields that Google sets by itself, whatever is sent for them. */
 const ownFields = [
   'kind',
   'etag',
@@ -30,7 +30,7 @@ function withoutOwnFields(body: Sent): Sent {
   return sent;
 }
 
-/** Whether the sender knows of video meetings: those of others leave them as they are. */
+/** Whether the sender knows about video meetings. Otherwise, a write leaves them as they are. */
 export interface WriteMode {
   withMeetings: boolean;
 }
@@ -60,7 +60,7 @@ export function addEvent(
   return event;
 }
 
-/** Changes an event, a series or one occurrence, which then stands beside its series. */
+/** Changes an event, a series, or one event of a series, which is then stored separately. */
 export function changeEvent(
   content: GoogleContent,
   calendar: KeptCalendar,
@@ -96,7 +96,7 @@ export function changeEvent(
   return eventOf(calendar, id);
 }
 
-/** Deletes an event, a series with all its occurrences, or one occurrence. */
+/** Deletes an event, a series with all its events, or one event of a series. */
 export function cancelEvent(content: GoogleContent, calendar: KeptCalendar, id: string): void {
   const event = eventOf(calendar, id);
   if (event.status === 'cancelled') throw refuse('gone');
@@ -112,7 +112,7 @@ export function cancelEvent(content: GoogleContent, calendar: KeptCalendar, id: 
   }
 }
 
-/** Takes an event to another calendar under its id, with all that was changed in a series. */
+/** Moves an event to another calendar. It keeps its id and, if it is a series, everything that was changed in it. */
 export function moveEvent(
   content: GoogleContent,
   from: KeptCalendar,
@@ -129,14 +129,14 @@ export function moveEvent(
   return moved;
 }
 
-/** An event, a series or an occurrence by its id, cancelled ones included. */
+/** An event, a series or one event of a series by its id, even if it is cancelled. */
 export function eventOf(calendar: KeptCalendar, id: string): KeptEvent {
   const event = calendar.events[id] ?? occurrenceById(calendar, id);
   if (!event) throw refuse('notFound');
   return event;
 }
 
-/** The fields of an event after a change to it. What makes no sense is refused. */
+/** The fields of an event after a change to it. Invalid values are refused. */
 function settleEvent<Before extends GoogleEvent>(
   { address }: GoogleContent,
   { timeZone }: KeptCalendar,
@@ -174,7 +174,7 @@ function withMeeting<Event extends GoogleEvent>(event: Event, sent: unknown): Ev
   const none = { conferenceData: null, hangoutLink: null };
   if (sent === null) return merge(event, none);
   const { createRequest, ...meeting } = (sent as GoogleEvent['conferenceData']) ?? {};
-  // Somebody takes the meeting of another event over.
+  // The sender takes over the meeting of another event.
   if (meeting.entryPoints) {
     return merge(merge(event, none), {
       hangoutLink: meetLinkOf({ conferenceData: meeting }),
@@ -192,7 +192,7 @@ function organizerOf({ address }: GoogleContent, { id, primary, summary }: KeptC
   return primary ? { email: address, self: true } : { email: id, displayName: summary, self: true };
 }
 
-/** In the letters that Google allows for ids. */
+/** A new id, with only the letters that Google allows. */
 function newEventId(): string {
   return BigInt(`0x${randomBytes(16).toString('hex')}`).toString(32);
 }

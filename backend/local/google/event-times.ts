@@ -10,7 +10,7 @@ export function wallOf(moment: Date, zone: string): string {
   return shown.toISOString().slice(0, 19);
 }
 
-/** A time as it is kept after it was written: a day, or a UTC moment and its zone. */
+/** A written time in the form in which it is stored: a day, or a moment in UTC with its zone. */
 export function settleTime(
   { date, dateTime, timeZone }: GoogleEventTime,
   which: 'start' | 'end',
@@ -32,7 +32,7 @@ export function settleTime(
   return { dateTime: moment.toISOString(), timeZone: timeZone ?? usualZone };
 }
 
-/** A kept time as Google shows it: on the clock of the calendar, whatever zone it was written in. */
+/** A stored time as Google shows it: on the clock of the calendar, whatever zone it was written in. */
 export function showTime(time: GoogleEventTime, calendarZone: string): GoogleEventTime {
   if (!time.dateTime) return time;
   const moment = new Date(time.dateTime);
@@ -42,18 +42,18 @@ export function showTime(time: GoogleEventTime, calendarZone: string): GoogleEve
   return { ...time, dateTime: wallOf(moment, calendarZone) + shownOffset };
 }
 
-/** The moment of a kept time; a day begins at midnight in the zone of its calendar. */
+/** The moment of a stored time. A day begins at midnight in the zone of its calendar. */
 export function momentOfTime({ date, dateTime }: GoogleEventTime, calendarZone: string): number {
   return date ? momentOnClock(`${date}T00:00:00`, calendarZone).getTime() : Date.parse(dateTime ?? '');
 }
 
-/** A kept time later by some milliseconds. */
+/** A stored time, moved by some milliseconds. */
 export function shiftTime(time: GoogleEventTime, by: number): GoogleEventTime {
   if (time.date) return { date: new Date(Date.parse(time.date) + by).toISOString().slice(0, 10) };
   return { ...time, dateTime: new Date(Date.parse(time.dateTime ?? '') + by).toISOString() };
 }
 
-/** How long a kept event lasts, in milliseconds of days that all have 24 hours or of real time. */
+/** How long a stored event lasts, in milliseconds. Each of its whole days counts as 24 hours. */
 export function lengthOf(start: GoogleEventTime, end: GoogleEventTime): number {
   return Date.parse(end.date ?? end.dateTime ?? '') - Date.parse(start.date ?? start.dateTime ?? '');
 }

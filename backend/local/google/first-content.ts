@@ -4,7 +4,7 @@ import { addEvent, cancelEvent, changeEvent } from './event-changes.ts';
 import { occurrencesOf } from './series.ts';
 import { addList, addTask } from './task-changes.ts';
 
-/** An account with nothing in it but what Google makes for everybody. */
+/** An account with only what Google makes for everybody. */
 export function emptyContent(address: string): GoogleContent {
   const content: GoogleContent = { address, calendars: [], lists: [], changedAt: 0 };
   content.calendars.push({ ...calendar(address, address, 'owner'), primary: true });
@@ -25,7 +25,7 @@ function calendar(id: string, summary: string, accessRole: KeptCalendar['accessR
   };
 }
 
-/** What lies in an account that somebody has used for a while. */
+/** The content of an account that somebody has used for a while. */
 export function firstContent(address: string): GoogleContent {
   const content = emptyContent(address);
   const zone = deviceTimeZone();

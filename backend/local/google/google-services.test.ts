@@ -17,7 +17,7 @@ describe('the stand-in', () => {
   afterAll(() => standIn.close());
   googleServiceCases(() => reach);
 
-  test('a series goes to another calendar with what was changed in it', async () => {
+  test('a series moves to another calendar with everything that was changed in it', async () => {
     const ben = googleAccount(standIn, 'ben@example.com');
     const family = (await ben.calendars()).find(({ summary }) => summary === 'Family')?.id ?? '';
     const [series, ...changed] = (await ben.events()).filter(({ summary }) => summary === 'Team round');
@@ -30,7 +30,7 @@ describe('the stand-in', () => {
   });
 });
 
-// An access token of a real account lets the same cases ask Google itself.
+// With an access token for a real account, the same cases run against Google itself.
 const token = process.env.GOOGLE_TEST_TOKEN ?? '';
 describe.skipIf(!token)('Google', () => {
   googleServiceCases(() => ({

@@ -5,7 +5,9 @@ function isObject(value: unknown): value is Sent {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** What is kept after a change: objects are merged, lists and all else replaced, and null takes a field away. */
+/**
+ * A stored object after a change: objects are merged, lists and other values are replaced, and null removes a field.
+ */
 export function merge<Kept extends object>(kept: Kept, change: object): Kept {
   const merged = { ...kept } as Sent;
   for (const [name, value] of Object.entries(change)) {

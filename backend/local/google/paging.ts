@@ -1,6 +1,6 @@
 import { invalid } from './refusals.ts';
 
-/** The part of the items that a request asks for, with the token that leads on to the next. */
+/** The part of the items that a request asks for, with the token for the next part. */
 export function pageOf<Item>(
   items: readonly Item[],
   query: URLSearchParams,
@@ -13,7 +13,7 @@ export function pageOf<Item>(
   return { items: items.slice(from, end), ...(end < items.length && { nextPageToken: tokenOf(end) }) };
 }
 
-// Nothing that could be mistaken for a number of a page.
+// A page token must not look like the number of a page.
 const tokenOf = (place: number): string => Buffer.from(`from ${place}`).toString('base64url');
 
 function readToken(token: string | null): number {

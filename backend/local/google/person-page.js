@@ -1,4 +1,5 @@
-// Every form of the page is one change to the account: where it goes and how stands on the form, what is typed is sent.
+// Every form of the page makes one change to the account. The form itself says where and how it is sent, and the body
+// is what was typed.
 
 /** @param {string} start */
 const hourFrom = (start) => {

@@ -11,7 +11,7 @@ import { isSeries, occurrencesOf } from './series.ts';
 const script = readFileSync(join(import.meta.dirname, 'person-page.js'), 'utf8');
 const day = 86_400_000;
 
-/** Where an account can be looked at and changed by hand, as in Google's own pages. */
+/** The page on which an account can be looked at and changed by hand, as in Google's own pages. */
 export const personPage = '/stand-in/google';
 
 export function personPageRoutes(database: Database): Routes {
@@ -72,7 +72,7 @@ function tickOf({ status }: KeptTask): string {
   return `<input type="hidden" name="status" value="${other}"><button>${label}</button>`;
 }
 
-/** What lies in a calendar from a week ago to four weeks ahead. */
+/** The events of a calendar from a week ago to four weeks ahead. */
 function comingEvents(calendar: KeptCalendar): KeptEvent[] {
   const now = Date.now();
   const startOf = ({ start = {} }: KeptEvent) => momentOfTime(start, calendar.timeZone);

@@ -8,7 +8,7 @@ import { emptyContent } from './first-content.ts';
 import { personPage, personPageRoutes } from './person-page.ts';
 import { googleTasksRoutes } from './tasks-api.ts';
 
-/** What people do in Google's own pages; no fault befalls them there. */
+/** What people do in Google's own pages. Simulated faults don't affect it. */
 export function googlePersonRoutes(database: Database): Routes {
   const doing = (work: (sql: Sql, address: string) => Promise<object>) => (call: Call) =>
     database.asHost(async (sql) => json(await work(sql, await asPerson(sql, call, ''))));

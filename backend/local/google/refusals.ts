@@ -6,7 +6,7 @@ interface GoogleFault {
   body: object;
 }
 
-/** What Google answers when it refuses something. */
+/** An answer by which Google refuses something. */
 function refused(code: number, message: string, reason: string, more: object = {}): GoogleFault {
   return {
     fault: code,
@@ -14,7 +14,10 @@ function refused(code: number, message: string, reason: string, more: object = {
   };
 }
 
-/** How Google refuses what it would else do. Tests switch them on: `faults.add({ ...googleFaults.quota, at: 'googleTasks' })`. */
+/**
+ * Ways in which Google can refuse a request. Tests switch them on: `faults.add({ ...googleFaults.quota, at:
+ * 'googleTasks' })`.
+ */
 export const googleFaults = {
   expired: refused(
     401,
@@ -36,13 +39,13 @@ export const googleFaults = {
   broken: refused(500, 'Backend Error', 'backendError'),
 } satisfies Record<string, Fault>;
 
-/** Thrown on the way to an answer, it refuses the request as Google does. */
+/** The refusal of a request in the form that Google uses, to be thrown while answering it. */
 export function refuse(why: keyof typeof googleFaults): Refusal {
   const { fault, body } = googleFaults[why];
   return new Refusal(fault, body);
 }
 
-/** Refuses what was sent because it makes no sense. */
+/** The refusal of a request whose content makes no sense. */
 export function invalid(message: string): Refusal {
   const { fault, body } = refused(400, message, 'invalid');
   return new Refusal(fault, body);

@@ -8,7 +8,7 @@ import { invalid } from './refusals.ts';
 
 const mostTurns = 5000;
 
-/** The rule of a series without its last moment, which counts in the zone of UTC and is looked at apart. */
+/** The rule of a series without its end. That is a moment in UTC, and is checked separately. */
 interface SeriesRule {
   recur: ICAL.Recur;
   until: string;
@@ -18,7 +18,7 @@ function readRule(lines: readonly string[], start: GoogleEventTime): SeriesRule 
   const line = lines.find((each) => each.startsWith('RRULE:'))?.slice('RRULE:'.length);
   if (!line) return undefined;
   const parts = line.split(';').filter((part) => !part.startsWith('UNTIL='));
-  // The library would take the 29th of February for the 1st of March in other years.
+  // The library would move February 29 to March 1 in other years.
   const isPlainYearly = parts.includes('FREQ=YEARLY') && !parts.some((part) => part.startsWith('BY'));
   if (isPlainYearly && start.date?.endsWith('-02-29')) parts.push('BYMONTH=2', 'BYMONTHDAY=29');
   const until = /(?:^|;)UNTIL=([^;]*)/.exec(line)?.[1] ?? '';
@@ -27,7 +27,7 @@ function readRule(lines: readonly string[], start: GoogleEventTime): SeriesRule 
   return { recur, until };
 }
 
-/** Refuses lines of a series that Google would not take. */
+/** Refuses the lines of a series that Google would not accept. */
 export function checkRecurrence(lines: unknown, start: GoogleEventTime): void {
   const known = /^(RRULE|EXDATE|RDATE)[:;]/;
   try {
@@ -39,7 +39,7 @@ export function checkRecurrence(lines: unknown, start: GoogleEventTime): void {
   }
 }
 
-/** Days or moments named by the lines of a kind, in the form of occurrence ids. */
+/** The days or moments in the lines of a kind, in the form that the ids of a series' events use. */
 function namedTimes(lines: readonly string[], kind: string, zone: string): string[] {
   return lines
     .filter((line) => line.startsWith(kind))
@@ -52,7 +52,7 @@ function namedTimes(lines: readonly string[], kind: string, zone: string): strin
     });
 }
 
-/** "20260304T190000" as "2026-03-04T19:00:00". */
+/** Turns "20260304T190000" into "2026-03-04T19:00:00". */
 const fromBasic = (text: string): string =>
   text.replace(/^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3T$4:$5:$6');
 
@@ -60,7 +60,7 @@ const toBasic = (text: string): string => text.replace(/[-:]|\.\d+/g, '');
 
 const idTimeOf = (wall: string, zone: string): string => toBasic(momentOnClock(wall, zone).toISOString());
 
-/** The times at which a series falls, up to a moment, each with how its occurrence is named. */
+/** The times of a series up to a moment, each with the part of an id that stands for it. */
 function* timesOf(
   series: KeptEvent,
   until: number,
@@ -74,7 +74,7 @@ function* timesOf(
   for (const name of [...single, ...namedTimes(recurrence, 'RDATE', zone)]) {
     const moment = momentOfId(`_${name}`, calendarZone);
     if (left.has(name) || moment >= until) continue;
-    // The rule may fall there too.
+    // The rule may give the same time, which must not come twice.
     left.add(name);
     const time = start.date ? { date: wallOf(new Date(moment), calendarZone).slice(0, 10) } : undefined;
     yield [name, time ?? { ...start, dateTime: new Date(moment).toISOString() }];
@@ -95,15 +95,15 @@ function* timesOf(
 
 function isPast(name: string, until: string | undefined): boolean {
   if (!until) return false;
-  // Where only one of both says a time of day, days are compared.
+  // If only one of the two has a time of day, only the days are compared.
   const length = Math.min(name.length, until.length);
   return name.slice(0, length) > until.slice(0, length);
 }
 
-/** The occurrences of a series that begin before a moment, changed and cancelled ones as they are now. */
+/** The events of a series that begin before a moment. Changed and cancelled ones are as they are now. */
 export function occurrencesOf(calendar: KeptCalendar, series: KeptEvent, until: number): KeptEvent[] {
   const changed = Object.values(calendar.occurrences).filter((each) => each.recurringEventId === series.id);
-  // One that was brought forward may fall before the moment while its own time lies after it.
+  // An event that was brought forward may begin before the moment, although it was planned for later.
   const lastOwn = Math.max(until, ...changed.map((each) => momentOfId(each.id, calendar.timeZone) + 1));
   const all = [...timesOf(series, lastOwn, calendar.timeZone)].map(([name, time]) =>
     occurrenceAt(series, `${series.id}_${name}`, time, calendar),
@@ -134,7 +134,7 @@ function occurrenceAt(
 }
 
 function withChange(usual: KeptEvent, change: KeptOccurrence | undefined): KeptEvent {
-  // Nothing is left of a deleted series, whatever was changed in it before.
+  // Nothing is left of a deleted series, even if events in it were changed before.
   if (!change || usual.status === 'cancelled') return usual;
   const { start, end, ...fields } = change;
   return { ...merge(usual, fields), ...(start && { start }), ...(end && { end }) };
@@ -147,7 +147,7 @@ function momentOfId(id: string, zone: string): number {
   return Date.parse(`${date}${time.replace(/T(\d\d)(\d\d)(\d\d)Z/, 'T$1:$2:$3Z')}`);
 }
 
-/** One occurrence by its id, or none when its series does not fall on that time. */
+/** One event of a series by its id; undefined when the series has no event at that time. */
 export function occurrenceById(calendar: KeptCalendar, id: string): KeptEvent | undefined {
   const seriesId = /^(.+)_\d{8}(?:T\d{6}Z)?$/.exec(id)?.[1];
   const series = seriesId ? calendar.events[seriesId] : undefined;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-/** Where Google's services answer, and what opens them. */
+/** The addresses of Google's services, and the token that gives access to them. */
 export interface GoogleReach {
   calendar: string;
   tasks: string;
@@ -13,7 +13,10 @@ interface Reply {
   body: any;
 }
 
-/** What Orvane relies on at Google. The cases leave an account as they found it, so that they can run on a real one. */
+/**
+ * What Orvane relies on at Google. The cases leave an account as they found it, so that they can also run on a real
+ * one.
+ */
 export function googleServiceCases(reach: () => GoogleReach): void {
   const ask = async (method: string, address: string, body?: object): Promise<Reply> => {
     const response = await fetch(address, {
@@ -27,7 +30,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
   const events = (rest = '') => `${reach().calendar}/calendars/primary/events${rest}`;
   const ownIds = new Set<string>();
   const isOwn = ({ id, recurringEventId }: Reply['body']): boolean => ownIds.has(recurringEventId ?? id);
-  /** What the cases themselves have put into some days. */
+  /** The events between two days that these cases have made. */
   const listed = async (from: string, to: string, more = ''): Promise<Reply['body'][]> => {
     const query = `timeMin=${from}T00:00:00Z&timeMax=${to}T00:00:00Z&singleEvents=true&orderBy=startTime${more}`;
     return (await ask('GET', events(`?${query}`))).body.items.filter(isOwn);
@@ -42,7 +45,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
   const at = (dateTime: string, timeZone = 'Europe/Zurich') => ({ dateTime, timeZone });
   const moment = ({ dateTime }: { dateTime: string }) => new Date(dateTime).toISOString();
 
-  test('calendars are listed with what may be done to them', async () => {
+  test('calendars are listed with the access that there is to them', async () => {
     const { body } = await ask(
       'GET',
       `${reach().calendar}/users/me/calendarList?maxResults=250&minAccessRole=reader`,
@@ -84,7 +87,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     expect((await ask('GET', events('/nothing0here'))).status).toBe(404);
   });
 
-  test('whole days end on the day after the last one, and become hours only when told that they are no days', async () => {
+  test('an all-day event ends on the day after its last one, and gets hours only when its days are removed', async () => {
     const { id } = await made({ summary: 'Fair', start: day('2031-04-07'), end: day('2031-04-10') });
     expect((await listed('2031-04-09', '2031-04-10')).map((event) => event.end)).toEqual([day('2031-04-10')]);
     expect(await listed('2031-04-11', '2031-04-12')).toEqual([]);
@@ -98,7 +101,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     await ask('DELETE', events(`/${id}`));
   });
 
-  test('a series keeps its hour when clocks change, ends at a UTC moment, and has occurrences of their own', async () => {
+  test('a series keeps its hour when clocks change, ends at a UTC moment, and has events that can be changed individually', async () => {
     const series = await made({
       summary: 'Choir',
       start: at('2031-03-19T19:00:00'),
@@ -137,7 +140,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     expect(await listed('2031-03-01', '2031-06-01')).toEqual([]);
   });
 
-  test('a series of whole days ends with its last day, but for days that are named', async () => {
+  test('an all-day series ends with its last day, except for days that are listed separately', async () => {
     const { id } = await made({
       summary: 'Water the plants',
       start: day('2031-05-01'),
@@ -154,7 +157,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     await ask('DELETE', events(`/${id}`));
   });
 
-  test('pages lead on to the next, and words are looked for', async () => {
+  test('long lists come in pages, and events can be searched by words', async () => {
     const days = ['2031-06-01', '2031-06-02', '2031-06-03'];
     const ids: string[] = [];
     for (const date of days) {
@@ -181,7 +184,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     for (const id of ids) await ask('DELETE', events(`/${id}`));
   });
 
-  test('a video meeting is made only for those who know of them', async () => {
+  test('a video meeting is only made for senders that know about meetings', async () => {
     const conferenceData = {
       createRequest: { requestId: 'a', conferenceSolutionKey: { type: 'hangoutsMeet' } },
     };
@@ -200,7 +203,7 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     await ask('DELETE', events(`/${id}`));
   });
 
-  test('tasks keep only the day that they are due, and every change raises when they were changed', async () => {
+  test('tasks keep only the day on which they are due, and every change gives them a later time of change', async () => {
     const { tasks } = reach();
     const { body: list } = await ask('POST', `${tasks}/users/@me/lists`, { title: 'Orvane tries this out' });
     const path = `${tasks}/lists/${list.id}/tasks`;

@@ -1,4 +1,4 @@
-// What pages load as Google's sign-in script: the part of it that gives access tokens.
+// The script that pages load as Google's sign-in script. It has only the part that gives access tokens.
 {
   const place = document.currentScript instanceof HTMLScriptElement ? document.currentScript.src : '';
 

@@ -21,7 +21,7 @@ async function post(path: string, sent: object): Promise<{ status: number; body:
   return { status: response.status, body: await response.json() };
 }
 
-/** Answers Google's question, and gives what the page that asked is told. */
+/** Answers Google's question, and returns what the page that asked is told. */
 async function answer(address: string, form: Record<string, string>, ticked = googleScopes) {
   const fields = [...Object.entries(form), ...ticked.map((each) => ['scope', each])];
   const response = await fetch(address, { method: 'POST', body: new URLSearchParams(fields) });
@@ -67,7 +67,7 @@ test('people may decline, or leave permissions out', async () => {
   expect(await listCalendars(partly.message.access_token)).toBe(403);
 });
 
-test('faults speak as Google does', async () => {
+test('faults have the form of Google’s own answers', async () => {
   const { access_token } = await googleAccount(standIn, 'cy@example.com').allowOrvane();
   standIn.faults.add({ ...googleFaults.quota, at: 'googleCalendar', times: 1 });
   expect(await listCalendars(access_token)).toBe(403);

@@ -11,7 +11,7 @@ import { consentPage } from './consent-page.ts';
 const script = readFileSync(join(import.meta.dirname, 'sign-in-script.js'), 'utf8');
 const askedFor = 10 * 60_000;
 
-/** What the page's own script for signing in with Google talks to. */
+/** The requests of the script with which a page signs in with Google. */
 export function googleSignInRoutes(database: Database): Routes {
   const here = '/outside/googleSignIn';
   return {
@@ -21,7 +21,7 @@ export function googleSignInRoutes(database: Database): Routes {
       database.asHost(async (sql) => {
         const { scope, prompt } = readQuery(call);
         const address = rememberedAddress(call);
-        // Without a wish of the page, people are asked only for what they have not allowed yet.
+        // If the page does not ask for a prompt, people are only asked for what they have not allowed yet.
         if (prompt === '' && (await hasAllowed(sql, address, scope))) {
           return tellOpener('google-sign-in', { answer: await giveAccess(sql, address, scope) });
         }
@@ -45,7 +45,8 @@ export function googleSignInRoutes(database: Database): Routes {
 
 /** The part of the application's own server that keeps people connected with Google. */
 export function googleLinkRoutes(database: Database): Routes {
-  // Who may come back with an answer: what was asked for, by a word that only the asking page knows.
+  // The questions that are still open, by a word that only the asking page knows. Only that page may come back with an
+  // answer.
   const asked = new Map<string, { scope: string; until: number }>();
   const askedBy = (call: Call): { state: string; scope: string } => {
     const state = call.query.get('state') ?? '';
@@ -100,7 +101,7 @@ function readQuery({ query }: Call): { scope: string; prompt: string | null } {
   return { scope: query.get('scope') ?? '', prompt: query.get('prompt') };
 }
 
-/** Who said yes, and to which of the scopes asked for; nothing when they declined. */
+/** Who agreed, and to which of the requested scopes; undefined when they declined. */
 function readAnswer(call: Call, scope: string): { address: string; scope: string } | undefined {
   const form = new URLSearchParams(call.body.toString('utf8'));
   if (form.get('answer') !== 'allow') return undefined;
@@ -121,7 +122,7 @@ async function hasAllowed(sql: Sql, address: string, scope: string): Promise<boo
 
 const cookie = 'stand-in-google';
 
-/** Who last answered for Google in this browser. */
+/** The address with which somebody last answered Google in this browser. */
 function rememberedAddress({ headers }: Call): string {
   return decodeURIComponent(new RegExp(`${cookie}=([^;]*)`).exec(headers.cookie ?? '')?.[1] ?? '');
 }
@@ -132,8 +133,8 @@ function remembering(address: string, answer: Answer): Answer {
 }
 
 /**
- * A page that tells the one that opened it what came of it. Pages of other origins hear nothing. It closes a moment
- * later: the other page could else see that it is closed before it hears what was said.
+ * A page that tells the page that opened it about the result. Pages of other origins don't hear it. It closes a moment
+ * later, because the other page might otherwise notice that it is closed before it hears the result.
  */
 function tellOpener(type: string, what: object): Answer {
   const message = JSON.stringify({ type, ...what }).replaceAll('<', '\\u003c');

@@ -21,13 +21,16 @@ export function addTask(content: GoogleContent, list: KeptTaskList, fields: Sent
   return task;
 }
 
-/** The title when Google would take it. */
+/** The title, if Google would accept it. */
 export function checkTitle(title: unknown): string {
   if (typeof title !== 'string' || title.length > longestTitle) throw invalid('Invalid title');
   return title;
 }
 
-/** A task as it is kept after it was written: what makes no sense is refused, what Google sets itself is left. */
+/**
+ * A written task in the form in which it is stored. Invalid values are refused, and fields that Google sets itself are
+ * ignored.
+ */
 export function settleTask(written: object, before: KeptTask, updated: string): KeptTask {
   const { title = '', notes = '', status = 'needsAction', due, hidden } = written as Sent;
   if (typeof notes !== 'string' || notes.length > longestNotes) throw invalid('Invalid task notes');
@@ -40,7 +43,7 @@ export function settleTask(written: object, before: KeptTask, updated: string): 
     status,
     updated,
     ...(notes && { notes }),
-    // The time of day is not kept.
+    // The time of day is not stored.
     ...(day && { due: `${day}T00:00:00.000Z` }),
     ...(isDone && { completed: before.completed ?? updated }),
     ...(isDone && (hidden === true || before.hidden) && { hidden: true }),

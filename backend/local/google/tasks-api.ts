@@ -9,7 +9,7 @@ import { addList, addTask, checkTitle, settleTask } from './task-changes.ts';
 
 /** Google Tasks, version 1. */
 export function googleTasksRoutes(database: Database, base: string, readAccount: AccountReader): Routes {
-  // Google's own pages put a task out of sight when it is done there.
+  // Google's own pages hide a task when it is done there.
   const own = readAccount === asPerson ? { hidden: true } : {};
   const answer = answerer(database, readAccount, 'tasks');
   return {

@@ -5,11 +5,11 @@ import { personHeader } from './accounts.ts';
 import type { KeptCalendar, KeptEvent, KeptTask, KeptTaskList } from './content.ts';
 import { personPage } from './person-page.ts';
 
-/** A calendar or task list without what lies in it. */
+/** A calendar or task list without its content. */
 type CalendarEntry = Omit<KeptCalendar, 'events' | 'occurrences'>;
 type ListEntry = Omit<KeptTaskList, 'tasks'>;
 
-/** Somebody's account at Google, looked at and changed from there: Orvane only finds out when it asks. */
+/** Somebody's account at Google, looked at and changed on Google's side. Orvane only finds out when it asks. */
 export class GoogleAccount {
   readonly address: string;
   private readonly url: string;
@@ -19,22 +19,22 @@ export class GoogleAccount {
     this.address = address;
   }
 
-  /** Lets Orvane in, past all windows; the link is what a plan keeps as its `googleLink`. */
+  /** Gives Orvane access without any windows. The link is what a plan stores as its `googleLink`. */
   allowOrvane(): Promise<Access & { link: string }> {
     return this.ask('POST', '/allow-orvane');
   }
 
-  /** From now on every access token is refused; links give new ones. */
+  /** Makes every access token invalid; links still give new ones. */
   async expireAccess(): Promise<void> {
     await this.ask('POST', '/expire-access');
   }
 
-  /** Takes all access back, links included. */
+  /** Takes back all access, including links. */
   async forgetOrvane(): Promise<void> {
     await this.ask('POST', '/forget-orvane');
   }
 
-  /** Leaves one calendar and one task list, both empty. */
+  /** Removes everything except one calendar and one task list, which are then empty. */
   async clear(): Promise<void> {
     await this.ask('POST', '/clear');
   }
@@ -43,7 +43,7 @@ export class GoogleAccount {
     return (await this.ask<{ items: CalendarEntry[] }>('GET', '/calendar/users/me/calendarList')).items;
   }
 
-  /** Single events, and series with their changed and cancelled occurrences after them. */
+  /** Single events, and series followed by their changed and cancelled events. */
   async events(calendarId = 'primary'): Promise<KeptEvent[]> {
     const path = `${eventsOf(calendarId)}?maxResults=2500&showDeleted=true`;
     return (await this.ask<{ items: KeptEvent[] }>('GET', path)).items;
@@ -81,7 +81,7 @@ export class GoogleAccount {
     await this.ask('DELETE', `/tasks/users/@me/lists/${id}`);
   }
 
-  /** All tasks of a list from its top down, deleted ones included. */
+  /** All tasks of a list from top to bottom, including deleted ones. */
   async tasks(listId = '@default'): Promise<KeptTask[]> {
     const found: KeptTask[] = [];
     let page: string | undefined = '';
