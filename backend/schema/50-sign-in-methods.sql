@@ -1,4 +1,4 @@
--- How an account can sign in, doing without its password, and taking one back that nobody wanted.
+-- How an account can sign in, how it can give up its password, and how an account can be taken back that nobody wanted.
 
 create or replace function public.my_sign_in_methods() returns json
 language sql stable security definer set search_path = ''
@@ -10,7 +10,7 @@ as $$
   from auth.users where id = auth.uid();
 $$;
 
--- Only an account that can still come in through Google loses its password.
+-- Only an account that can still sign in with Google can give up its password.
 create or replace function public.remove_my_password() returns void
 language plpgsql security definer set search_path = ''
 as $$
@@ -23,14 +23,15 @@ begin
 end;
 $$;
 
--- Hosts make an account for whoever comes from Google, also when an address was chosen there by mistake. It goes again
--- as long as nobody can miss it: the sign-in that made it is the only one there ever was, and nothing was begun in it.
+-- Hosts make an account for everybody who comes from Google, even for somebody who has chosen a wrong address there.
+-- Such an account can be deleted again as long as nobody can miss it: there was no other sign-in than the one that made
+-- it, and nothing was begun in it.
 create or replace function public.undo_sign_up() returns void
 language sql security definer set search_path = ''
 as $$
   delete from auth.users made
   where id = auth.uid() and coalesce(encrypted_password, '') = ''
-    -- Both times are of the same moment then.
+    -- If there was only that sign-in, both times are from the same moment.
     and last_sign_in_at < created_at + interval '2 seconds'
     and not exists (select from public.terms_acceptance where user_id = made.id)
     and not exists (select from public.orvane_store where user_id = made.id);

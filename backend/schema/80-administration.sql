@@ -1,7 +1,7 @@
--- What those who run the service see of it. A setting of the build only says whose menus lead there: who is answered
--- is decided here. Days are those of UTC.
+-- What those who run the service see of it. A setting of the build only decides whose menus lead there. Who gets
+-- answers is decided here. All days are in UTC.
 
--- Filled by hand, as the project's owner; the addresses are in lower case.
+-- Filled by hand, by the project's owner. The addresses are in lower case.
 create table if not exists public.administrators (
   email text primary key check (email = lower(email))
 );
@@ -27,8 +27,9 @@ create or replace view public.days_used with (security_invoker = true) as
   select distinct user_id, (at at time zone 'utc')::date as day from public.usage_events;
 revoke all on public.days_used from public, anon, authenticated;
 
--- A plan as it can be counted. Plans are stored as they were sent, and some text that passes for one can't be looked
--- into: it counts as empty, as does one that would take so long that it couldn't be saved any more.
+-- A plan in a form that can be counted. Plans are stored as they were sent, and some texts that pass for one can't be
+-- searched. Such a plan counts as empty, and so does one that would take so long to count that it could no longer be
+-- saved.
 create or replace function public.countable_plan(doc json) returns jsonb
 language plpgsql immutable set search_path = ''
 as $$
@@ -40,9 +41,9 @@ begin
   end if;
   return case
     when plan @? '$.*[100000]' or plan @? '$.calendar.*[100000]' then '{}'
-    -- Lists in the place of records, which would be taken apart in their turn.
+    -- Lists in the place of records, which would be taken apart as well.
     when plan @? '$.*[*][1]' or plan @? '$.calendar.*[*][1]' then '{}'
-    -- A few characters that stand for a number of very many.
+    -- A few characters that stand for a number with very many digits.
     when doc::text ~ '[:,[]\s*-?[0-9.]+[eE][+-]?[0-9]{4,}\s*[],}]' then '{}'
     else coalesce(plan, '{}')
   end;
@@ -51,25 +52,26 @@ exception when others then
 end;
 $$;
 
--- What there is in each plan, counted as the plan is written: hosts allow no look the time to read all plans.
+-- What each plan contains. It is counted when the plan is written, because hosts don't give a query the time to read
+-- all plans.
 create table if not exists public.plan_counts (
   user_id uuid primary key references public.orvane_store (user_id) on delete cascade,
   bytes int not null,
-  -- By name, how many there are: {"tasks": 12, "notes": 3}.
+  -- How many there are of each kind: {"tasks": 12, "notes": 3}.
   counts jsonb not null,
-  -- The same by day, for what is news only for a while: {"done": {"2026-03-04": 2}}.
+  -- The same by day, for things that are only of interest for a while: {"done": {"2026-03-04": 2}}.
   by_day jsonb not null
 );
 alter table public.plan_counts enable row level security;
 revoke all on public.plan_counts from public, anon, authenticated;
 
--- Gives what the two columns above hold for a plan. What a new plan begins with has no `updatedAt`, and counts from the
--- person's first change on. Times in plans are ISO text, which sorts as time does.
+-- Computes the two columns above for a plan. The records with which a new plan begins have no `updatedAt`, and only
+-- count after the person's first change. Times in plans are ISO text, which sorts by time.
 create or replace function public.count_plan(doc json, out counts jsonb, out by_day jsonb)
 language sql stable set search_path = '' set jit = off
 as $$
   with plan as materialized (select public.countable_plan(doc) as plan),
-  -- Not beside the plan, which would be copied for each task that is compared with it.
+  -- This is separate from the plan, which would otherwise be copied for each task that is compared with the date.
   clock as materialized (select (now() at time zone 'utc')::date as today),
   task as materialized (
     select task ->> 'status' = 'open' as is_open, task ->> 'status' = 'done' as is_done,
@@ -116,7 +118,7 @@ as $$
   dated (name, day) as (
     select 'done', done_on from task, clock where is_done and done_on > (today - 30)::text
     union all select 'added', added_on from task, clock where added_on > (today - 7)::text
-    -- Whatever is overdue has been so since yesterday at least.
+    -- Everything that is overdue counts under yesterday.
     union all select 'due', greatest(day, (today - 1)::text) from task, clock where is_open and not rests
     union all select 'checkins', mark ->> 'date'
     from plan, clock, jsonb_array_elements(jsonb_path_query_array(plan, '$.habitEntries[*] ? (@.state == "done")')) mark
@@ -128,7 +130,8 @@ as $$
       select jsonb_object_agg(name, days) from (
         select name, jsonb_object_agg(day, n) as days from (
           select name, day, count(*) as n from dated, clock
-          -- No clock runs more than a day ahead, and nobody looks at a plan that is a year old.
+          -- No clock is more than a day ahead. Due dates are kept for a year, because nobody looks at a plan that was
+          -- not written for longer.
           where day ~ '^\d{4}-\d\d-\d\d$' and day < (today + case name when 'due' then 365 else 2 end)::text
           group by name, day
         ) counted_days group by name
@@ -145,7 +148,7 @@ begin
   begin
     select * into counted from public.count_plan(new.doc);
   exception when others then
-    -- Nobody's plan is refused because it can't be counted.
+    -- A plan is never refused because it can't be counted.
     select null::jsonb as counts, null::jsonb as by_day into counted;
   end;
   insert into public.plan_counts (user_id, bytes, counts, by_day)
@@ -158,19 +161,19 @@ $$;
 create or replace trigger keep_plan_counts after insert or update of doc on public.orvane_store
   for each row execute function public.keep_plan_counts();
 
--- Plans from before there were counts.
+-- Counts the plans that were written before there were counts.
 insert into public.plan_counts (user_id, bytes, counts, by_day)
 select user_id, octet_length(doc::text), coalesce(counts, '{}'), coalesce(by_day, '{}')
 from public.orvane_store plan cross join lateral public.count_plan(doc)
 where not exists (select from public.plan_counts known where known.user_id = plan.user_id);
 
--- Compiling so long a question takes seconds, and answering it none.
+-- Compiling such a long query takes seconds, and running it takes none.
 create or replace function public.admin_metrics() returns json
 language plpgsql stable security definer set search_path = '' set jit = off
 as $$
 declare
   today date := (now() at time zone 'utc')::date;
-  -- Days in plans are compared as text: some that an account stores are in no calendar.
+  -- Days in plans are compared as text, because some of the days that accounts store don't exist.
   week text := today - 7;
   fortnight text := today - 14;
 begin
@@ -259,7 +262,7 @@ begin
           ) counted
         ),
         'invites_30', (select count(*) from public.share_members where created_at > now() - interval '30 days'),
-        -- Whoever has left had said yes before.
+        -- Whoever has left a share had accepted before.
         'accepted_30', (
           select count(*) from public.share_members
           where created_at > now() - interval '30 days' and status in ('active', 'left')
@@ -317,7 +320,7 @@ begin
           from public.account_sources where coalesce(other, '') <> ''
         ),
         'noted', (select count(*) from public.account_sources where first_touch is not null),
-        -- Those who were asked to join a share before they had an account.
+        -- Those who were invited to a share before they had an account.
         'invited', (
           select count(*) from auth.users invited where email_confirmed_at is not null and exists (
             select from public.share_members member
@@ -434,7 +437,7 @@ begin
           select name, count(*) filter (where at > now() - interval '1 day') as d1,
             count(*) filter (where at > now() - interval '7 days') as d7, count(*) as d45
           from event where at > now() - interval '45 days' group by name
-          -- An account can make up any number of names.
+          -- An account can make up any number of names, so the list is limited.
           order by d45 desc, name limit 200
         ) counted
       ),
@@ -461,7 +464,7 @@ revoke execute on function
   public.admin_accounts(),
   public.admin_events(text, int)
 from public, anon, authenticated;
--- Functions that only administrators may call ask this first, with the session of whoever calls them.
+-- Functions that only administrators may call check this first, with the session of the caller.
 grant execute on function public.require_admin() to authenticated;
 grant execute on function
   public.admin_metrics(),
