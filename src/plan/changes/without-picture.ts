@@ -2,7 +2,7 @@ import { isPlainObject } from './change-lists.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What named the picture that another one has taken the place of, stored or on the web; empty where there was none. */
+/** What identified the picture that was replaced, stored or on the web. Empty when there was none. */
 export interface FormerPicture {
   imageId?: string | null | undefined;
   imageUrl?: string | null | undefined;
@@ -33,13 +33,13 @@ function withoutInFields(fields: Fields, imageId: string, former: FormerPicture)
 }
 
 /**
- * A record, or a part of one, without a picture that it shows, and with the former one in its place. What does not show the
- * picture is given back as it is.
+ * Returns a record, or a part of one, without a picture that it showed, and with the former picture back in its place. What
+ * does not show the picture is returned as it is.
  */
 export function withoutPicture<Part>(part: Part, imageId: string, former?: FormerPicture): Part;
 export function withoutPicture(part: unknown, imageId: string, former: FormerPicture = {}): unknown {
   if (Array.isArray(part)) {
-    // An attachment, a photo among others or a picture on a sketch is nothing without its file.
+    // An attachment, one of several photos or a picture on a sketch is of no use without its file, so all of it goes.
     const left = part
       .filter((each) => !shows(each, imageId))
       .map((each) => withoutPicture(each, imageId, former));

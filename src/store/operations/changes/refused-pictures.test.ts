@@ -32,7 +32,7 @@ test.each([
   expect([store.takeOutPicture('new'), store.canUndo]).toEqual([false, false]);
 });
 
-test('a picture that was refused is taken off whatever shows it, and the former one is back', () => {
+test('a refused picture is removed from everything that shows it, and the former one is put back', () => {
   const store = makeStore({
     settings: { avatarImageId: 'new' },
     notes: [
@@ -55,7 +55,7 @@ test('a picture that was refused is taken off whatever shows it, and the former 
   expect(settings.avatarImageId).toBe('old');
 });
 
-test('a note that was made of the picture goes with it, and one in the trash comes back without it', () => {
+test('a note that only held the picture is removed with it, and a note in the trash is restored without it', () => {
   const store = makeStore({
     notes: ['Picture', 'Roof', 'Wall'].map((title) => makeNote(title, { imageId: 'new' })),
     pillarVisions: [

@@ -6,11 +6,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const showing = ['notes', 'tasks', 'goals', 'dashboards', 'pillarVisions'] as const;
 
-/** Taking back what was added and turns out not to be had. */
+/** Taking back pictures and files that were added and then refused. */
 export const refusedPictureOperations = {
   /**
-   * Takes a picture or file off everything that shows it, where the former one comes back, and tells whether anything did;
-   * what lies in the trash does not count.
+   * Removes a picture or file from everything that shows it, and puts the former one back. Returns whether anything showed
+   * it, apart from what is in the trash.
    */
   takeOutPicture(this: PlanStore, imageId: string, instead: FormerPicture = {}): boolean {
     const { data } = this;
@@ -32,7 +32,7 @@ export const refusedPictureOperations = {
         replaceFields<object>(this.edit(record), without);
         const note = recordById(data.notes, record.id);
         if (note && hasLostItsPicture(note)) this.discard(() => this.deleteNote(note.id));
-        // No commit stamps notes.
+        // Commits don't stamp notes.
         else if (note) note.updatedAt = new Date().toISOString();
       }
     });

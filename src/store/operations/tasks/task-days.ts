@@ -24,7 +24,7 @@ export const taskDayOperations = {
   scheduleTask(this: PlanStore, id: string, day: DayKey | null, start: ClockTime | null = null): void {
     const task = recordById(this.data.tasks, id);
     if (!task) return;
-    // Moved without its time, a repeating one still comes back at it.
+    // If a repeating task is moved without its time, the next occurrence still has that time.
     const isMoved = day !== task.scheduledFor && !start && task.scheduledStart && task.repeat;
     const kept = isMoved && { seriesStart: startInSeries(task) };
     this.updateTask(id, { ...dayChanges(task, day), scheduledStart: day && start, ...kept });
