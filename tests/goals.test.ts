@@ -36,7 +36,7 @@ test('a goal is made, worked on from a task and a habit, reached and celebrated'
   await details.getByRole('button', { name: '+ Habit' }).click();
   await type(page, 'Read before bed');
   await page.keyboard.press('Enter');
-  await details.getByRole('button', { name: '↻ Read before bed' }).waitFor();
+  await details.getByRole('button', { name: 'Read before bed', exact: true }).waitFor();
   await expectAccessible(page, 'the page of goals');
 
   await details.getByTitle('Log where you are now').click();

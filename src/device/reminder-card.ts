@@ -4,6 +4,7 @@ import { addDays, clockText, nowStamp, shiftStamp, todayKey } from '#foundation/
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { ControlIdentity } from '#foundation/ui/standing-for.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
@@ -49,8 +50,12 @@ export function showReminderCard(
     close();
     giveFocusBack(left);
   };
-  const snooze = (until: () => MinuteStamp) =>
-    answer(() => store.batch('Snoozed the reminder', () => store.snoozeReminder(objectId, until())));
+  const again = (until: () => MinuteStamp, label: string) => {
+    const snooze = () => store.batch('Snoozed the reminder', () => store.snoozeReminder(objectId, until()));
+    const button = makeButton('mini-btn', answer(snooze), label);
+    button.ariaDescription = 'Remind me again';
+    return button;
+  };
   const markDone = answer(() => {
     if (recordById(store.data.tasks, objectId)?.status === 'open') store.toggleTaskDone(objectId);
   });
@@ -85,23 +90,13 @@ export function showReminderCard(
     makeDiv(
       'rc-acts',
       makeButton('mini-btn is-main', markDone, 'Mark done'),
-      makeButton(
-        'mini-btn',
-        snooze(() => shiftStamp(nowStamp(), 10)),
-        '10 min',
-      ),
-      makeButton(
-        'mini-btn',
-        snooze(() => shiftStamp(nowStamp(), 60)),
-        '1 hour',
-      ),
-      makeButton(
-        'mini-btn',
-        snooze(() => `${addDays(todayKey(), 1)}T${morning}`),
-        `Tomorrow ${clockText(morning)}`,
-      ),
+      again(() => shiftStamp(nowStamp(), 10), '10 min'),
+      again(() => shiftStamp(nowStamp(), 60), '1 hour'),
+      again(() => `${addDays(todayKey(), 1)}T${morning}`, `Tomorrow ${clockText(morning)}`),
     ),
   );
+  // The focus stays where it is, so that the card itself would not be heard.
+  sayAloud(() => `Reminder: ${title}. ${time.textContent}`);
   // Whoever is writing goes on in the same words: a field that is left takes them for finished.
   card.addEventListener('mousedown', (event) => event.preventDefault());
   card.addEventListener('focusin', ({ relatedTarget }) => {

@@ -82,6 +82,7 @@ export function afterNextToast(show: () => void): void {
 }
 
 const sayOfToast = makeVoice();
+const wordsOf = ({ textContent }: Element): string => textContent.replace(/\.$/, '');
 
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
@@ -92,7 +93,7 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
   );
   document.body.append(toast);
   const parts = [...toast.querySelectorAll('.toast-text, button')];
-  sayOfToast(() => toast.isConnected && parts.map((part) => part.textContent).join('. '));
+  sayOfToast(() => toast.isConnected && parts.map(wordsOf).join('. '));
   if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, () => unanswered.get(toast)?.(), ms);
   return toast;
 }
