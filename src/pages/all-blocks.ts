@@ -1,4 +1,4 @@
-// Every kind of block is entered here: importing its file registers it, and from then on pages draw it.
+// Every kind of block is imported here. Its file registers it, so that pages can draw it.
 import './blocks/assigned.ts';
 import './blocks/gap.ts';
 import './blocks/goals.ts';

@@ -6,51 +6,51 @@ import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Changes settings of a block; settings that are not named stay. A function is given the settings as they are stored by
- * now, which may be newer than those the block was drawn from.
+ * Changes the given settings of a block and leaves the others. If the patch is a function, it is called with the
+ * settings as they are stored now, which may be newer than those that the block was drawn from.
  */
 export type ConfigWriter = (patch: BlockConfig | ((stored: BlockConfig) => BlockConfig)) => void;
 
-/** What can be done with a block on a page beyond seeing it; a preview goes without. */
+/** What a person can do with a block on a page. Previews have none of these. */
 export interface BlockActions {
   openSettings?: (() => void) | undefined;
-  /** Opens them at what the block shows. */
+  /** Opens the settings at what the block shows. */
   openFilters?: (() => void) | undefined;
-  /** One step to undo. */
+  /** Saves settings as one step to undo. */
   saveConfig?: ConfigWriter | undefined;
-  /** The same for what the block only remembers while it is used: no step to undo. */
+  /** Saves what the block remembers while it is used, without a step to undo. */
   keepConfig?: ConfigWriter | undefined;
 }
 
 /** Where a block is drawn. */
 export interface BlockPlace {
   readonly store: PlanStore;
-  /** The page that it stands on. */
+  /** The page that the block is on. */
   readonly host: ViewHost | undefined;
 }
 
 /** What the body of a block is drawn from. */
 export interface BlockContext extends BlockPlace, BlockActions {
-  /** The block; its own lens (`config.lens`) is narrowed to what the page is about already. */
+  /** The block. Its own lens (`config.lens`) is already narrowed to the subject and the filter of the page. */
   readonly block: Block;
-  /** What the page is about, for blocks that keep no lens of their own. */
+  /** The lens of the page itself, for blocks that have no lens of their own. */
   readonly pageLens: TaskLens | undefined;
-  /** Draws the body of a block that lies inside this one. */
+  /** Draws the body of a block that is nested in this one. */
   drawInner(block: Block): HTMLElement | undefined;
 }
 
-/** What the rows of a block's settings are built from. */
+/** What the settings of a block are built from. */
 export interface BlockSettingsContext {
   readonly store: PlanStore;
   readonly layout: Dashboard;
   readonly block: Block;
   readonly host: ViewHost | undefined;
   write: ConfigWriter;
-  /** For what the window shows already: it stays as it is, so that the person can go on typing. */
+  /** Saves a setting that its control already shows. The window isn't redrawn, so that the person can go on typing. */
   saveConfig: ConfigWriter;
-  /** The same for a text half written: no step to undo. */
+  /** The same for unfinished text, without a step to undo. */
   keepConfig: ConfigWriter;
-  /** Opens the settings of another block of the layout, as those inside tabs are. */
+  /** Opens the settings of another block of the layout, such as one inside tabs. */
   openSettingsFor(blockId: string): void;
 }
 
@@ -68,35 +68,38 @@ export interface BlockPart {
   element: HTMLElement;
 }
 
-/** A kind of block as pages draw it; what it is called and starts with is in the catalog. */
+/** How pages draw a kind of block. Its name and its initial settings are in the catalog. */
 export interface BlockKind {
-  /** The body. Nothing: the block is not there at all, whereas an empty body leaves its heading and its place. */
+  /**
+   * Draws the body. If this returns undefined, the block is left out entirely. An empty element keeps its heading and
+   * place.
+   */
   draw(context: BlockContext): HTMLElement | undefined;
-  /** What the block is called while the person has given it no name; absent: as in the catalog. */
+  /** The name of a block that the person hasn't named. Without this, it is the name of the kind in the catalog. */
   title?(block: Block, place: BlockPlace): string;
-  /** Makes the title of the block a way to what it shows: to an address, or by what it opens. */
+  /** Makes the title of the block a link to what it shows, or a button that opens it. */
   titleLink?(block: Block, place: BlockPlace): { href?: string; open?: () => void } | undefined;
-  /** It stands on the page without a head of its own. */
+  /** The block has no heading. */
   isBare?: boolean;
-  /** It stands on the page without a card around it, unless its settings ask for one. */
+  /** The block has no card around it, unless its settings ask for one. */
   isPlain?: boolean;
-  /** It holds the cards of items, whose look its settings choose. */
+  /** The block shows items as cards, whose look can be set. */
   holdsCards?: boolean;
-  /** On the page of a goal, project or list it shows what belongs there. */
+  /** On the page of a goal, project or list, the block shows only what belongs there. */
   followsBoard?: boolean;
   /** Whether a block shows nothing yet because something has to be chosen for it first. */
   needsSetup?(block: Block): boolean;
-  /** False: pages that hold one show it, but no new ones are made. */
+  /** If false, existing blocks of this kind are drawn, but no new ones can be made. */
   isOffered?: boolean;
-  /** The lists that it shows side by side, found in its drawn frame: a phone shows one of them at a time. */
+  /** Finds the lists that the block shows side by side in its drawn frame. A phone shows one of them at a time. */
   partsOf?(frame: HTMLElement): BlockPart[];
   settings?(context: BlockSettingsContext): BlockSettingsRows;
 }
 
-/** What there is to a kind that the first page does without. */
+/** The part of a kind of block whose code can load later. */
 export type LateBlockKind = Pick<BlockKind, 'draw' | 'needsSetup' | 'settings'>;
 
-/** A kind whose code comes later. Until it is there, its blocks keep their place; `leastHeight` is what they take at least. */
+/** A kind of block whose code loads later. Until then its blocks show an empty place, at least `leastHeight` high. */
 export function lateBlockKind(load: () => Promise<LateBlockKind>, leastHeight?: string): LateBlockKind {
   const loaded = late(load);
   return {
@@ -111,12 +114,12 @@ export function lateBlockKind(load: () => Promise<LateBlockKind>, leastHeight?: 
 
 const kinds = new Map<string, BlockKind>();
 
-/** Registers kinds of blocks. One without an entry is neither drawn nor offered. */
+/** Registers kinds of blocks. Blocks of a kind that isn't registered are neither drawn nor offered. */
 export function registerBlockKinds(added: Readonly<Record<string, BlockKind>>): void {
   for (const [kind, entry] of Object.entries(added)) kinds.set(kind, entry);
 }
 
-/** How a kind of block is drawn and set up, when there is one. */
+/** The entry of a kind of block, if it is registered. */
 export function blockKind(kind: string): BlockKind | undefined {
   return kinds.get(kind);
 }

@@ -5,17 +5,17 @@ import { boardRecord } from '#plan/lists/board-reads.ts';
 import { isEmptyFilter, mergeFilters } from '#plan/rules/lens.ts';
 import { type BlockActions, type BlockPlace, blockKind } from './block-kinds.ts';
 
-/** Where a block is drawn, with what the page lets it do. */
+/** Where a block is drawn, and what the page lets it do. */
 export interface BlockSurroundings extends BlockPlace {
   /** The filter of the page. */
   readonly lens?: TaskLens | undefined;
-  /** What can be done with a block of the page; absent in a preview. */
+  /** What a person can do with a block of the page. Absent in a preview. */
   readonly actionsOf?: ((blockId: string) => BlockActions) | undefined;
 }
 
 const boardFacets = { goal: 'goals', project: 'projects', list: 'lists' } as const;
 
-/** What belongs to the goal, project or list whose page it is. */
+/** The lens for the goal, project or list whose page this is, or undefined on other pages. */
 function boardLens({ store, host }: BlockPlace): TaskLens | undefined {
   if (!host) return undefined;
   const { view, query } = host.page;
@@ -23,7 +23,7 @@ function boardLens({ store, host }: BlockPlace): TaskLens | undefined {
   return facet && boardRecord(store.data, { kind: view as BoardKind, id: query }) && { [facet]: [query] };
 }
 
-/** Draws the body of a block; nothing when it has nothing to show, or is of a kind that there is not. */
+/** Draws the body of a block. Undefined if the block has nothing to show or if its kind is unknown. */
 export function renderBlock(block: Block, around: BlockSurroundings): HTMLElement | undefined {
   const kind = blockKind(block.kind);
   if (!kind) return undefined;
@@ -34,7 +34,7 @@ export function renderBlock(block: Block, around: BlockSurroundings): HTMLElemen
   return kind.draw({
     store,
     host,
-    // The stored block keeps its own lens.
+    // A copy, since the stored block keeps its own lens.
     block: isNarrowed
       ? {
           ...block,

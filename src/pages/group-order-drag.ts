@@ -4,10 +4,10 @@ import { drawNow } from '#foundation/ui/following.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
 
-/** Which way the headings of a scope follow one another. */
+/** Whether the headings of a scope are arranged in a row (x) or in a column (y). */
 export type OrderAxis = 'x' | 'y';
 
-/** The heading that is being dragged, with those that it can change places with. */
+/** The heading that is being dragged. It can only change places with headings of the same scope. */
 let dragged: { scope: string; id: string } | undefined;
 
 const dragType = 'application/x-orvane-grouporder';
@@ -20,8 +20,8 @@ function clearMarkers(): void {
 }
 
 /**
- * Lets the heading of a group be dragged to the place of another one of its scope; `target` is what can be dropped
- * on. With the arrow keys and Alt the heading goes one place on. `onOrder` is given the ids in their new order.
+ * Lets the heading of a group be dragged to the place of another one in the same scope. Headings can be dropped on
+ * `target`. Alt with an arrow key also moves the heading by one place. `onOrder` is given the ids in their new order.
  */
 export function bindGroupOrderDrag(
   handle: HTMLElement,
@@ -43,7 +43,7 @@ export function bindGroupOrderDrag(
   handle.classList.add('is-grabbable');
   handle.title ||= 'Drag to change the order';
 
-  // A heading that nothing in it can be reached by takes the focus itself.
+  // The heading itself gets the focus if nothing in it can have it.
   const stop = handle.querySelector<HTMLElement>('h1, h2, h3, h4') ?? handle;
   const steps = axis === 'x' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown'];
   stop.tabIndex = 0;
@@ -58,7 +58,7 @@ export function bindGroupOrderDrag(
     const other = order[way ? at + 1 : at - 1];
     if (other === undefined) return;
     onOrder(moveInSequence(order, id, way ? (order[at + 2] ?? null) : other));
-    // Another heading stands for it by then.
+    // The redraw replaces the heading, so the focus moves to the new one.
     drawNow();
     document.querySelector<HTMLElement>(`[data-order-stop="${CSS.escape(`${scope}|${id}`)}"]`)?.focus();
     sayAloud(() => `${way ? at + 2 : at} of ${order.length}`);

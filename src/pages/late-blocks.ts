@@ -1,6 +1,6 @@
 import { lateBlockKind, registerBlockKinds } from './block-kinds.ts';
 
-// Kinds of blocks that the first page does without.
+// Kinds of blocks that the first page can do without. Their code loads later.
 
 registerBlockKinds({
   agenda: lateBlockKind(async () => (await import('./schedule/schedule-block.ts')).scheduleBlock, '30rem'),

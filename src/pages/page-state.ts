@@ -8,24 +8,24 @@ import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { BlockPlace } from './block-kinds.ts';
 
-/** What pages of blocks remember from one drawing to the next; it ends with the page. */
+/** What pages of blocks remember between redraws. It is reset when the page is left. */
 export interface PageState {
-  /** The layout that is being arranged. */
+  /** The id of the layout that is being arranged. */
   arrangingLayoutId: string | undefined;
-  /** The layout as it was when arranging began, for going back to it. */
+  /** A copy of the layout from the start of arranging, which Discard restores. */
   arrangeSnapshot: { store: PlanStore; layout: Dashboard } | undefined;
-  /** Rows and blocks that the person opened although they are kept collapsed. */
+  /** Rows and blocks that are collapsed by their settings, but that the person has opened. */
   readonly opened: RememberedSet<string>;
 }
 
-/** The one state of them. */
+/** The only instance. */
 export const pageState: PageState = remembered<PageState>({
   arrangingLayoutId: undefined,
   arrangeSnapshot: undefined,
   opened: new RememberedSet(),
 });
 
-/** Ends arranging; what was changed so far stays. */
+/** Ends arranging. Changes made so far stay. */
 export function stopArranging(): void {
   pageState.arrangingLayoutId = undefined;
   pageState.arrangeSnapshot = undefined;
@@ -38,12 +38,12 @@ onLeavePage(() => {
 
 let isPreview = false;
 
-/** Whether what is being drawn is a preview, beside or in place of the page itself. */
+/** Whether a preview is being drawn, not the page itself. */
 export function isDrawingPreview(): boolean {
   return isPreview;
 }
 
-/** Whether a page is being arranged; what is drawn as a preview never is. */
+/** Whether a page is being arranged. Always false while a preview is drawn. */
 export function isArranging(): boolean {
   return pageState.arrangingLayoutId !== undefined && !isPreview;
 }
@@ -65,31 +65,31 @@ function drawAs<T>(asPreview: boolean, screen: ScreenKind | undefined, draw: () 
   }
 }
 
-/** Draws something as a page shows it, even while one is being arranged; for another screen if wanted. */
+/** Draws something as a page shows it, even while a page is being arranged. It can also be drawn for another screen. */
 export function drawPreview<T>(draw: () => T, screen: ScreenKind | undefined = forcedScreen()): T {
   return drawAs(true, screen, draw);
 }
 
 /**
- * Makes of what draws a part of a page what does so later, too, as it is drawn now: in a preview or not, and for the same
- * screen.
+ * Wraps a function that draws a part of a page and may run again later. It then draws under the same conditions as now:
+ * as a preview or not, and for the same kind of screen.
  */
 export function drawnAsNow<Given extends unknown[], T>(draw: (...given: Given) => T): (...given: Given) => T {
   const [wasPreview, screen] = [isPreview, forcedScreen()];
   return (...given) => drawAs(wasPreview, screen, () => draw(...given));
 }
 
-/** What the editor of a layout needs from the page that it arranges. */
+/** What the editor of a layout needs from the page that is being arranged. */
 export interface ArrangeHooks {
-  /** The choices for the page as a whole. */
+  /** The settings for the page as a whole. */
   top: HTMLElement | undefined;
-  /** The button that offers blocks; the kind picked there is handed over with what it starts with. */
+  /** The button that adds a block. `onPick` gets the chosen kind and its initial settings. */
   addButton(onPick: (kind: string, config: BlockConfig) => void): HTMLElement | undefined;
-  /** The body of a block, as the page shows it. */
+  /** The body of a block as the page shows it. */
   drawBlock(block: Block): HTMLElement | undefined;
   openSettings(blockId: string): void;
   openRow(rowId: string, columnId?: string): void;
-  /** The page as a phone shows it. */
+  /** A preview of the page on a phone. */
   drawPhone(): HTMLElement;
   /** Whether rows with several columns become tabs on a phone. */
   rowsAsTabs: boolean;
@@ -97,16 +97,16 @@ export interface ArrangeHooks {
 }
 
 /**
- * Screens that a page opens or is drawn with, and that themselves draw pages. Their files register them, so that
- * neither side imports the other; a page does without those that there are not.
+ * Screens that a page opens or contains, and that draw pages themselves. Their files register them here, because
+ * importing them directly would be a circular import. While a tool isn't registered, pages do without it.
  */
 export interface PageTools {
   renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: ArrangeHooks): HTMLElement;
   renderArrangeTopControls(store: PlanStore, layout: Dashboard): HTMLElement;
   openRowSettings(store: PlanStore, layoutId: string, rowId: string, columnId: string | undefined): void;
-  /** Lets the widths of a row's columns, and its height, be dragged. */
+  /** Lets the columns and the height of a row be resized by dragging. */
   attachResizeHandles(grid: HTMLElement, page: BlockPlace & { layout: Dashboard }, row: DashboardRow): void;
-  /** The button that offers kinds of blocks, and hands over the one that was picked. */
+  /** The button that adds a block. `onPick` gets the chosen kind and its initial settings. */
   renderPaletteButton(
     store: PlanStore,
     layout: Dashboard,
@@ -122,10 +122,9 @@ export interface PageTools {
   ): void;
 }
 
-/** The tools there are. */
+/** The registered tools. */
 export const pageTools: Partial<PageTools> = {};
 
-/** Registers tools of pages. */
 export function registerPageTools(added: Partial<PageTools>): void {
   Object.assign(pageTools, added);
 }

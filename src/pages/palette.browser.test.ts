@@ -20,7 +20,7 @@ const cards = () =>
     .filter((card) => card.checkVisibility())
     .map((card) => card.querySelector('.pal-name')?.textContent);
 
-/** Opens the palette of a page. */
+/** Opens the block palette of a page. */
 function openPalette(fields: Partial<Dashboard> = {}, page = 'views') {
   const layout = makeLayout([makeRow([[]])], fields);
   const lists = [makeList('Home'), makeList('Secret', { isDefault: true, pillarId: 'p' })];
@@ -31,7 +31,7 @@ function openPalette(fields: Partial<Dashboard> = {}, page = 'views') {
   return open;
 }
 
-test('each page is offered what suits it', () => {
+test('each page offers the blocks that suit it', () => {
   openPalette();
   expect(cards()).toEqual(expect.arrayContaining(['Feed Box — Tasks', 'List', 'Text', 'Tabs']));
   const unfit = ['Whole page', 'Page header', 'Feed Box — Visions', 'Assigned to me'];
@@ -48,7 +48,7 @@ test('each page is offered what suits it', () => {
   expect(cards()).toEqual(['Feed Box — Visions', 'Text', 'Picture']);
 });
 
-test('blocks are found by what they are like, and the search stays until arranging ends', () => {
+test('blocks are found by their descriptions, and the search stays until arranging ends', () => {
   const open = openPalette();
   write('Find a block', 'checklist of nothing');
   expect(cards()).toEqual([]);
@@ -60,11 +60,11 @@ test('blocks are found by what they are like, and the search stays until arrangi
   press('+ Add a block');
   const search = field<HTMLInputElement>('Find a block');
   expect(search.value).toBe('quote');
-  // The next letter typed begins another search.
+  // The old search is selected, so that typing replaces it.
   expect([search.selectionStart, search.selectionEnd]).toEqual([0, 5]);
 });
 
-test('Enter in the search takes the first block that it found, and none before anything was typed', () => {
+test('Enter in the search adds the first block that was found, but nothing while the search is empty', () => {
   const open = openPalette();
   write('Find a block', '');
   pressKey('Enter');
@@ -75,7 +75,7 @@ test('Enter in the search takes the first block that it found, and none before a
   expect(JSON.stringify(open.store.dashboards[0]?.rows)).toContain('"quotes"');
 });
 
-test('a list on a view is picked first, or made right there', () => {
+test('adding a list to a view asks which one, or makes a new one', () => {
   const open = openPalette();
   const blocks = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks;
   press('ListOne of your lists, right here — or a new one.');

@@ -16,7 +16,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { arrangeState } from './arrange/arrange-state.ts';
 import { isBlockOffered } from './block-kinds.ts';
 
-// Kinds that pages still show but that have given way to others, or come with their page.
+// Kinds that pages still draw but that have been replaced by others, or that only come with their page.
 const notInPalette: ReadonlySet<string> = new Set([
   ...['tasks', 'habits', 'note', 'projects', 'quadrant', 'capacity', 'gap'],
   ...['header', 'view'],
@@ -24,10 +24,10 @@ const notInPalette: ReadonlySet<string> = new Set([
 
 const experimentalKinds: ReadonlySet<string> = new Set(['recaps', 'board', 'grid']);
 
-/** Pages that take only some kinds. */
+/** Pages that offer only some kinds. */
 const kindsOfPage: Readonly<Record<string, readonly string[]>> = { vision: ['text', 'image', 'feed'] };
 
-/** Where blocks are offered. */
+/** The page for which the palette offers blocks. */
 interface PalettePlace {
   readonly store: PlanStore;
   /** The kind of page. */
@@ -41,21 +41,21 @@ function isOffered(kind: string, { store, page, onBoardPage }: PalettePlace): bo
     !notInPalette.has(kind) &&
     (kindsOfPage[page]?.includes(kind) ?? true) &&
     (kind !== 'board' || onBoardPage) &&
-    // It shows nothing but what others share.
+    // This block only shows what other people have shared.
     (kind !== 'assigned' || framePieces.sharing !== undefined) &&
     (!experimentalKinds.has(kind) || experimentalOn(store.data))
   );
 }
 
-/** One way to begin a block, as the palette offers it. */
+/** A card of the palette: a kind of block, possibly with settings of its own. */
 interface PaletteCard {
   kind: string;
   label: string;
   blurb: string;
-  /** All that finds it, in lower case. */
+  /** The text that the search looks in, in lower case. */
   words: string;
   config: BlockConfig;
-  /** It has to be said first which list it shows. */
+  /** Whether a list has to be chosen before the block is added. */
   asksForList?: boolean;
 }
 
@@ -100,7 +100,7 @@ function paletteGroups(place: PalettePlace, target: string | undefined): Palette
     .filter(({ cards }) => cards.length > 0);
 }
 
-/** Asks which list an Item Box shows; a new one can be made. */
+/** Asks which list an Item Box should show. A new list can be made here, too. */
 function pickListForItemBox(
   store: PlanStore,
   anchor: HTMLElement,
@@ -217,11 +217,11 @@ function openPalette(
     ),
     focus: search,
   });
-  // What was sought last is gone with the first letter typed.
+  // The last search is selected, so that typing replaces it.
   search.select();
 }
 
-/** The button that offers the kinds of blocks for a page, and hands over the one that was picked. */
+/** The button that opens the block palette of a page. `onPick` gets the chosen kind and its initial settings. */
 export function renderPaletteButton(
   store: PlanStore,
   { target }: Dashboard,

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { button } from '#kit/screen.ts';
 import { tabStrip } from './tab-strip.ts';
 
-test('of many tabs the chosen one is in sight, and a strip that is drawn anew stays where it was', async () => {
+test('the chosen tab is scrolled into view, and a strip that is redrawn keeps its position', async () => {
   const frame = document.createElement('main');
   frame.style.width = '300px';
   document.body.append(frame);

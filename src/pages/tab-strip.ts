@@ -5,15 +5,15 @@ import { bindTabKeys } from '#foundation/ui/focus.ts';
 /** One tab of a strip. */
 export interface StripTab {
   name: string;
-  /** How many things it holds; none are not told. */
+  /** The number of items behind the tab. 0 isn't shown. */
   count?: number | undefined;
-  /** What it holds should have been done by now. */
+  /** Whether some of these items are overdue. */
   isLate?: boolean | undefined;
   isOn: boolean;
   choose(): void;
 }
 
-/** How much is seen of the tabs beside the chosen one, in pixels. */
+/** How much of the neighbouring tabs stays in sight beside the chosen one, in pixels. */
 const besideChosen = 40;
 
 interface Place {
@@ -22,10 +22,12 @@ interface Place {
   chosen: string | undefined;
 }
 
-/** Where each strip is scrolled to, by the names on it: drawn anew, it would begin at its first tab. */
+/**
+ * The scroll position of each strip, by the names of its tabs. Otherwise a redrawn strip would start at its first tab.
+ */
 const places = new Map<string, Place>();
 
-/** Leaves a strip that is drawn anew where it was, and brings the chosen tab into sight when that has changed. */
+/** Restores the scroll position of a redrawn strip. If another tab was chosen, it is scrolled into view. */
 function keepPlace(strip: HTMLElement, tabs: readonly StripTab[]): void {
   const key = tabs.map(({ name }) => name).join('\n');
   const known = places.get(key);
@@ -47,7 +49,7 @@ function keepPlace(strip: HTMLElement, tabs: readonly StripTab[]): void {
   });
 }
 
-/** The strip of buttons above a panel that shows one thing at a time. The chosen one is in sight. */
+/** A strip of tabs above a panel that shows one thing at a time. The chosen tab is scrolled into view. */
 export function tabStrip(tabs: readonly StripTab[]): HTMLElement {
   const strip = bindTabKeys(
     buildElement(

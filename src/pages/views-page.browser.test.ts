@@ -6,7 +6,7 @@ import { makeStore } from '#kit/stores.ts';
 import { pagePieces } from '#shell/page-builders.ts';
 import './views-page.ts';
 
-test('the first view is made by its name, and an empty name makes none', () => {
+test('the first view is made from its name, and an empty name makes none', () => {
   const store = makeStore();
   const went: string[] = [];
   const host = {

@@ -20,7 +20,7 @@ import { acceptBlocks, bindBlockDrops } from './block-drag.ts';
 import { renderBlockTile } from './block-tile.ts';
 import { renderPhonePane } from './phone-pane.ts';
 
-/** A place between rows, where a dropped block gets a row of its own. */
+/** A place between rows. A block that is dropped here gets a row of its own. */
 function renderGap(beforeRowId: string | undefined): HTMLElement {
   const gap = makeDiv('arr-gap');
   acceptBlocks(gap, () => ({
@@ -48,7 +48,7 @@ function renderFilledRow(page: ArrangedPage, row: DashboardRow): HTMLElement {
   return makeDiv(columns.length > 1 ? 'arr-row is-multi' : 'arr-row', note, columns);
 }
 
-/** The rows of the page, with a place for a new row before each that does not belong to its head. */
+/** The rows of the page. Except for the rows at the head of the page, each has a place for a new row above it. */
 function renderCanvas(page: ArrangedPage): HTMLElement {
   const { layout } = page;
   const names = rowNamesOf(layout);
@@ -97,7 +97,7 @@ function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | u
   });
 }
 
-/** The page as a plain canvas of blocks that can be moved, sized and taken out. */
+/** The page as a canvas of blocks that can be moved, resized and removed. */
 export function renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: ArrangeHooks): HTMLElement {
   const page: ArrangedPage = { store, layout, hooks };
   if (arrangeState.arrangeScreen.value === 'phone') {

@@ -24,11 +24,11 @@ export function isArrangeOpen(): boolean {
   return pageState.arrangingLayoutId !== undefined;
 }
 
-/** Begins to arrange a layout. */
+/** Starts arranging a layout. */
 export function openArrange(store: PlanStore, layoutId: string): void {
-  // The buttons that end it come to lie where this was pressed.
+  // The buttons that end arranging appear where this one was pressed, so the second click of a double click is ignored.
   answerOnce();
-  // What was typed before belongs to what Discard goes back to.
+  // Text typed before arranging is saved now, so that it is part of the snapshot that Discard restores.
   flushAllRichSaves();
   const layout = recordById(store.dashboards, layoutId);
   pageState.arrangeSnapshot = layout && { store, layout: structuredClone(layout) };
@@ -37,7 +37,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
   trackEvent('arrange_opened');
 }
 
-/** Puts a layout back to what it was, without what it has gained since. */
+/** Restores a layout from the snapshot, and removes fields that it has gained since. */
 function restoreLayout({ store, layout }: NonNullable<typeof pageState.arrangeSnapshot>): void {
   if (sameJson(recordById(store.dashboards, layout.id), layout)) return;
   store.batch('Put the layout back', () =>
@@ -48,7 +48,9 @@ function restoreLayout({ store, layout }: NonNullable<typeof pageState.arrangeSn
   );
 }
 
-/** Ends arranging. What was changed is stored already; it is put back unless it is to be kept. */
+/**
+ * Ends arranging. Changes are already stored, so this only has to restore the old layout if they are not to be kept.
+ */
 export function closeArrange(keep: boolean): void {
   if (!keep && pageState.arrangeSnapshot) restoreLayout(pageState.arrangeSnapshot);
   stopArranging();
@@ -84,7 +86,7 @@ function endButton(label: string, title: string, keep: boolean): HTMLButtonEleme
   return button;
 }
 
-/** What stands above a page while it is arranged: its name, and the ways to end that. */
+/** The bar above a page that is being arranged: its name, and the buttons that end arranging. */
 export function renderArrangeRibbon(pageName: string): HTMLElement {
   return makeDiv(
     'arr-ribbon',
@@ -104,7 +106,7 @@ export function renderArrangeRibbon(pageName: string): HTMLElement {
   );
 }
 
-/** The choices for a page as a whole, beside the button that adds blocks to it. */
+/** The settings for the page as a whole, beside the button that adds blocks to it. */
 export function renderArrangeTopControls(store: PlanStore, layout: Dashboard): HTMLElement {
   const choice = (label: string, select: HTMLSelectElement) => {
     select.dataset.keepSelect = '';

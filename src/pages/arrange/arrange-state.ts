@@ -2,16 +2,16 @@ import type { ScreenKind } from '#foundation/basic-types.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 
-/** What the editor of a page remembers from one drawing to the next. */
+/** What the editor of a page remembers between redraws. */
 export interface ArrangeState {
-  /** The screen that the page is arranged for. */
+  /** The kind of screen that the page is being arranged for. */
   readonly arrangeScreen: Remembered<ScreenKind>;
   /**
-   * The block whose editing panel is open. A press anywhere closes that at once, while a drawing would have to wait until
-   * the press has ended: so whoever changes this, by `pickArrangeBlock`, puts the panel there or takes it away.
+   * The block whose editing panel is open. A press anywhere closes the panel at once, but a redraw would wait until the
+   * press has ended. So whoever changes this, by calling `pickArrangeBlock`, also adds or removes the panel.
    */
   readonly pickedArrangeBlock: string | undefined;
-  /** What was typed in the search of the palette of blocks. */
+  /** The text in the search field of the block palette. */
   paletteQuery: string;
 }
 
@@ -21,19 +21,19 @@ const state = {
   paletteQuery: '',
 };
 
-/** The one state of it. */
+/** The only instance. */
 export const arrangeState: ArrangeState = state;
 
 let releaseBack = () => {};
 
-/** Notes whose editing panel is open now, with what closes it when the person goes back; or that none is open. */
+/** Remembers which block's editing panel is open, or that none is. `close` runs when the person goes back. */
 export function pickArrangeBlock(id?: string, close = () => {}): void {
   releaseBack();
   releaseBack = id ? pushOverlayHistory(close) : () => {};
   state.pickedArrangeBlock = id;
 }
 
-/** Arranges the page for another screen. */
+/** Switches to arranging the page for another kind of screen. */
 export function setArrangeScreen(screen: ScreenKind): void {
   arrangeState.arrangeScreen.value = screen;
   pickArrangeBlock();

@@ -27,7 +27,7 @@ const layoutOf = (open: OpenPage) => {
   return layout;
 };
 
-/** The blocks of the page as they stand: columns apart by "|". */
+/** The titles of the blocks for each row, with columns separated by "|". */
 const standing = (open: OpenPage) =>
   layoutOf(open).rows.map(({ columns }) =>
     columns.map(({ blocks }) => blocks.map(({ title }) => title).join(' ')).join('|'),
@@ -39,7 +39,7 @@ const tile = (name: string) => {
   return found;
 };
 
-/** Opens a view of two rows, to be arranged. */
+/** Opens a view with two rows for arranging. */
 function arrange(
   layout = makeLayout([makeRow([[text('A')], [text('B')]]), makeRow([[text('C')]])]),
 ): OpenPage {
@@ -57,7 +57,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('whoever changes their mind gets back exactly what was there, and can take even that back', () => {
+test('Discard restores the page exactly, and can itself be undone', () => {
   const open = arrange();
   const before = structuredClone(layoutOf(open));
   document.body.prepend(renderArrangeRibbon('My view'));
@@ -80,7 +80,7 @@ test('whoever changes their mind gets back exactly what was there, and can take 
   expect(layoutOf(open)).toMatchObject({ width: 'reading' });
 });
 
-test('what was typed just before is no part of it, and without a change there is nothing to take back', () => {
+test('text typed just before arranging survives Discard, and without a change there is nothing to undo', () => {
   const open = openPage(makeLayout([makeRow([[makeBlock('text')]])]));
   press('Write something');
   document.execCommand('insertText', false, 'Be kind');
@@ -93,7 +93,7 @@ test('what was typed just before is no part of it, and without a change there is
   expect(open.store.undoLabel).toBe(undoLabel);
 });
 
-test('what is saved stays, each move a step to take back', () => {
+test('saved changes stay, and each move is a step to undo', () => {
   const open = arrange();
   press('Edit C');
   press('Move up');
@@ -104,7 +104,7 @@ test('what is saved stays, each move a step to take back', () => {
   expect(standing(open)).toEqual(['A|B', 'C']);
 });
 
-test('with the arrow keys on its grip a block goes anywhere, the focus goes with it, and its place is told', async () => {
+test('the arrow keys on its grip move a block anywhere, keep the focus on it, and announce its place', async () => {
   const open = arrange();
   button('Move C').focus();
   pressKey('ArrowUp');
@@ -114,7 +114,7 @@ test('with the arrow keys on its grip a block goes anywhere, the focus goes with
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('2 of 3');
 });
 
-test('a block dragged with the mouse stands at the side where it was dropped', async () => {
+test('a block dragged with the mouse goes to the side where it was dropped', async () => {
   const open = arrange();
   const { width, height } = tile('A').getBoundingClientRect();
   await userEvent.dragAndDrop(tile('C'), tile('A'), {
@@ -156,7 +156,7 @@ test('a finger drags a block by its grip', () => {
   expect(document.querySelector('.arr-lift')).toBeNull();
 });
 
-test('what a block gets only later shows in the editor, too', () => {
+test('the editor also shows content that a block gets only later', () => {
   const weather = new Remembered('Just a moment…');
   registerBlockKinds({
     weather: {
@@ -169,7 +169,7 @@ test('what a block gets only later shows in the editor, too', () => {
   expect(tile('Sky').textContent).toContain('Sunny');
 });
 
-test('the panel of a block gives it a share of its row, and closes by a press beside it', () => {
+test('the panel of a block sets its share of the row, and closes by a press outside', () => {
   const open = arrange();
   press('Edit A');
   choose('Width', '3/4');
@@ -184,7 +184,7 @@ test('the panel of a block gives it a share of its row, and closes by a press be
   expect(tile('A')).toBe(drawn);
 });
 
-test('a block that waits for something is set up by a press on it', () => {
+test('a block that is not set up yet opens its settings when it is pressed', () => {
   arrange(makeLayout([makeRow([[makeBlock('quotes', { id: 'words' })]])]));
   const settings = () => document.querySelector('.sw')?.textContent ?? '';
   tile('words').querySelector<HTMLElement>('.arr-name')?.click();
@@ -194,7 +194,7 @@ test('a block that waits for something is set up by a press on it', () => {
   closeSideWindow();
 });
 
-test('a block that shows a list goes by the name of the list', () => {
+test('a block that shows a list is named after the list', () => {
   const lists = [makeList('Garden'), makeList('Home')];
   const blocks = lists.map(({ id }) => makeBlock('tasks', { id, config: { board: `list:${id}` } }));
   const layout = makeLayout([makeRow([blocks])]);
@@ -205,7 +205,7 @@ test('a block that shows a list goes by the name of the list', () => {
   ]);
 });
 
-test('arranging for the phone chooses what it shows and under which name', () => {
+test('arranging for the phone sets which blocks it shows, and under which names', () => {
   const open = arrange(makeLayout([makeRow([[text('A', { show: 'phone' })], [text('B')]])]));
   document.body.prepend(renderArrangeRibbon('My view'));
   press('Phone');
@@ -219,7 +219,7 @@ test('arranging for the phone chooses what it shows and under which name', () =>
   expect(open.store.data.settings.rowsStacked).toEqual(['view']);
 });
 
-test('what changes meanwhile shows beside the choices for the phone as a phone has it', () => {
+test('when a block changes meanwhile, the preview of the phone shows it as a phone does', () => {
   const weather = new Remembered('Rain');
   registerBlockKinds({
     probe: {
@@ -234,7 +234,7 @@ test('what changes meanwhile shows beside the choices for the phone as a phone h
   expect(document.querySelector('.dash-phone .dash-body')?.textContent).toBe('Sun on a phone');
 });
 
-test('names for the phone are taken one after the other, by the mouse and by Tab', async () => {
+test('names for the phone can be entered one after the other, by mouse or by Tab', async () => {
   const open = arrange(makeLayout([makeRow([[text('A')], [text('B')], [text('C')]])]));
   document.body.prepend(renderArrangeRibbon('My view'));
   press('Phone');
@@ -255,7 +255,7 @@ test('hidden rows can be shown again', () => {
   expect(layoutOf(open).rows[1]).not.toHaveProperty('hidden');
 });
 
-test('a row has its settings, with those of the column and the part of the page that the block is in', () => {
+test('the settings of a row include those of the column and of the part of the page that the block is in', () => {
   const open = arrange(makeLayout([makeRow([[text('A')], [text('B')]], { part: 'header' })]));
   press('Edit B');
   press('More');

@@ -9,19 +9,19 @@ import { type BlockStep, moveBlockBeside, neighbourOfStep } from '#plan/pages/ar
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A page while it is arranged. */
+/** A page that is being arranged. */
 export interface ArrangedPage {
   readonly store: PlanStore;
   readonly layout: Dashboard;
   readonly hooks: ArrangeHooks;
 }
 
-/** An edit of a layout, which tells whether it changed anything. */
+/** Edits a layout in place and returns whether it changed anything. */
 export type LayoutEdit = (layout: Dashboard) => boolean;
 
 /**
- * Runs an edit on the layout as it is stored by now, as one step that can be taken back. An edit that changes nothing
- * leaves no trace. Gives whether it changed something.
+ * Runs an edit on the layout as it is currently stored, as one step to undo. If the edit changes nothing, nothing is
+ * stored. Returns whether it changed something.
  */
 export function changeLayout(
   { store, layout }: Omit<ArrangedPage, 'hooks'>,
@@ -38,8 +38,8 @@ const tileOf = (blockId: string) =>
   document.querySelector<HTMLElement>(`[data-arrange-block="${CSS.escape(blockId)}"]`);
 
 /**
- * Changes the layout from a control of a block; the focus goes with the block to where that stands afterwards. Gives
- * whether it changed something.
+ * Runs an edit that was started from a control of a block, and keeps the focus on that control after the redraw.
+ * Returns whether the edit changed something.
  */
 export function changeFromBlock(
   page: ArrangedPage,
@@ -57,13 +57,13 @@ export function changeFromBlock(
   return true;
 }
 
-/** What a block is called while it is arranged. One that shows a list or goal goes by its name. */
+/** The name of a block in the editor. A block without a title that shows a list or goal is named after it. */
 export function arrangedName({ store }: Pick<ArrangedPage, 'store'>, block: Block): string {
   const shown = blockBoardRef(block);
   return block.title || (shown && boardHeader(store.data, shown.kind, shown.id)?.name) || kindLabel(block);
 }
 
-/** Moves a block by one place, from one of its controls. */
+/** Moves a block by one place. */
 export function stepBlock(page: ArrangedPage, blockId: string, step: BlockStep): void {
   const isMoved = changeFromBlock(page, blockId, 'Moved a block', (layout) => {
     const to = neighbourOfStep(layout, blockId, step);

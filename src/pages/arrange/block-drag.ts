@@ -7,14 +7,14 @@ import { followPointer } from './follow-pointer.ts';
 
 const blockKind = 'block';
 
-/** What becomes of a block that is dropped at a point. */
+/** What happens if a block is dropped at the pointer. */
 export interface DropSpot {
-  /** The side of the element at which it will stand. */
+  /** The side of the element at which the block will go. */
   side?: BlockSide;
   drop(layout: Dashboard, blockId: string): boolean;
 }
 
-/** Finds the spot by how far across and down the element the pointer is, from 0 to 1. */
+/** Finds the drop spot for a pointer position within the element, given as fractions from 0 to 1. */
 type SpotFinder = (across: number, down: number, blockId: string) => DropSpot | undefined;
 
 const finders = new WeakMap<Element, SpotFinder>();
@@ -58,7 +58,7 @@ function draggedBlock(): string | undefined {
   return item?.kind === blockKind ? item.id : undefined;
 }
 
-/** Lets the blocks of a canvas be dropped where it accepts them. */
+/** Makes a canvas take dropped blocks, on the elements that were passed to `acceptBlocks`. */
 export function bindBlockDrops(canvas: HTMLElement, page: ArrangedPage): void {
   const aimOf = ({ target, clientX, clientY }: DragEvent) => {
     const blockId = draggedBlock();
@@ -81,7 +81,7 @@ export function bindBlockDrops(canvas: HTMLElement, page: ArrangedPage): void {
   });
 }
 
-// How near to the edge of the window a finger scrolls the page, and by how much at each frame, in pixels.
+// Within how many pixels of the window's edge a dragging finger scrolls the page, and by how many pixels per frame.
 const scrollZone = 80;
 const scrollStep = 12;
 
@@ -92,7 +92,7 @@ function scrollerOf(element: HTMLElement): Element | null {
   return document.scrollingElement;
 }
 
-/** A picture of what is dragged, under the finger. */
+/** A copy of the dragged block that follows the finger. */
 function liftPicture(face: HTMLElement): HTMLElement {
   const { width } = face.getBoundingClientRect();
   const picture = face.cloneNode(true) as HTMLElement;
@@ -102,7 +102,7 @@ function liftPicture(face: HTMLElement): HTMLElement {
   return picture;
 }
 
-/** Lets a finger drag a block by its grip; the browsers' own dragging begins only after a long press, or never. */
+/** Lets a finger drag a block by its grip. The browser's own dragging starts only after a long press, or not at all. */
 function dragByTouch(grip: HTMLElement, face: HTMLElement, blockId: string, page: ArrangedPage): void {
   grip.addEventListener('pointerdown', (press) => {
     if (press.pointerType === 'mouse' || !press.isPrimary) return;
@@ -145,7 +145,7 @@ function dragByTouch(grip: HTMLElement, face: HTMLElement, blockId: string, page
   });
 }
 
-/** Lets a block be dragged: with the mouse by all of it, with a finger by its grip. */
+/** Lets a block be dragged: with the mouse anywhere on it, with a finger only by its grip. */
 export function dragBlock(face: HTMLElement, grip: HTMLElement, blockId: string, page: ArrangedPage): void {
   makeDraggable(face, blockId, blockKind);
   dragByTouch(grip, face, blockId, page);

@@ -44,7 +44,7 @@ function widthText(row: DashboardRow, column: DashboardColumn): string {
   return width === 'full' || width === 'custom' ? widthTexts[width] : width;
 }
 
-/** The block as its page shows it; only its name where that fails. */
+/** The block as its page shows it, or only its name if drawing it fails. */
 function renderBody(page: ArrangedPage, block: Block): HTMLElement {
   const body = makeDiv('arr-body');
   body.inert = true;
@@ -61,7 +61,7 @@ function renderBody(page: ArrangedPage, block: Block): HTMLElement {
   return body;
 }
 
-/** A block on the canvas: a bar to take hold of it and to change it, over its picture. */
+/** A block on the canvas: its content, below a bar with the grip and the button for editing. */
 export function renderBlockTile(
   page: ArrangedPage,
   row: DashboardRow,
@@ -101,7 +101,8 @@ export function renderBlockTile(
   );
   const face = makeDiv('arr-face', bar, renderBody(page, block));
   dragBlock(face, grip, id, page);
-  // What asks for a picture or a place takes none here, but is pressed all the same.
+  // The content of a block is inert here, so its own prompt to choose a picture or a place can't be used. Pressing
+  // anywhere on the block opens its settings instead.
   if (isUnset) {
     face.addEventListener('click', ({ target }) => {
       if (target instanceof Node && !bar.contains(target)) setUp();

@@ -9,7 +9,7 @@ import { onLeavePage } from '#shell/cells.ts';
 import { arrangeState, pickArrangeBlock } from './arrange-state.ts';
 import { type ArrangedPage, changeFromBlock, changeLayout, stepBlock } from './arranged-page.ts';
 
-/** Closes the open editing panel without drawing the page anew. */
+/** Closes the open editing panel without redrawing the page. */
 export function closeEditPanel(): void {
   pickArrangeBlock();
   for (const panel of document.querySelectorAll('.arr-edit')) panel.remove();
@@ -26,7 +26,7 @@ document.addEventListener(
   true,
 );
 
-/** A menu that stays one however few its choices are: they come and go with the row. */
+/** A menu that doesn't turn into buttons when it has few options: their number changes with the row. */
 function menu(name: string, options: readonly HTMLOptionElement[], value: string): HTMLSelectElement {
   const select = buildElement(
     'select',
@@ -44,7 +44,7 @@ function menu(name: string, options: readonly HTMLOptionElement[], value: string
 
 const option = (value: string | number, label: string) => buildElement('option', { value }, label);
 
-/** Puts a block into a row of its own, below the one in which it stands. */
+/** Moves a block to a new row of its own, below its current row. */
 function giveOwnRow(layout: Dashboard, blockId: string): boolean {
   const from = locateBlock(layout, blockId)?.rowIndex ?? layout.rows.length;
   const next = layout.rows.find(({ hidden }, index) => index > from && !hidden);
@@ -120,7 +120,7 @@ function moveButtons(page: ArrangedPage, id: string): HTMLElement {
   );
 }
 
-/** The panel in which a block on the canvas is changed. */
+/** The panel for editing a block on the canvas. */
 export function renderEditPanel(
   page: ArrangedPage,
   row: DashboardRow,
@@ -134,7 +134,8 @@ export function renderEditPanel(
     makeButton(
       className,
       () => {
-        // What opens now gives the focus back to what stays.
+        // The button in this panel is about to go, so the focus first moves to the block's Edit button. Whatever opens
+        // now can then return the focus there.
         document.querySelector<HTMLElement>('.arr-edit-btn[aria-expanded="true"]')?.focus();
         closeEditPanel();
         run();

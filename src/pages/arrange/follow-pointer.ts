@@ -1,6 +1,6 @@
 /**
- * Follows the pointer of a press until that ends, even when a redraw takes away what was pressed. Told at the end is
- * whether the press was let go, not taken away by the browser.
+ * Follows the pointer of a press until it ends, even if a redraw removes the pressed element. `onEnd` is told whether
+ * the pointer was released, as opposed to being cancelled by the browser.
  */
 export function followPointer(
   press: PointerEvent,

@@ -55,7 +55,7 @@ function blockLine(page: ArrangedPage, block: Block): HTMLElement {
   );
 }
 
-/** What a phone shows of the page, beside the page as it looks there. */
+/** A table of what a phone shows of the page, beside a preview of the page on a phone. */
 export function renderPhonePane(page: ArrangedPage): HTMLElement {
   const { hooks, layout } = page;
   const blocks = visibleRowBlocks(layout).filter(({ kind }) => kind !== 'header');

@@ -20,14 +20,14 @@ function handle(kind: 'column' | 'row', at = 0): HTMLElement {
   return found;
 }
 
-/** Drags a handle by so many pixels, and gives what the tip says before it is let go. */
+/** Drags a handle by a distance in pixels, and returns the text of the tooltip before the release. */
 function drag(grip: HTMLElement, x: number, y: number): string | null | undefined {
   const { left, top } = grip.getBoundingClientRect();
   const point = (type: string, dx: number, dy: number) =>
     grip.dispatchEvent(
       new PointerEvent(type, { bubbles: true, clientX: left + dx, clientY: top + dy, pointerId: 1 }),
     );
-  // The pointer is not there, and can't be held.
+  // The browser can't capture the pointer of a synthetic event.
   grip.setPointerCapture = () => {};
   point('pointerdown', 0, 0);
   point('pointermove', x, y);
@@ -37,7 +37,7 @@ function drag(grip: HTMLElement, x: number, y: number): string | null | undefine
   return said;
 }
 
-test('a column dragged to a width keeps it, and the drag can be taken back', () => {
+test('a column keeps the width that it is dragged to, and the drag can be undone', () => {
   const open = openPage(makeLayout([makeRow([[text('A')], [text('B')]])]));
   const layout = () => open.store.dashboards[0];
   const { width } = open.page.getBoundingClientRect();
@@ -52,7 +52,7 @@ test('a column dragged to a width keeps it, and the drag can be taken back', () 
   expect(spans(layout())).toEqual([3, 1]);
 });
 
-test('a row dragged to a height rests at the nearest stop', () => {
+test('a row that is dragged snaps to the nearest height', () => {
   const open = openPage(makeLayout([makeRow([[text('A')]])]));
   const height = () => open.store.dashboards[0]?.rows[0]?.height;
   const from = open.page.querySelector('.dash-grid')?.clientHeight ?? 0;
@@ -64,7 +64,7 @@ test('a row dragged to a height rests at the nearest stop', () => {
   expect(height()).toBe(0);
 });
 
-test('a page that nobody has arranged is stored with the widths that it is dragged to', () => {
+test('resizing a column of a page that nobody has arranged stores the page with the new widths', () => {
   const draw = () => document.createElement('p');
   registerBlockKinds({ notepad: { draw }, feed: { draw }, agenda: { draw } });
   const open = openPage(builtInLayout('week'), {}, { view: 'week', query: '' });
@@ -80,7 +80,7 @@ test('a page that nobody has arranged is stored with the widths that it is dragg
   expect(open.store.layouts('week')).toEqual([]);
 });
 
-test('columns with one between them that is not drawn have no handle', () => {
+test('columns that have a hidden column between them have no handle', () => {
   openPage(makeLayout([makeRow([[text('A')], [makeBlock('of tomorrow')], [text('C')]])]));
   expect(document.querySelectorAll('.resize-handle.is-column')).toHaveLength(0);
 });

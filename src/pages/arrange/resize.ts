@@ -10,14 +10,14 @@ import { heightText, nearestRowStop } from '#plan/pages/layout-choices.ts';
 import { setLayoutRowHeight } from '#plan/pages/layout-edits.ts';
 import { followPointer } from './follow-pointer.ts';
 
-// A press that moves the pointer by less changes nothing.
+// A press that moves the pointer by fewer pixels than this changes nothing.
 const slack = 3;
 const lowestRow = 80;
 const widestShare = 0.88;
 
 let tip: HTMLElement | undefined;
 
-/** Says beside the pointer what it is dragging to. */
+/** Shows the new size beside the pointer. */
 function showTip(text: string, { clientX, clientY }: PointerEvent): void {
   tip ??= makeDiv('resize-tip');
   if (!tip.isConnected) document.body.append(tip);
@@ -26,21 +26,21 @@ function showTip(text: string, { clientX, clientY }: PointerEvent): void {
   tip.style.translate = `${clientX + 14}px ${clientY - 30}px`;
 }
 
-/** A row on the page whose sizes can be dragged. */
+/** A drawn row that can be resized. */
 interface SizedRow {
   readonly grid: HTMLElement;
   readonly row: DashboardRow;
-  /** Changes the row as it is stored, as one step that can be taken back. */
+  /** Changes the stored row, as one step to undo. */
   change(label: string, edit: (row: DashboardRow, layout: Dashboard) => void): void;
 }
 
-/** What a drag makes of a row: shown while it goes on, and stored at its end. */
+/** One drag of a handle. The row is resized on the screen during the drag, and stored at the end. */
 interface Resizing {
-  /** How far the pointer has gone in the direction that counts. */
+  /** How far the pointer has moved in the direction of the resizing, in pixels. */
   travel(event: PointerEvent): number;
-  /** Gives the row the size that the pointer asks for, and tells what that is called. */
+  /** Resizes the row on the screen to the pointer, and returns the name of the new size. */
   follow(event: PointerEvent): string;
-  /** Gives the row back the size that it had: nothing draws it anew when it comes to rest where it was. */
+  /** Restores the sizes that the row had before the drag. This is needed because an unchanged row isn't redrawn. */
   putBack(): void;
   store(): void;
 }
@@ -55,7 +55,7 @@ function makeHandle(
   return buildElement('div', {
     class: `resize-handle ${className}`,
     title,
-    // A press on it is neither the begin of a text selection nor of another drag.
+    // Keeps the press from selecting text or starting another drag.
     onMouseDown: (event) => event.preventDefault(),
     onDblClick: reset,
     onPointerDown: (press) => {
@@ -114,7 +114,7 @@ function columnHandle(sized: SizedRow, left: HTMLElement, right: HTMLElement, in
   return makeHandle('is-column', title, sized, begin, () => storeSpans(spans.map(() => 1)));
 }
 
-/** The handle at the foot of a row. */
+/** The handle at the bottom of a row. */
 function rowHandle(sized: SizedRow): HTMLElement {
   const { grid, change } = sized;
   const storeHeight = (pixels: number) =>
@@ -144,7 +144,7 @@ function rowHandle(sized: SizedRow): HTMLElement {
   return makeHandle('is-row', title, sized, begin, () => storeHeight(0));
 }
 
-/** Lets the widths of a row's columns, and its height, be dragged. */
+/** Lets the columns and the height of a row be resized by dragging. */
 function attachResizeHandles(
   grid: HTMLElement,
   page: BlockPlace & { layout: Dashboard },
@@ -159,7 +159,7 @@ function attachResizeHandles(
       store.batch(label, () => {
         const target = editableLayout(page);
         store.editDashboard(target.id, (stored) => {
-          // A page that is stored only now has the same rows with other ids.
+          // If the page is being stored for the first time, the stored rows are the same but have new ids.
           const same = target === layout ? recordById(stored.rows, row.id) : stored.rows[rowIndex];
           if (same) edit(same, stored);
         });
@@ -172,7 +172,7 @@ function attachResizeHandles(
   for (const [at, left] of drawn.entries()) {
     const right = drawn[at + 1];
     const index = indexes[at] ?? 0;
-    // A column that is left out between the two would lose its place.
+    // If a column between the two isn't drawn, resizing them would lose its width.
     if (right && indexes[at + 1] === index + 1) left.append(columnHandle(sized, left, right, index));
   }
   grid.append(rowHandle(sized));

@@ -12,7 +12,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 type RowEdit = (row: DashboardRow, layout: Dashboard) => void;
 
-/** The rows of settings for the title and the card of something on the page. */
+/** The settings for the title and the card of a row, a column or a part of the page. */
 function frameRows(
   { title = '', showTitle, card }: FrameLook,
   write: (changes: Changes<FrameLook>) => void,
@@ -80,7 +80,7 @@ function orderButtons({ rows }: Dashboard, row: DashboardRow, change: (edit: Row
   );
 }
 
-/** Opens what can be set about a row of a page, about one of its columns, and about the part of the page it is in. */
+/** Opens the settings of a row, together with those of one of its columns and of the part of the page that it is in. */
 export function openRowSettings(
   store: PlanStore,
   layoutId: string,

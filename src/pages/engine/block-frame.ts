@@ -26,16 +26,18 @@ import { blockDisplayName, blockTitle, shownPhoneName } from './block-title.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';
 import { editableBlockTarget } from './editable-target.ts';
 
-// Where a board holds many things, those in a column may be drawn a moment later.
+// Finds items in a drawn block. The cards of a column with many items may load a moment later (`is-late`), which counts
+// too.
 const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item], .is-late';
 
-/** Opens the settings of a block of a page, which is stored first when nobody has arranged it yet. */
+/** Opens the settings of a block. If nobody has arranged the page yet, the page is stored first. */
 export function openSettingsOf(page: DrawnPage, blockId: string, pane?: string): void {
   const { store, host } = page;
   const target = editableBlockTarget(page, blockId);
   if (target.layout !== page.layout) {
     drawNow();
-    // The block is known by another id from now on; its settings give the focus back to what they were opened from.
+    // Storing the page gave the block another id. The focus moves to the gear of the stored block, so that its settings
+    // can return the focus there when they close.
     const stored = document.querySelector(`.dash [data-block-id="${CSS.escape(target.blockId)}"]`);
     stored?.querySelector<HTMLElement>('.dash-gear')?.focus({ preventScroll: true });
   }
@@ -59,7 +61,7 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
   };
 }
 
-/** The body of a block as its page shows it: in the page's dates and narrowed by its filter. */
+/** The body of a block as its page shows it, with the page's date range and filter applied. */
 export function drawBlockBody(page: DrawnPage, block: Block): HTMLElement | undefined {
   const { store, layout, host } = page;
   return withViewScope(pageDateScope(store.data.settings, layout), () =>
@@ -84,7 +86,7 @@ function bodyOrFailure(page: DrawnPage, block: Block): HTMLElement | undefined {
   }
 }
 
-/** What a block's frame goes by in its body. */
+/** What the frame of a block depends on in its body. */
 function looksOf(body: HTMLElement) {
   return {
     isEmpty: !body.querySelector(itemSelector),
@@ -94,15 +96,15 @@ function looksOf(body: HTMLElement) {
   };
 }
 
-/** What the page goes by in the body of a block: when that changes, the page is drawn again. */
+/** What the page depends on in the body of a block. When this changes, the page is drawn again. */
 function outlineOf(body: HTMLElement): unknown[] {
   const columns = [...body.querySelectorAll('.is-kanban > .strip-box > .bcol')];
-  // A phone shows them one at a time, and hides a title that only repeats what stands above the page.
+  // A phone shows columns one at a time, and hides a title that only repeats the one above the page.
   const parts = currentScreen() === 'phone' ? [...columns, body.querySelector('.page-title')] : [];
   return [looksOf(body), columns.length, parts];
 }
 
-/** The frame is heard by the name of its block: what is in it is often called as it is in the next one. */
+/** The frame is a group with the name of its block, because controls in different blocks often have the same names. */
 function frameOf({ id, kind }: Block, name: string, className: string): HTMLElement {
   const dataset = { kind, blockId: id, record: `block:${id}` };
   return buildElement('section', {
@@ -113,7 +115,7 @@ function frameOf({ id, kind }: Block, name: string, className: string): HTMLElem
   });
 }
 
-/** The bar that stands for something collapsed, or above it while it is open. */
+/** The bar that replaces a collapsed row or block, or is above it while it is open. */
 export function foldBar(
   name: string,
   isOpen: boolean,
@@ -150,7 +152,7 @@ function settingsButton(page: DrawnPage, block: Block): HTMLElement | undefined 
   return button;
 }
 
-/** The title of a block, which leads to what the block shows where that is somewhere. */
+/** The title of a block. It links to what the block shows, if that has a page or a window. */
 function titleOf(page: DrawnPage, block: Block, title: string): Child {
   const link = blockKind(block.kind)?.titleLink?.(block, page);
   if (link?.href) {
@@ -172,7 +174,7 @@ function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
     if (target instanceof Element && target.closest('button')) return;
     renameInHead(head, title, (name) => {
       const target = editableBlockTarget(page, block.id);
-      // The name that was read is the one that was changed.
+      // The name that was shown is the one to change: on phones, a block can have a name of its own.
       const changes = shownPhoneName(block)
         ? { phoneName: cutText(name, maxPhoneName) || undefined }
         : { title: name };
@@ -182,7 +184,7 @@ function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
   return head;
 }
 
-/** A block of a page in its frame: its head, and its body on a card. Nothing when it has nothing to show. */
+/** A block in its frame: the heading, and the body on a card. Undefined if the block has nothing to show. */
 export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | undefined {
   const kind = blockKind(block.kind);
   if (!kind) return undefined;

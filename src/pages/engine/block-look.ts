@@ -4,7 +4,7 @@ import { textSizes } from '#plan/boards/display-options.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
 
-/** Whether a block stands on a card. */
+/** Whether a block has a card around it. */
 export function blockOnCard(block: Block): boolean {
   const { card } = block.config;
   if (typeof card === 'boolean') return card;
@@ -16,19 +16,19 @@ export function showsBlockName({ kind, title, config }: Block): boolean {
   return typeof config.showName === 'boolean' ? config.showName : kind !== 'text' || Boolean(title);
 }
 
-/** What happens to a box that has nothing in it. */
+/** What happens to a block while it has no items. */
 export type WhenEmpty = 'show' | 'shrink' | 'hide';
 
 const isWhenEmpty = (value: unknown): value is WhenEmpty =>
   value === 'show' || value === 'shrink' || value === 'hide';
 
-/** What a box does on a screen while it has nothing in it. */
+/** What happens to a block on a kind of screen while it has no items. */
 export function whenEmpty({ config }: Block, screen: ScreenKind): WhenEmpty {
   const own = screen === 'phone' ? config.emptyPhone : config.emptyDesktop;
   return [own, config.whenEmpty].find(isWhenEmpty) ?? 'show';
 }
 
-/** Gives a box the look of the cards in it: what they leave out, their style, paper, letters and size. */
+/** Adds the classes for the look of the cards in a block: which parts are hidden, their style, paper, font and size. */
 export function applyNoteLookClasses(element: HTMLElement, { config }: Block): void {
   const hidden = Array.isArray(config.hide) ? config.hide : [];
   const { style = 'folded', paper, size, font } = (config.noteLook ?? {}) as Record<string, unknown>;
@@ -42,6 +42,6 @@ export function applyNoteLookClasses(element: HTMLElement, { config }: Block): v
     element.style.setProperty('--nl-lh', `${Math.round(pixels * 1.65) / 16}rem`);
   }
   const classes = [...hidden.map((part) => `hide-${String(part).replace(':', '-')}`), ...looks];
-  // What a plan holds may come from elsewhere, and a class can't have a space.
+  // The plan may contain values from elsewhere, and `classList.add` throws for a name with a space.
   element.classList.add(...classes.filter((name) => /^[\w-]+$/.test(name)));
 }

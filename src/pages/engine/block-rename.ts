@@ -2,8 +2,8 @@ import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { redrawPart } from '#foundation/ui/focus.ts';
 
 /**
- * Turns the head of a block into a field for its name, until that is left. Only a changed name is handed over: leaving the
- * field as it was must not fix a name that follows something else.
+ * Replaces the heading of a block by a text field for its name, until the field is left. `rename` is called only if the
+ * name was changed. Otherwise a name that is derived from something else would become fixed.
  */
 export function renameInHead(head: HTMLElement, shown: string, rename: (name: string) => void): void {
   const before = [...head.childNodes];
@@ -15,7 +15,7 @@ export function renameInHead(head: HTMLElement, shown: string, rename: (name: st
     autocomplete: 'off',
     spellcheck: 'false',
   });
-  // Taking the field out blurs it, so whatever ends the edit first must be the only one.
+  // Removing the field from the page blurs it, which would end the edit a second time.
   let isOver = false;
   const finish = (save: boolean) => {
     if (isOver) return;

@@ -1,6 +1,7 @@
 import { registerScrollKeeper } from '#shell/layers.ts';
 
-// A block that is lower than what it holds scrolls by itself, and so does each of a page that is as high as the window.
+// Keeps the scroll positions of blocks through redraws. Blocks scroll by themselves if they are lower than their
+// content, or if their page fits the window.
 registerScrollKeeper<[blockId: string, top: number][]>({
   read: (root) =>
     [...root.querySelectorAll<HTMLElement>('[data-block-id] > .dash-body')].flatMap((body) =>

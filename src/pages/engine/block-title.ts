@@ -6,24 +6,24 @@ import { blockCatalog } from '#plan/pages/block-catalog.ts';
 import { listFeature } from '#plan/pages/board-features.ts';
 import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 
-/** What the catalog calls the kind of a block. */
+/** The name of a block's kind in the catalog. */
 export function kindLabel({ kind }: Pick<Block, 'kind'>): string {
   return blockCatalog.get(kind)?.label ?? 'Block';
 }
 
-/** The name that a block goes by on phones alone, where that is the one to show. */
+/** The block's own name for phones, if it has one and the page is drawn for a phone. */
 export function shownPhoneName({ phoneName }: Block): string | undefined {
   return (currentScreen() === 'phone' && !isArranging() && phoneName?.trim()) || undefined;
 }
 
-/** The name of a block as its heading shows it; empty when it has none. */
+/** The name of a block as its heading shows it. Empty if it has none. */
 export function blockTitle(block: Block, place: BlockPlace): string {
   return (
     shownPhoneName(block) || block.title || (blockKind(block.kind)?.title?.(block, place) ?? kindLabel(block))
   );
 }
 
-/** What sort of block it is, in words. */
+/** The kind of a block in words, more exact than its label in the catalog. */
 export function blockDisplayName(block: Block): string {
   if (block.kind === 'items') return `${kindLabel(block)} — ${itemBoxShapeOf(block.config).label}`;
   const part = block.kind === 'board' && listFeature(String(block.config.part));

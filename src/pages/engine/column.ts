@@ -7,13 +7,16 @@ import { renderBlockFrame } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
 import { bindLensDrop } from './lens-drop.ts';
 
-/** The blocks of a column that the screen in use shows. */
+/** The blocks of a column that show on the current kind of screen. */
 export function shownBlocks({ blocks }: DashboardColumn): Block[] {
   const screen = currentScreen();
   return blocks.filter((block) => showsOn(block, screen) && blockKind(block.kind));
 }
 
-/** How many columns a lone box of the page's own board has side by side: it is given as much room as they need. */
+/**
+ * If the only block of a column shows the page's own board, the number of board columns in it, else 0. The layout
+ * column then gets as much room as that many columns need.
+ */
 function lanesOfLoneBox({ span, sized, blocks }: DashboardColumn, frames: readonly HTMLElement[]): number {
   const [frame, ...others] = frames;
   if (!frame || others.length > 0 || sized || (span ?? 1) > 1) return 0;
@@ -22,14 +25,14 @@ function lanesOfLoneBox({ span, sized, blocks }: DashboardColumn, frames: readon
   return frame.querySelectorAll('.is-kanban > .strip-box > .bcol').length;
 }
 
-/** A column of a row with its blocks; nothing when none of them has anything to show. */
+/** A column of a row with its blocks. Undefined if none of them has anything to show. */
 export function renderLayoutColumn(page: DrawnPage, column: DashboardColumn): HTMLElement | undefined {
   const frames = shownBlocks(column).flatMap((block) => {
     const frame = renderBlockFrame(page, block);
     return frame ? { frame, isSized: (block.height ?? 0) > 0 } : [];
   });
   if (column.blocks.length > 0 && frames.length === 0) return undefined;
-  // The last one that may grow goes down to the foot of the column.
+  // The last block without a fixed height fills the column to its bottom.
   frames.findLast(({ isSized }) => !isSized)?.frame.classList.add('is-tail');
 
   const title = shownTitle(column);

@@ -5,7 +5,10 @@ import type { DashboardColumn } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { DrawnPage } from './drawn-page.ts';
 
-/** Lets tasks be dropped on a column whose one list shows what a lens picks: they are changed so that it does. */
+/**
+ * Lets tasks be dropped on a column with a single filtered list. A dropped task is changed so that it matches the
+ * filter.
+ */
 export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page: DrawnPage): void {
   const { store } = page;
   const lenses = column.blocks.flatMap(({ kind, config }) =>

@@ -31,7 +31,7 @@ beforeEach(async () => {
 });
 afterEach(() => forceScreen(null));
 
-test('a page shows what is meant for the screen and has something to show', () => {
+test('a page shows the blocks that are meant for the screen and have something to show', () => {
   const layout = makeLayout([
     makeRow([[text('Both')], [text('Wide', { show: 'desktop' })], [text('Phone', { show: 'phone' })]]),
     makeRow([[makeBlock('assigned')], [makeBlock('of tomorrow')]], { title: 'Nothing here' }),
@@ -48,7 +48,7 @@ test('a page shows what is meant for the screen and has something to show', () =
   expect(tabsIn(open.page)).toEqual(['Text', 'Text']);
 });
 
-test('a list that has run empty keeps its heading and its place, where tasks can be dropped', () => {
+test('an empty list keeps its heading and its place, where tasks can be dropped', () => {
   const list = makeBlock('tasks', {
     title: 'At home',
     config: { scope: 'lens', lens: { lists: ['l-home'] } },
@@ -65,7 +65,7 @@ test('a list that has run empty keeps its heading and its place, where tasks can
   expect(open.store.data.tasks[0]?.listId).toBe('l-home');
 });
 
-test('a box that hides while it is empty is there with one thing in it, and with very many', () => {
+test('a block that hides while it is empty shows with one item in it, and with very many', () => {
   const box = makeBlock('items', { config: { board: 'list:l-home', whenEmpty: 'hide' } });
   const boxesWith = (count: number) => {
     const tasks = Array.from({ length: count }, (_, at) => makeTask(`Task ${at}`, { listId: 'l-home' }));
@@ -74,7 +74,7 @@ test('a box that hides while it is empty is there with one thing in it, and with
   expect([0, 1, 500].map(boxesWith)).toEqual([0, 1, 1]);
 });
 
-test('rows leave out what their block hides', () => {
+test('rows leave out the details that their block hides', () => {
   const shownWith = (hide: string[]) => {
     const box = makeBlock('items', { config: { board: 'list:l-home', hide } });
     const { page } = openPage(makeLayout([makeRow([[box]])]), {
@@ -89,7 +89,7 @@ test('rows leave out what their block hides', () => {
   expect(shownWith(['task:when', 'task:time'])).toEqual([]);
 });
 
-test('a block that fails tells so, and the rest of the page is drawn', () => {
+test('a block that fails says so, and the rest of the page is drawn', () => {
   const failure = vi.spyOn(console, 'error').mockImplementation(() => {});
   registerBlockKinds({
     broken: {
@@ -104,7 +104,7 @@ test('a block that fails tells so, and the rest of the page is drawn', () => {
   expect(failure).toHaveBeenCalledWith('[orvane] block failed', 'broken', expect.any(Error));
 });
 
-test('what is kept collapsed stays open once it was opened, through redraws', () => {
+test('a collapsed block stays open through redraws once it was opened', () => {
   const layout = makeLayout([
     makeRow([[text('Words', { title: 'Folded', fold: 'both' })]]),
     makeRow([[text('More')]], { folded: true }),
@@ -126,7 +126,7 @@ test('what is kept collapsed stays open once it was opened, through redraws', ()
   expect(open.page.textContent).toContain('Row 2');
 });
 
-test('on a phone the columns of a row are tabs, each remembered by its own name', () => {
+test('on a phone the columns of a row are tabs, and the chosen tab is remembered by its name', () => {
   const layout = makeLayout([
     makeRow([[text('One')], [text('Two')], [text('Three', { phoneName: 'Third' })], []], { id: 'row' }),
     makeRow([[makeBlock('header', { config: { view: 'dashboard' } })], [text('Beside')]]),
@@ -161,7 +161,7 @@ const renameHead = (root: ParentNode, name?: string) => {
   if (name !== undefined && field) field.value = name;
 };
 
-test('a name is kept only when it was changed', () => {
+test('a name is stored only when it was changed', () => {
   const open = openPage(makeLayout([makeRow([[makeBlock('tasks', { config: { scope: 'unscheduled' } })]])]), {
     tasks: [makeTask('Read')],
   });
@@ -179,7 +179,7 @@ test('a name is kept only when it was changed', () => {
   expect(titleNow()).toBe('Someday');
 });
 
-test('on a phone it is the phone’s own name of a block that is changed there', () => {
+test('renaming a block on a phone changes its own name for phones', () => {
   forceScreen('phone');
   const open = openPage(makeLayout([makeRow([[text('Words', { title: 'Long name', phoneName: 'Short' })]])]));
   renameHead(open.page, 'Brief');
@@ -188,7 +188,7 @@ test('on a phone it is the phone’s own name of a block that is changed there',
   expect(open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.title).toBe('Long name');
 });
 
-test('changing a block of a page that nobody has arranged stores the page, and changes that block there', () => {
+test('changing a block of a page that nobody has arranged stores the page and changes the block there', () => {
   registerBlockKinds({ coach: { draw: () => document.createElement('p') } });
   const open = openPage(builtInLayout('today'), {}, { view: 'today', query: '' });
   renameHead(open.page, 'What next');
@@ -203,7 +203,7 @@ test('changing a block of a page that nobody has arranged stores the page, and c
   expect(open.store.activeLayout('today')).toBe(stored);
 });
 
-test('a page that fits the screen is no taller, and what is longer scrolls in its block', () => {
+test('a page that fits the screen is no taller, and longer content scrolls in its block', () => {
   const long = text('Words\n'.repeat(80), { id: 'long' });
   const rows = [
     makeRow([[makeBlock('header', { config: { view: 'dashboard' } })]]),
@@ -223,7 +223,7 @@ test('a page that fits the screen is no taller, and what is longer scrolls in it
   expect(heights[1]).toBeCloseTo(heights[2] ?? 0, -1);
 });
 
-test('the way to a block’s settings lies on nothing of the block', () => {
+test('the settings button of a block covers none of its content', () => {
   registerPageTools({ openBlockSettings() {} });
   const words =
     'One of the longer lines, which goes on until there is no room left for another word. '.repeat(4);
@@ -242,7 +242,7 @@ test('the way to a block’s settings lies on nothing of the block', () => {
   expect(gears.some((gear) => lines.some((line) => meet(gear, line)))).toBe(false);
 });
 
-test('a block that scrolls by itself stays where it was scrolled to while the page is drawn anew', () => {
+test('a block that scrolls by itself keeps its position when the page is redrawn', () => {
   const long = text(Array.from({ length: 60 }, (_, line) => `Line ${line}`).join('\n'), {
     id: 'long',
     height: 160,

@@ -14,7 +14,7 @@ import { drawBlockBody, openSettingsOf } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
 import { isRowShown, layoutScreenKey, markFilling, renderLayoutRow, staysStacked } from './row.ts';
 
-/** Puts the rows of each part of the page that has a title or a card of its own into a box. */
+/** Groups the rows by the part of the page. A part with a title or a card gets a box around its rows. */
 function inParts(
   { parts }: Dashboard,
   rows: readonly { part: RowPart; element: HTMLElement }[],
@@ -44,7 +44,7 @@ function inParts(
   return boxes;
 }
 
-/** What a page is called above its blocks. */
+/** The name of a page, shown above the preview. */
 function pageName(store: PlanStore, { target = ownViewKey, name }: Dashboard): string {
   if (target === ownViewKey) return name || 'Page';
   const kind = layoutKeyKind(target);
@@ -54,14 +54,14 @@ function pageName(store: PlanStore, { target = ownViewKey, name }: Dashboard): s
   );
 }
 
-/** The page as a phone shows it, to be looked at. */
+/** A preview of the page on a phone. */
 function renderPhonePreview({ store, layout, host }: DrawnPage): HTMLElement {
   const page = drawPreview(() => renderDashboard(store, layout, host), 'phone');
   for (const block of page.querySelectorAll<HTMLElement>('.dash-block')) block.inert = true;
   return makeDiv(
     'dash-phone',
     makeDiv('dash-phone-bar', pageName(store, layout)),
-    // What takes no input is still read to its end by keys.
+    // The blocks are inert, but the region can still be scrolled by keys.
     buildElement(
       'div',
       { class: 'dash-phone-page', role: 'region', 'aria-label': 'The page on a phone', tabIndex: 0 },
@@ -76,7 +76,7 @@ function setRowsAsTabs({ store, layout }: DrawnPage, on: boolean): void {
   store.updateSettings({ rowsStacked: on ? others : [...others, key] });
 }
 
-/** The editor in place of the page that is being arranged. */
+/** The editor that replaces the page while it is being arranged. */
 function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArrangeEditor']): HTMLElement {
   const { store, layout, host } = page;
   const stored = (): DrawnPage => ({ ...page, layout: recordById(store.dashboards, layout.id) ?? layout });
@@ -92,7 +92,7 @@ function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArra
   });
 }
 
-/** A page of blocks drawn from its layout, or its editor while it is being arranged. */
+/** Draws a page of blocks from its layout, or the editor while the page is being arranged. */
 export function renderDashboard(store: PlanStore, layout: Dashboard, host?: ViewHost): HTMLElement {
   const page: DrawnPage = { store, layout, host };
   if (isArrangingLayout(layout) && pageTools.renderArrangeEditor) {

@@ -11,7 +11,8 @@ import type { DrawnPage } from './drawn-page.ts';
 
 const picksKey = 'orvane.rowPick';
 
-// The tab last chosen of each row, by "<layout>:<row>". Read once: another tab of the browser may choose another.
+// The tab that was last chosen in each row, by "<layout>:<row>". It is read from storage only once, because the person
+// may choose other tabs in another browser tab.
 let picks: Remembered<Readonly<Record<string, string>>> | undefined;
 
 function rowPicks(): Remembered<Readonly<Record<string, string>>> {
@@ -22,15 +23,15 @@ function rowPicks(): Remembered<Readonly<Record<string, string>>> {
 interface RowTab {
   name: string;
   column: HTMLElement;
-  /** Lists that stand side by side in the column, and the one of them that the tab shows. */
+  /** If the column shows several lists side by side, these lists, and the one that belongs to this tab. */
   parts?: readonly BlockPart[];
   part?: BlockPart;
 }
 
-// Their tab is called by what they show, where other blocks are called by their kind.
+// Kinds whose tabs are named after their content. For other kinds, the tab has the name of the kind.
 const namedByContents: readonly string[] = ['notepad', 'board', 'items'];
 
-/** What the page is called where a block needs no heading, since the page's own says what is shown. */
+/** The name of the page's list or goal, for blocks that have no heading because the page already shows this name. */
 function pageName({ store, host }: DrawnPage): string | undefined {
   const { view, query } = host?.page ?? {};
   return query && (view === 'list' || view === 'goal') ? boardTitleOf(store.data, query) : undefined;
@@ -48,7 +49,7 @@ function columnTabName(column: DashboardColumn, index: number, page: DrawnPage):
   return block ? block.phoneName?.trim() || blockTabName(block, page) : `Column ${index + 1}`;
 }
 
-/** The lists that a column shows side by side, when it has several. */
+/** The lists that a column shows side by side. Empty if there are fewer than two. */
 function partsOfColumn(column: DashboardColumn, element: HTMLElement): BlockPart[] {
   const parts = column.blocks.flatMap(({ id, kind }) => {
     const frame = element.querySelector<HTMLElement>(`[data-block-id="${CSS.escape(id)}"]`);
@@ -57,7 +58,7 @@ function partsOfColumn(column: DashboardColumn, element: HTMLElement): BlockPart
   return parts.length > 1 ? parts : [];
 }
 
-/** The columns of a row as a phone shows them one at a time. */
+/** The columns of a row as tabs, which a phone shows one at a time. */
 function rowTabs(page: DrawnPage, row: DashboardRow): RowTab[] {
   return row.columns.flatMap((column, index): RowTab | RowTab[] => {
     const isShown = column.blocks.length === 0 || shownBlocks(column).length > 0;
@@ -75,7 +76,9 @@ function rowTabs(page: DrawnPage, row: DashboardRow): RowTab[] {
   });
 }
 
-/** What tabs are remembered by: their names, with a number for those that share theirs with an earlier one. */
+/**
+ * The keys by which chosen tabs are remembered: their names, with a number added if an earlier tab has the same name.
+ */
 function tabKeys(tabs: readonly RowTab[]): string[] {
   const seen = new Map<string, number>();
   return tabs.map(({ name }) => {
@@ -85,7 +88,7 @@ function tabKeys(tabs: readonly RowTab[]): string[] {
   });
 }
 
-/** A row on a phone: a tab for each column, and the column that was chosen. Nothing when the row is empty. */
+/** A row on a phone: a tab for each column, and the chosen column. Undefined if the row is empty. */
 export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement | undefined {
   const tabs = rowTabs(page, row);
   const keys = tabKeys(tabs);

@@ -8,22 +8,22 @@ import { renderLayoutColumn, shownBlocks } from './column.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';
 import { renderRowTabs } from './row-tabs.ts';
 
-/** Whether pages are drawn as a phone shows them. */
+/** Whether pages are drawn as on a phone, either because this is one or for a preview. */
 function isPhone(): boolean {
   return isPhoneWidth() || currentScreen() === 'phone';
 }
 
-/** The key under which a layout keeps how phones show its rows. */
+/** The key under which the settings store how phones show the rows of a layout. */
 export function layoutScreenKey({ target, id }: Dashboard): string {
   return target ?? id;
 }
 
-/** Whether the rows of a page stay whole on a phone instead of turning into tabs. */
+/** Whether a phone shows the columns of a row below one another instead of as tabs. */
 export function staysStacked({ store, layout }: Pick<DrawnPage, 'store' | 'layout'>): boolean {
   return store.data.settings.rowsStacked?.includes(layoutScreenKey(layout)) ?? false;
 }
 
-/** Whether a row has something for the screen in use. */
+/** Whether a row has something to show on the current kind of screen. */
 export function isRowShown(row: DashboardRow): boolean {
   return (
     !row.hidden &&
@@ -43,7 +43,7 @@ function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined
   const columns = row.columns.flatMap((column) => renderLayoutColumn(page, column) ?? []);
   if (columns.length === 0) return undefined;
   if (columns.length > 1 && columns.some((column) => column.querySelector(':scope > .dash-col-title'))) {
-    // The blocks of all columns begin at the same height.
+    // If one column has a title, the others get an empty one, so that their blocks begin at the same height.
     for (const column of columns) {
       if ('headed' in column.dataset) continue;
       column.prepend(makeDiv('dash-col-title', '\u00a0'));
@@ -63,7 +63,10 @@ function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined
   return grid;
 }
 
-/** Marks a row, or a part of the page, that may grow: its height is not fixed, and it holds more than heads. */
+/**
+ * Marks a row or part of the page that may grow: its height is not fixed, and it has more than headers and collapsed
+ * blocks.
+ */
 export function markFilling(element: HTMLElement): void {
   const grows =
     !element.querySelector('.dash-grid.is-pinned') &&
@@ -71,7 +74,7 @@ export function markFilling(element: HTMLElement): void {
   element.classList.toggle('is-filling', grows);
 }
 
-/** A row of a page; nothing when nothing in it has anything to show. */
+/** A row of a page. Undefined if it has nothing to show. */
 export function renderLayoutRow(
   page: DrawnPage,
   row: DashboardRow,
@@ -85,7 +88,7 @@ export function renderLayoutRow(
   if (row.folded && !isOpened) return element;
 
   const content = isTabbed(page, row) ? renderRowTabs(page, row) : renderGrid(page, row);
-  // What was opened can be closed again, whatever is in it.
+  // A row that was collapsed and then opened stays, even if it has no content, so that it can be closed again.
   if (!content) return row.folded ? element : undefined;
   const title = shownTitle(row);
   if (title) element.append(buildElement('h2', { class: 'dash-row-title' }, title));
