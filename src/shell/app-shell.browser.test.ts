@@ -134,6 +134,37 @@ test('letters open things, except while somebody types or a window is open', asy
   expect(shell.current).toBe('today');
 });
 
+test('the rail keeps the focus when it leads to a page, until it is pressed again, or a letter or its menu leads on', async () => {
+  await page.viewport(1200, 800);
+  const shell = start('week');
+  const notes = page.getByRole('button', { name: 'Notes' }).first();
+  const goByRail = async () => {
+    notes.element().focus();
+    await userEvent.keyboard('{Enter}');
+  };
+  await goByRail();
+  expect([shell.current, document.activeElement?.textContent]).toEqual(['notes', 'Notes']);
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(shell.main);
+
+  await goByRail();
+  notes.element().focus();
+  await userEvent.keyboard('d');
+  await expect.poll(() => document.activeElement).toBe(shell.main);
+
+  const menuItem = buildElement('button', {
+    onClick: () => {
+      menuItem.remove();
+      notes.element().focus();
+      shell.go('week');
+    },
+  });
+  document.body.append(menuItem);
+  menuItem.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement).toBe(shell.main);
+});
+
 test('a gate takes the page, the keys and what lies over the page', async () => {
   const shell = start('week', {}, false);
   expect([heading(), document.querySelector('.main')]).toEqual(['Sign in', null]);

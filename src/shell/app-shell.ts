@@ -63,6 +63,8 @@ export class AppShell extends ShellCore {
   #wasShownIn = false;
   /** Whether the drawing answers a press in the rail or the sidebar, which stay where they are. */
   #isLedByFrame = false;
+  /** What has just been pressed. */
+  #pressed: EventTarget | null = null;
   /** Whether the frame is to be drawn anew, and not only where the plan or the page asks for it. */
   #isFrameDue = true;
   #isGreeting = false;
@@ -81,6 +83,7 @@ export class AppShell extends ShellCore {
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
+    this.#notePresses();
     this.#noteScrolling();
     this.#saveOnLeaving();
     redrawOnReturn({
@@ -127,6 +130,16 @@ export class AppShell extends ShellCore {
     setChildren(this.root, skip, this.railEl, this.sidebar, this.main);
   }
 
+  #notePresses(): void {
+    const note = ({ target }: Event) => {
+      this.#pressed = target;
+      setTimeout(() => {
+        this.#pressed = null;
+      });
+    };
+    window.addEventListener('click', note, { capture: true });
+  }
+
   #noteScrolling(): void {
     const note = ({ target }: Event) => {
       const from = target === document ? document.documentElement : target;
@@ -164,7 +177,10 @@ export class AppShell extends ShellCore {
     const parts = [this.main, this.railEl, this.sidebar];
     const part = parts.find((each) => each.contains(document.activeElement));
     this.#isLedByFrame = part !== undefined && part !== this.main;
+    // A menu that was opened from the frame has given it the focus back before it leads on.
+    const isLedByMenu = this.#pressed instanceof Node && !part?.contains(this.#pressed);
     redrawPart(part ?? this.root, () => this.#drawScreen(true));
+    if (isLedByMenu) this.enterPage();
   }
 
   /** Closes what lies over the page, and draws it from nothing for whoever the plan belongs to now. */

@@ -55,7 +55,9 @@ export function overlayOpen(): boolean {
 
 function openByLetter(shell: ShellCore, target: LetterTarget): void {
   const openPage = (page: string, query?: string) => {
-    if (shell.allowed(page)) shell.go(page, query);
+    if (!shell.allowed(page)) return;
+    shell.go(page, query);
+    shell.enterPage();
   };
   switch (target) {
     case 'search':

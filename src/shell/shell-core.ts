@@ -140,9 +140,21 @@ export class ShellCore implements ShellHooks {
       return;
     }
     this.#moveTo(this.#destination(page, query));
-    moveToHash(`#${routeText(this.current, this.query)}`);
+    const route = routeText(this.current, this.query);
+    const isHere = route === this.drawnRoute;
+    moveToHash(`#${route}`);
     drawNow();
+    // Pressed once more, what has opened the page leads into it.
+    if (isHere) this.enterPage();
   };
+
+  /** Takes whoever is in the rail or the sidebar into the page: by the Tab key that can be a long way. */
+  enterPage(): void {
+    const { activeElement, body } = document;
+    const isInFrame = this.railEl.contains(activeElement) || this.sidebar.contains(activeElement);
+    // What had the focus may just have gone.
+    if (isInFrame || activeElement === body) this.main.focus({ preventScroll: true });
+  }
 
   readonly goRaw = (route: string): void => {
     const { page, query } = parseRoute(route);
