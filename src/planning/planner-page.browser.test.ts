@@ -67,24 +67,26 @@ test('on a wide screen a day is finished and that taken back; today also tells h
 
 test('whoever looks at a month has not planned it; whoever puts something on one of its days has', async () => {
   await screen.viewport(1400, 900);
+  setClock('2026-03-28T10:00:00Z');
   const store = makeStore({
     settings: { reminders: { plan: { month: { on: true } } } } as object,
-    tasks: [makeTask('Run', { scheduledFor: today, starred: true })],
+    tasks: [makeTask('Run', { scheduledFor: '2026-03-28', starred: true })],
   });
   const isReminded = () => isPlanReminderOn(store.data, 'month', '2026-03-31');
   openRoomPage(store, 'planner');
   press('Month');
   press('Next five weeks');
+  press('Previous five weeks');
   await Promise.resolve();
   expect([store.data.settings.plannedMonths, isReminded()]).toEqual([undefined, true]);
 
-  press('Previous five weeks');
   const day = () => taskOf(store, 't-run')?.scheduledFor;
   const boxOf = (date: string) => document.querySelector(`.month-day[data-date="${date}"]`) as Element;
-  drag(boxOf(today).querySelector('.day-chip') as Element, boxOf('2026-04-01'));
-  expect([day(), isReminded()]).toEqual(['2026-04-01', false]);
+  drag(boxOf('2026-03-28').querySelector('.day-chip') as Element, boxOf('2026-04-09'));
+  expect([day(), isReminded()]).toEqual(['2026-04-09', false]);
+  expect(store.data.settings.plannedMonths).toEqual(['2026-03', '2026-04']);
   press('Undo');
-  expect([day(), isReminded()]).toEqual([today, true]);
+  expect([day(), isReminded()]).toEqual(['2026-03-28', true]);
 });
 
 test('what comes up can be brought forward, and that alone taken back', async () => {

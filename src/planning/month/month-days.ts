@@ -16,6 +16,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type DayItem, pinnedFirst, taskDayItem } from '#plan/planning/day-items.ts';
 import { type MonthFilter, monthDayItems, monthMarks, monthTasksOf } from '#plan/planning/month-items.ts';
+import { monthToPlan } from '#plan/reminders/plan-reminders.ts';
 import { markMonthPlanned } from '#planning/mark-planned.ts';
 import { fewChips } from '#planning/week/day-chips.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -34,15 +35,22 @@ const mostOfDay = 4;
 
 const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
 
+/** A day of each month that is planned in a window: of five weeks, most belong to the one in which their middle lies. */
+function monthsPlannedIn({ first }: MonthWindow): DayKey[] {
+  const today = todayKey();
+  return first > today ? [addDays(first, 17)] : [today, monthToPlan(today)];
+}
+
 /** Puts a task on a day. To look at a month is not to plan it, but this is. */
 export function planForDay(
-  { store }: MonthWindow,
+  shown: MonthWindow,
   taskId: string,
   day: DayKey,
   says = `Planned for ${shortDateLabel(day)}`,
 ): void {
+  const { store } = shown;
   store.batch(says, () => {
-    markMonthPlanned(store, day);
+    for (const month of monthsPlannedIn(shown)) markMonthPlanned(store, month);
     planTask(store, taskId, day, null);
   });
   undoToast(store, says);
