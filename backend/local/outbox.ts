@@ -41,7 +41,8 @@ export async function sendMessage(
 /** Where the messages are read: a page for people, and a list for tests. "?to=" limits the list to one address. */
 export function outboxRoutes(database: Database): Routes {
   const messages = ({ headers, query }: Call) => {
-    // A server for development lets the pages of all ports read what it sends.
+    // The development server allows pages from other ports to read its answers, and these messages contain sign-in
+    // codes.
     if (headers.origin && new URL(headers.origin).host !== headers.host) {
       throw new Refusal(403, { message: 'Only pages of this address may read the messages.' });
     }

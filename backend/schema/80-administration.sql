@@ -346,7 +346,7 @@ begin
       'cohorts', (
         select coalesce(json_agg(json_build_object(
           'week', week, 'n', n,
-          -- A week that is not over for all of them says nothing yet.
+          -- No number until the week is over for everybody who joined in the same week.
           'w1', case when today >= week + 14 then w1 end,
           'w2', case when today >= week + 21 then w2 end,
           'w4', case when today >= week + 35 then w4 end

@@ -17,7 +17,7 @@ import {
 /** From this many changed records on, their old values take too much room. */
 const bulk = 100;
 
-/** What was done to a plan between two pictures of it. */
+/** The changes that lead from one picture of a plan to another. */
 export function changesBetween(before: PlanPicture, after: PlanPicture): PlanChanges {
   const changes: PlanChanges = {};
   for (const key of new Set([...after.keys(), ...before.keys()])) {

@@ -30,7 +30,7 @@ export function readLocalCopy(): StoredPlan | undefined {
   return { text, state: state ?? undefined };
 }
 
-/** The copy in local storage when it is newer than what the database holds. */
+/** The copy in local storage, but only if it is newer than the one in the database. */
 export function newestLocalCopy(): StoredPlan | undefined {
   return tryLocally(() => (localStorage.getItem(markerKey) === null ? undefined : readLocalCopy()));
 }

@@ -56,7 +56,7 @@ export const noneTouched: Touched = [];
 
 let serials = 0;
 
-/** Takes a picture of a plan; `last` is an earlier one of the same plan. */
+/** Takes a picture of a plan. What has not changed since the earlier picture `last` is taken over from it. */
 export function takePicture(
   plan: PlanDocument,
   last: PlanPicture = new Map(),

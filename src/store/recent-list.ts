@@ -32,7 +32,7 @@ export interface LeftOver {
   recent: RecentChanges;
 }
 
-/** Where the tabs of one browser keep their recent changes: a text for each. */
+/** The storage in which the tabs of one browser keep their recent changes, one text per tab. */
 export interface RecentPlace {
   /** Starts writing and does not wait for the end. If the text is undefined, the key is removed. */
   write(tab: string, text: string | undefined): void;
@@ -78,7 +78,7 @@ export class RecentList {
     });
   }
 
-  /** Removes what was taken in and saved, unless its tab has written more since. */
+  /** Removes changes of other tabs that are now part of the saved plan, unless their tab has written more since. */
   async drop(leftOvers: readonly LeftOver[]): Promise<void> {
     if (leftOvers.length === 0) return;
     await this.#place.removeSame(new Map(leftOvers.map(({ tab, text }) => [tab, text]))).catch(() => {});

@@ -106,7 +106,7 @@ export class SavedPlan {
   #taken: PlanPicture | undefined;
   #lastSave: Promise<unknown> = Promise.resolve();
 
-  /** Keeps what changed until a save has brought it to the device. */
+  /** Keeps recent changes until a save has stored them. */
   #recent: RecentList | undefined;
   #isRecentDue = false;
 
@@ -116,7 +116,7 @@ export class SavedPlan {
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
   #isStopped = false;
 
-  /** `stored` is what the device has of the plan, if that is known. */
+  /** `stored` describes the copy of the plan that is stored on this device, if that is known. */
   constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
     this.plan = data;
     holdPlan(data);
@@ -228,7 +228,7 @@ export class SavedPlan {
     return () => planText(picture);
   }
 
-  /** Notes what the device has now, because another tab has saved it. */
+  /** Called when another tab has saved: notes which plan is now stored on this device. */
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
     if (mark === undefined) this.#forgettable = [];
     // What both plans share has not changed since the last commit.
@@ -360,7 +360,7 @@ export class SavedPlan {
   }
 
   #begin() {
-    // What is written down belongs to this save or to the next, never to both.
+    // Every recent change that is written down belongs either to this save or to the next one, never to both.
     this.#writeRecent();
     const { picture: known, mark: base } = this.#stored;
     const { picture } = this;

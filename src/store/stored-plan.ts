@@ -32,7 +32,7 @@ export interface StoredState {
   isSealed?: boolean;
   /** How many saves came before this one; undefined when that is not known. */
   age?: number;
-  /** The plan that it is, by the name it has on this device. */
+  /** The name of the plan on this device. */
   planId?: string | undefined;
   /** The build that would find nothing to mend in the plan, and therefore starts without checking it. */
   currentFor?: string;
@@ -66,7 +66,7 @@ export interface PlanSave {
   tab: string;
   /** Counts the saves of the tab. */
   number: number;
-  /** The plan that is saved, by the name it has on this device. */
+  /** The name of the plan on this device. */
   planId?: string | undefined;
   /** The mark of the stored text that the tab knows; undefined when it knows of none. */
   base: PlanMark | undefined;

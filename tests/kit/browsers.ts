@@ -36,7 +36,7 @@ type Lock = { name: string; tab: Tab; run: () => void };
 const writeDownMs = 5_000;
 let browsers = 0;
 
-/** One browser: what its tabs share, and a clock that may be wrong. */
+/** A simulated browser: the storage that its tabs share, and a clock that may be wrong. */
 export class Browser {
   readonly name = `browser ${++browsers}`;
   readonly clockError: number;

@@ -28,7 +28,7 @@ export function readPublishedCalendar(text: string, asked: AskedDays): GoogleEve
   return runInNewContext('read()', { read: () => readEvents(text, asked) }, { timeout: longestReadMs });
 }
 
-/** One event on one day of its series, or the only one. */
+/** A single event, or one event of a series. */
 interface Occurrence {
   event: ICAL.Event;
   start: ICAL.Time;

@@ -121,7 +121,7 @@ export class GoogleAccount {
   }
 }
 
-/** The account of an address, on a stand-in or on a site that is served together with one. */
+/** The Google account with an address, on a stand-in or on a site that is served together with one. */
 export function googleAccount(standIn: { url: string }, address: string): GoogleAccount {
   return new GoogleAccount(standIn.url, address);
 }

@@ -98,7 +98,7 @@ export function pillarFieldsOf(
   ];
 }
 
-/** The one pillar of a record, or the main one. */
+/** The record's pillar, or the main one if it has several. */
 export function pillarField(plan: PlanDocument, { pillarId }: { pillarId?: string | null }): ChangeableField {
   return {
     asked: 'pillarId',

@@ -56,7 +56,7 @@ export function autoScheduleOrder(plan: PlanDocument, tasks: readonly Task[]): T
   return sortedBy(tasks.filter(canBePlaced), partsOf, compareParts);
 }
 
-/** Finds a time on a day for each task that has none, as far as there is room. Nothing is booked. */
+/** Finds a time on a day for as many of the tasks as have room there. Does not change the plan. */
 export function placeTasksOnDay(
   plan: PlanDocument,
   day: DayKey,
@@ -91,7 +91,7 @@ export function tasksWaitingForZone(
   return autoScheduleOrder(plan, waiting);
 }
 
-/** Finds a time for each task in a zone as it is held on a day, as far as there is room. Nothing is booked. */
+/** Finds a time in one occurrence of a zone for as many of the tasks as have room there. Does not change the plan. */
 export function fillZone(
   plan: PlanDocument,
   zone: ZoneOccurrence,

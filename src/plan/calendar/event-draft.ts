@@ -28,7 +28,7 @@ import { firstOfRule } from './series-moves.ts';
 /** An event while its editor is open. */
 export interface EventDraft {
   form: EventForm;
-  /** The event as its calendar gave it; none for a new one. */
+  /** The event as it came from its calendar. A new event has none. */
   stored?: GoogleEvent;
   /** The id for a new event. It stays the same, so that saving again does not create a second event. */
   newId?: string;
@@ -41,7 +41,7 @@ export interface EventDraft {
   tellsGuests: boolean;
 }
 
-/** An event of a calendar, to be edited. One of a series shows how the series repeats. */
+/** Makes a draft for editing an event. If the event belongs to a series, the draft shows how the series repeats. */
 export function draftOfEvent(
   stored: GoogleEvent,
   calendarId: string,

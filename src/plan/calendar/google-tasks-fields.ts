@@ -64,7 +64,7 @@ export function gtaskFieldsOfTask(
   };
 }
 
-/** What a Google task says, or what was written to it. */
+/** The synced fields of a Google task, as they were read from Google or written to it. */
 export function snapshotOfGoogleFields(fields: Omit<GoogleTask, 'id'>): GtaskSnapshot {
   return {
     title: fields.title?.trim() ?? '',

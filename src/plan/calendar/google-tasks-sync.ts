@@ -36,7 +36,7 @@ export function changesTask({ title, note, scheduledFor, status, gtaskId }: Gtas
   return [title, note, scheduledFor, status, gtaskId].some((value) => value !== undefined);
 }
 
-/** A task to be made here for one that was made in Google. */
+/** A task to add to the plan because it was added in Google. */
 export interface GtaskAdoption {
   gtask: GoogleTask;
   title: string;
@@ -53,7 +53,7 @@ export interface GtaskCopy {
   task: string;
 }
 
-/** What one sync of a board with its Google list does on both sides. */
+/** Everything that one sync changes, on the board and in its Google list. */
 export interface GtaskPlan {
   local: GtaskLocalChange[];
   push: GooglePush[];

@@ -28,7 +28,7 @@ export const emptySyncFacts: Readonly<SyncFacts> = {
   offline: false,
 };
 
-/** What the plan is kept in step with: the person's account, and Google's calendars and tasks. */
+/** What the plan is synced with: the person's account, Google Calendar and Google Tasks. */
 export const syncChannels = ['orvane', 'calendar', 'tasks'] as const;
 
 export type SyncChannel = (typeof syncChannels)[number];
@@ -42,7 +42,7 @@ export const syncChannelNames: Readonly<Record<SyncChannel, string>> = {
 const second = 1000;
 const minute = 60 * second;
 
-/** How long a change waits before the person is told so, in milliseconds. */
+/** How long a change can wait for its sync before the person is told about it, in milliseconds. */
 export const pendingDelay: Readonly<Record<SyncChannel, number>> = {
   orvane: 10 * second,
   calendar: minute,

@@ -70,7 +70,7 @@ function windowsOf(windows: SchedulingPreference['windows'], prefix: string): Zo
   );
 }
 
-/** A goal, project or list with the list that holds its tasks. */
+/** A goal, project or list, together with the list that holds its tasks. */
 interface FoldedBoard {
   record: BoardFields & { id: string };
   name: string;

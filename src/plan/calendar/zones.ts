@@ -8,7 +8,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 
-/** A dedicated zone as it is held on one day. */
+/** One occurrence of a dedicated zone, on one day. */
 export interface ZoneOccurrence {
   block: TimeBlock;
   /** The window it comes from; absent for a zone without windows. */
@@ -22,7 +22,7 @@ export interface ZoneOccurrence {
   end: ClockTime;
 }
 
-/** When a zone is held once; an end at or before the start lies on the next day. */
+/** The time of one occurrence of a zone. An end at or before the start is on the next day. */
 export interface ZoneTime {
   date: DayKey;
   start: ClockTime;
@@ -130,7 +130,7 @@ export function zoneHasHabit(zone: TimeBlock, habit: Pick<Habit, 'id'>): boolean
   return !zone.dns && zone.habitIds?.includes(habit.id) === true;
 }
 
-/** The dedicated zone that is kept for a habit, if there is one. */
+/** The dedicated zone that is reserved for a habit, if there is one. */
 export function zoneOfHabit(plan: PlanDocument, habit: Pick<Habit, 'id'>): TimeBlock | undefined {
   return zonesOf(plan).find((zone) => zoneHasHabit(zone, habit));
 }
@@ -142,7 +142,7 @@ export function zoneWindowsAsPreference(zone: TimeBlock): SchedulingPreference['
   return hours.map(({ day, start, end }) => ({ days: [day], from: start, to: end, rank: 'preferred' }));
 }
 
-/** When a window ends, in minutes after midnight; one that runs into the next day ends at midnight. */
+/** When a window ends, in minutes after midnight. A window that continues into the next day ends at midnight. */
 export function windowEndMinutes(start: ClockTime, end: ClockTime): number {
   return isOvernight({ start, end }) ? 24 * 60 : minutesOf(end);
 }

@@ -67,12 +67,12 @@ export function dayCapacity(
   };
 }
 
-/** What each day offers of the week that starts on a day. */
+/** The capacity of each day in the week that starts on the given day. */
 export function weekCapacityDays(plan: PlanDocument, weekStart: DayKey): DayCapacity[] {
   return weekDates(weekStart).map((day) => dayCapacity(plan, day));
 }
 
-/** The hours that are left in the week that starts on a day. */
+/** The hours that are left in the week that starts on the given day. */
 export function weekRealHours(plan: PlanDocument, weekStart: DayKey): number {
   return weekCapacityDays(plan, weekStart).reduce((sum, day) => sum + day.realHours, 0);
 }

@@ -23,7 +23,7 @@ const isOpenAndAwake = ({ status, reviewOff }: { status: string; reviewOff?: boo
 /** The key under which a week is stored when it was reviewed. */
 export const weekRecord = (start: DayKey): string => `week-${start}`;
 
-/** What each section of a review looks at, by the scope of a step. */
+/** Finds what each section of a review covers. The keys are the scopes of steps. */
 const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => readonly Reviewed[]>> = {
   inbox: (plan) =>
     openTasks(plan).filter((task) => isOpenAndAwake(task) && recordById(plan.lists, task.listId)?.isInbox),

@@ -4,7 +4,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Recap, RecapStep } from '#plan/document/review-types.ts';
 import { isRecapDue } from './recap-due.ts';
 
-/** What the sections of a review are called, by the scope of a step. */
+/** The titles of a review's sections. The keys are the scopes of steps. */
 export const reviewSectionTitles: Readonly<Record<string, string>> = {
   inbox: 'Uncategorized',
   today: 'Today',
@@ -18,7 +18,7 @@ export const reviewSectionTitles: Readonly<Record<string, string>> = {
   released: 'What you let go',
 };
 
-/** What each section of a review asks, by the scope of a step. */
+/** The question that each section of a review asks. The keys are the scopes of steps. */
 export const reviewSectionBlurbs: Readonly<Record<string, string>> = {
   inbox: 'Give each of these a home, or delete it. This is the section that becomes a graveyard.',
   today: 'What actually happened, against what you meant to happen.',

@@ -18,7 +18,7 @@ test('a week has the hours of its days, what its events leave of them, or what t
     capacitySource: 'settings',
     budgets: [],
   });
-  // Five busy hours take no more than the three that the Monday has.
+  // The meeting lasts five hours, but Monday only has three, so no more than three are taken off.
   expect(weekCapacity(makePlan({ calendar, events: [meeting('14:00')] }), monday)).toMatchObject({
     committedHours: 3,
     capacityHours: 24,

@@ -20,7 +20,7 @@ export interface PillarBudget {
   ratio: number;
 }
 
-/** The hours that a week has, and what they are planned for. */
+/** How many hours a week has, and what they are planned for. */
 export interface WeekCapacity {
   weekStart: DayKey;
   nominalHours: number;

@@ -30,7 +30,7 @@ export interface PlayItem {
   /** Whether it has the Priority Pin or high impact. */
   important: boolean;
   habit?: true;
-  /** Planned items only: whether it is late, and the day that it is planned for. */
+  /** Only for planned items: whether the item is overdue, and the day for which it is planned. */
   overdue?: boolean;
   when?: DayKey;
 }
@@ -93,7 +93,7 @@ export function playItemOfHabit(
   };
 }
 
-/** The days of the current period, or of the one some periods back. */
+/** The first and last day of a period: the current one, or the one that was `back` periods ago. */
 export function periodWindow(period: PlayPeriod, back = 0): { from: DayKey; to: DayKey } {
   if (period === 'day') {
     const day = addDays(todayKey(), -back);
@@ -136,7 +136,7 @@ export function finishedItems(plan: PlanDocument, from: DayKey, to: DayKey): Pla
     .flatMap((day) => doneMarks.get(day) ?? [])
     .flatMap(({ habitId, date }) => {
       const habit = recordById(plan.habits, habitId);
-      // Nobody knows at what time of the day a habit was done.
+      // The plan does not store at what time of day a habit was done, so it counts as noon.
       return habit ? [{ at: `${date}T12:00:00`, item: playItemOfHabit(plan, habit, date, boardNames) }] : [];
     });
   return [...tasks, ...marks].sort((a, b) => compareKeys(a.at, b.at)).map(({ item }) => item);

@@ -1,7 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { type ChannelState, channelState, type SyncFacts } from '#plan/calendar/sync-facts.ts';
 
-/** The notices that come and go with the state of syncing, in the order in which they are raised. */
+/** The notices that appear and disappear with the state of syncing, in the order in which they are shown. */
 export const reconciledNoticeTypes = [
   'offline',
   'sync-error',

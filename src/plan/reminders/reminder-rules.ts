@@ -23,7 +23,7 @@ import {
 
 export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | 'plan';
 
-/** One reminder of one thing on one day; minutes count from midnight in the plan's zone. */
+/** One reminder on one day. Its minutes are counted from midnight in the plan's time zone. */
 export interface ReminderOccurrence {
   /** "<kind>:<objectId>:<day>", the same on every device; events write "<objectId>~<minutes before>". */
   key: string;
@@ -210,7 +210,7 @@ export function planReminders(plan: PlanDocument, day: DayKey): ReminderOccurren
     );
 }
 
-/** Every reminder that fires on a day, by the minute that it is about. */
+/** Every reminder that fires on a day, sorted by the minute that it is about. */
 export function remindersForDay(plan: PlanDocument, day: DayKey): ReminderOccurrence[] {
   return [
     ...taskReminders(plan, day),

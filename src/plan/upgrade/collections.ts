@@ -16,7 +16,7 @@ import { defaultRecaps } from '#plan/planning/recaps.ts';
 import { daysOfMissed } from '#plan/reminders/missed-reminders.ts';
 import { notifiedOfDay } from '#plan/reminders/reminder-rules.ts';
 
-/** Gives a plan the reviews and settings that readers and the steps of the upgrade rely on. */
+/** Adds the reviews and settings that must exist before the plan is read or upgraded further. */
 export function fillPlan(plan: PlanDocument): void {
   plan.recaps ??= defaultRecaps(migrationId);
   // A reminder that was shown does not count as missed, so this is kept for the days on which reminders can be missed.

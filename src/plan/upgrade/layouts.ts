@@ -27,7 +27,7 @@ export function removeBlocks(layouts: readonly LayoutRows[], goes: (block: Block
   }
 }
 
-/** Brings layouts into rows of columns; the first ones had columns only. */
+/** Puts the columns of the oldest layouts into a row. Newer layouts have rows already. */
 export function giveLayoutsRows(plan: PlanDocument): void {
   for (const layout of plan.dashboards as (Dashboard & { columns?: DashboardColumn[] })[]) {
     const { columns } = layout;

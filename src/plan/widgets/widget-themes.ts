@@ -160,7 +160,7 @@ export type WidgetPaletteId = keyof typeof widgetPalettes;
 /** What determines the colours of a widget: the application, the phone, or a palette. */
 export type WidgetThemeId = 'app' | 'match' | WidgetPaletteId;
 
-/** The themes in the order in which they are offered: two that follow something, then the fixed ones. */
+/** The themes in the order in which they are offered: first the two that follow the application or the phone. */
 export const widgetThemes: readonly { readonly id: WidgetThemeId; readonly label: string }[] = [
   { id: 'app', label: 'Match app' },
   { id: 'match', label: 'Match phone' },
@@ -188,7 +188,7 @@ export function normalizeWidgetTheme(id: unknown): WidgetThemeId {
 export interface WidgetLook {
   /** A palette, or "match" for light or dark, whichever the phone uses. */
   theme: WidgetPaletteId | 'match';
-  /** The palette for the night, where the application changes its theme by itself. */
+  /** The palette for the night. Only present when the application changes its theme by time of day. */
   night?: WidgetPaletteId;
   /** When the palettes of the day and of the night begin, in minutes after midnight. */
   dayFrom?: number;

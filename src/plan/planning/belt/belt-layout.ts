@@ -20,9 +20,9 @@ import { beltDateOf, beltDaysUntil, beltImpactOf, beltTasks } from './belt-tasks
 /** A row of a belt, with the tasks of one impact. */
 export interface BeltRow {
   readonly impact: BeltImpact;
-  /** How many tasks can stand beside each other in it. */
+  /** How many tasks fit side by side in the row. */
   readonly lanes: 1 | 2;
-  /** Its first lane among all lanes of the belt, counted from the back. */
+  /** The position of the row's first lane among all lanes of the belt, counted from the back. */
   readonly firstLane: number;
 }
 

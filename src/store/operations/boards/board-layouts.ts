@@ -52,7 +52,7 @@ export const boardLayoutOperations = {
     return this.bandFolded(boardKindOf(this.data, boardId), boardId, slot);
   },
 
-  /** Shows or hides a band; its row is made when the page has none. */
+  /** Shows or hides a band. If the page has no row for the band yet, it gets one. */
   setBoardBand(this: PlanStore, kind: BoardKind, id: string, slot: string, on: boolean): void {
     const layout = this.editableDefault(layoutKeyFor(kind, id));
     const row = bandRow(layout, slot);

@@ -28,20 +28,22 @@ function besideRule(lane: Lane, rule: string | null): Lane {
 
 /** The rules of a board's lanes, and the lanes that tasks go to when they are completed or come back. */
 export const laneRuleOperations = {
-  /** The lane in which the done tasks of a task's board gather, if it has one. */
+  /** The lane that collects the done tasks of a task's board, if the board has such a lane. */
   doneLaneOf(this: PlanStore, task: Pick<Task, 'goalId' | 'listId'>): Lane | null {
     const board = boardRecord(this.data, rootOfTask(this.data, task)) ?? captureList(this.data);
     return board?.lanes?.find((lane) => lane.done) ?? null;
   },
 
-  /** Where the next occurrence of a task goes: out of the done lane, back to where this one came from. */
+  /**
+   * The lane for the next occurrence of a task. If the task is in the done lane, that is the lane from which it came.
+   */
   laneForNext(this: PlanStore, task: Task): { laneId: string | null; doneFromLaneId: null } {
     const doneLane = this.doneLaneOf(task)?.id;
     const laneId = doneLane && task.laneId === doneLane ? task.doneFromLaneId : task.laneId;
     return { laneId: laneId && laneId !== doneLane ? laneId : null, doneFromLaneId: null };
   },
 
-  /** Makes a lane collect tasks by a rule, or makes it a plain one. */
+  /** Sets the rule by which a lane collects tasks. Without a rule, it is an ordinary lane. */
   setLaneRule(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, rule: string | null): void {
     const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     const lanes = board ? this.laneBase(board, laneId) : [];
@@ -51,7 +53,7 @@ export const laneRuleOperations = {
     this.commit();
   },
 
-  /** Adds a lane that follows a rule, or a plain one, at the end of the columns. */
+  /** Adds a lane after the other columns, with a rule or without one. */
   addRuleLane(
     this: PlanStore,
     kind: BoardKind,
@@ -83,7 +85,7 @@ export const laneRuleOperations = {
     this.commit();
   },
 
-  /** Makes a stored lane the one in which done tasks gather; with null they stay where they are. */
+  /** Chooses the lane that collects done tasks. With null, done tasks stay in their lanes. */
   setDoneLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string | null): void {
     const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board?.lanes) return;

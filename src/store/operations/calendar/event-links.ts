@@ -81,7 +81,10 @@ export const eventLinkOperations = {
     return eventTasks(this.data, eventId);
   },
 
-  /** Marks the tasks that follow an event done, or the event itself when it has none; returns the tasks. */
+  /**
+   * Marks the tasks that follow an event as done, and returns those that were open. If no task follows it, the event
+   * itself is marked.
+   */
   completeEvent(this: PlanStore, eventId: string): Task[] {
     if (!eventById(this.data, eventId)) return [];
     const followers = this.tasksOfEvent(eventId).filter(followsEventTime);

@@ -78,7 +78,7 @@ export const eventSeriesOperations = {
     this.commit();
   },
 
-  /** Removes a repeating event and its copies, except one if asked; the caller commits. */
+  /** Removes a repeating event and its copies, except the one with the id `keptId`. The caller commits. */
   dropSeries(this: PlanStore, id: string, keptId?: string): void {
     this.data.localSeries = this.localSeries.filter((series) => series.id !== id);
     removeCopies(
@@ -188,7 +188,7 @@ export const eventSeriesOperations = {
     return stale.length + missing.length > 0;
   },
 
-  /** Gives all repeating events the copies that a new day calls for. */
+  /** Creates the copies of all repeating events that are due now that a new day has begun. */
   fillLocalSeries(this: PlanStore, day: DayKey = todayKey()): void {
     const filled = this.localSeries.map((series) => this.fillSeries(series, day, false));
     if (filled.includes(true)) this.commit();

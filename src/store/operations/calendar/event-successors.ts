@@ -70,7 +70,7 @@ function renamedKey<Value>(
   return Object.fromEntries(Object.entries(marks).map(([id, mark]) => [id === from ? to : id, mark]));
 }
 
-/** What the plan ties to an event stays with it when its calendar gives it another id. */
+/** Keeps tasks, pins and other marks with their event when its calendar gives the event another id. */
 export const eventSuccessorOperations = {
   /** Ties everything that was tied to an event to the event that replaced it. */
   succeedEvent(this: PlanStore, from: string, to: string): void {
@@ -172,7 +172,7 @@ function eventElsewhere({ events }: PlanStore, id: string, day: DayKey): Calenda
   );
 }
 
-/** The event of a series of the plan's own calendar nearest to a day, within a week of it. */
+/** The event of a series in the plan's own calendar that is nearest to a day, and at most a week away. */
 function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): CalendarEvent | undefined {
   const distance = ({ date }: CalendarEvent) => Math.abs(daysBetween(day, date));
   // Other calendars don't count: the plan holds only some weeks of them, so the nearest event may be far from the one

@@ -11,7 +11,7 @@ const calendarKey = ({ sourceId, id }: CalendarEvent): string => `${sourceId}|${
 
 /** The events that the plan holds of all calendars. */
 export const eventWindowOperations = {
-  /** Takes over what calendars hold between two days; other days and other calendars stay as they are. */
+  /** Replaces the events of some calendars between two days with what was fetched. Everything else stays as it is. */
   replaceEventWindow(
     this: PlanStore,
     from: DayKey,

@@ -34,7 +34,10 @@ export const googleRemovalOperations = {
       .map(({ id, list = null }) => ({ id, list }));
   },
 
-  /** Whether a queued removal still holds; `fallbackList` is where the Google task was seen. */
+  /**
+   * Whether a Google task that is queued for removal should still be removed. `fallbackList` is the list in which it
+   * was seen.
+   */
   gtaskGoneValid(this: PlanStore, id: string, fallbackList: string | null = null): boolean {
     const entry = recordById(this.data.gtaskGone, id);
     if (!entry || !waits(entry) || tasksByGoogleId(this.data).has(id)) return false;

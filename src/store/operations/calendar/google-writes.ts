@@ -21,7 +21,7 @@ const isLookedFor = ({ made, sent, list }: GtaskGoneEntry, listId: string): bool
 
 /** Writes to Google Tasks that are under way. */
 export const googleWriteOperations = {
-  /** Notes what is about to be written to Google for a task. */
+  /** Stores what is about to be written to Google for a task. */
   beginGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string): void {
     const task = this.edit('tasks', localId);
     if (!task) return;
@@ -33,7 +33,7 @@ export const googleWriteOperations = {
     this.commitQuiet();
   },
 
-  /** Notes that Google has what was written: both sides agree on it now. */
+  /** Stores that Google has accepted the fields, so that both sides agree on them from now on. */
   endGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string, google: GoogleTask): void {
     const task = this.edit('tasks', localId);
     const removed = task ? undefined : this.edit('gtaskGone', localId);

@@ -10,7 +10,7 @@ import { assignChanges } from '#plan/document/record-fields.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Single events of the application's own calendar, and single copies of its repeating ones. */
+/** Changes to single events in the application's own calendar, and to single copies of its repeating events. */
 export const ownEventOperations = {
   addLocalEvent(this: PlanStore, fields: OwnEventFields): CalendarEvent {
     this.ensureLocalCalendar();

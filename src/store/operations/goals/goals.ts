@@ -14,7 +14,10 @@ import { currentSpaceId } from '#plan/lists/current-space.ts';
 import { deleteOwnedLists, hiddenListOf } from '#store/operations/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Ties a list that served a goal to the next goal it is linked to, else to the goal's pillar. */
+/**
+ * Separates a list from the goal that it serves. It then serves the next goal that it is linked to, or else the goal's
+ * pillar.
+ */
 function leaveGoal(store: PlanStore, list: PlanList, goal: Goal): void {
   const next = linkIdsOf(list, 'goal').find((id) => id !== goal.id);
   if (next) {

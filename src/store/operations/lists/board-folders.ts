@@ -49,7 +49,7 @@ export const boardFolderOperations = {
     this.commit();
   },
 
-  /** Deletes a folder; what lay in it moves to the folder around it. */
+  /** Deletes a folder. Its contents move to the folder around it. */
   deleteBoardFolder(this: PlanStore, id: string): void {
     const folder = recordById(this.data.boardFolders, id);
     if (!folder) return;

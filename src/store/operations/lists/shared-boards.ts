@@ -36,7 +36,7 @@ function takeLane(shared: LaneSummary, own: Lane | undefined, order: number): La
 
 const deletedOnShare = 'Deleted on a shared list';
 
-/** What sharing reads of boards, and what it brings in from others. */
+/** What sharing needs to read from boards, and the changes by other people that it applies to them. */
 export const sharedBoardOperations = {
   boardInfo(this: PlanStore, kind: BoardKind, id: string): BoardInfo | undefined {
     const board = boardRecord(this.data, { kind, id });

@@ -2,7 +2,7 @@ import { earnedHiddenViews } from '#plan/navigation/earned-views.ts';
 import { mergeNavOrder } from '#plan/navigation/nav-order.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What pages are called, where they stand in the navigation and which of them are hidden. */
+/** The names of pages, their places in the navigation, and which of them are hidden. */
 export const navigationOperations = {
   isViewHidden(this: PlanStore, page: string): boolean {
     return this.data.settings.hiddenViews?.includes(page) ?? false;
@@ -13,7 +13,7 @@ export const navigationOperations = {
     return this.data.settings.viewNames?.[page] || usual;
   },
 
-  /** Gives a page a name of its own, or its usual one back. */
+  /** Renames a page. An empty name brings back the usual one. */
   setViewName(this: PlanStore, page: string, typed: string): void {
     const { [page]: _, ...others } = this.data.settings.viewNames ?? {};
     const name = typed.trim();

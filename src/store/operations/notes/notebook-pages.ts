@@ -50,7 +50,7 @@ export const notebookPageOperations = {
     return this.notepad(padId)?.sections.flatMap((section) => this.sectionPages(section.id)) ?? [];
   },
 
-  /** A page with its notebook and section, or null for a note that is filed nowhere. */
+  /** Finds a page with its notebook and section. Returns null for a note that is in no notebook. */
   findPage(this: PlanStore, id: string): PagePlace | null {
     const page = recordById(this.data.notes, id);
     return page ? placeOf(this.data, page) : null;

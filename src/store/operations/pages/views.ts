@@ -9,7 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const newViewName = 'My view';
 
-/** What a view is copied from: a layout, or what a page shows now. */
+/** What a new view starts as a copy of: a layout, or what a page shows now. */
 export interface ViewSource {
   board?: Dashboard | undefined;
   target?: string | undefined;

@@ -105,7 +105,7 @@ export const recapOperations = {
     this.commit();
   },
 
-  /** Keeps what the person writes down while a review still goes on. */
+  /** Stores the person's note while the review is still going on. */
   noteOnRecapRun(this: PlanStore, runId: string, note: string): void {
     const run = this.edit('recapRuns', runId);
     if (!run || run.note === note) return;
