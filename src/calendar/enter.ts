@@ -51,15 +51,11 @@ whenShellStarts((shell) => {
 
 // Offered from the start: whoever adds an event in the first second means the same calendar as later.
 if (canReachGoogle()) {
-  const writing = aheadOfUse(() => import('#cloud/google/calendar-client.ts'));
+  const making = aheadOfUse(() => import('./events/make-event.ts'));
   const left = aheadOfUse(() => import('./events/left-events.ts'));
   setUnsentEventSending(async (...details) => (await left()).sendLeftEvent(...details));
   registerCaptureParts({
-    createEvent: async (store, calendarId, event) => {
-      const made = await (await writing()).googleClient().createEvent(calendarId, event);
-      (await syncing()).showMade(store, calendarId, made);
-      return made;
-    },
+    createEvent: async (...details) => (await making()).makeEvent(...details),
     afterWrite: async (...details) => (await syncing()).afterWrite(...details),
   });
 }

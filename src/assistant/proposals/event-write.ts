@@ -1,3 +1,4 @@
+import { makeEvent } from '#calendar/events/make-event.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
@@ -57,7 +58,7 @@ async function sendEvent(store: PlanStore, item: EventProposal, fields: EventFie
   setUnderWay(key, true);
   const isWritten = await writeToCalendar(store, {
     calendarId,
-    write: async (client) => noteMade((await client.createEvent(calendarId, { ...fields, newId })).id),
+    write: async () => noteMade((await makeEvent(store, calendarId, { ...fields, newId })).id),
     failure: 'Assistant event not added',
     takeBack: () => {
       noteMade(undefined);

@@ -5,7 +5,7 @@ import { noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.t
 import { buildConfig } from '#foundation/build-settings.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -111,6 +111,32 @@ test.each<[string, (id: string) => Promise<unknown>, UnsentEvent['time'], string
   await sendLeftEvent(makeStore({ events: [event] }), unsent);
   expect(brief(await shown())).toEqual(expected);
   expect(said.mock.calls).toEqual(problem ? [[`“Call”: ${problem}`]] : []);
+});
+
+test('a new event is made once, and neither again nor as it was when it was changed or deleted since', async () => {
+  const fields = {
+    title: 'Lunch',
+    date: '2026-03-10',
+    start: '12:00',
+    end: '13:00',
+    newId: newGoogleEventId(),
+  };
+  const store = makeStore();
+  const goOn = () => {
+    const event = { id: fields.newId, sourceId: calendarId, title: 'Lunch', date: fields.date };
+    return sendLeftEvent(store, noteUnsentEvent({ event, firstDay: fields.date, scope: 'this', fields }));
+  };
+  await goOn();
+  await goOn();
+  expect(brief(await shown())).toEqual(['03-10 12:00–13:00']);
+  expect(brief(store.events)).toEqual(['03-10 12:00–13:00']);
+  await ann.changeEvent(fields.newId, { start: at('2026-03-11T08:00'), end: at('2026-03-11T09:00') });
+  await goOn();
+  expect(brief(await shown())).toEqual(['03-11 08:00–09:00']);
+  await ann.deleteEvent(fields.newId);
+  await goOn();
+  expect(await shown()).toEqual([]);
+  expect(said).not.toHaveBeenCalled();
 });
 
 /** Choir on Thursday evenings, one of them on a Friday, and one called off. */

@@ -16,12 +16,24 @@ import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { clearCaptureDraft, readCaptureDraft } from '#tasks/capture/drafts.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { sendDeletion } from './delete-event.ts';
+import { sendNewEvent } from './make-event.ts';
 import { endMove, sendMove } from './move-event.ts';
 
 /** How an event stands in its calendar: as it was, as it was left here, or as somebody else has it. */
 type Standing = 'as before' | 'as left' | 'changed' | 'deleted';
+
+/** An event as its calendar has it; none when that does not know it. */
+async function storedEvent(calendarId: string, id: string): Promise<GoogleEvent | undefined> {
+  try {
+    return await googleClient().getEvent(calendarId, id, false);
+  } catch (error) {
+    if (error instanceof EventGoneError) return undefined;
+    throw error;
+  }
+}
 
 /** Whether an event, of which the plan shows only a part in some cases, begins on a day and takes place at a time. */
 function isAt(
@@ -34,13 +46,12 @@ function isAt(
 }
 
 async function standingOf(unsent: UnsentEvent): Promise<Standing> {
-  const { event, firstDay, time, scope } = unsent;
+  const { event, firstDay, time, scope, fields } = unsent;
   const { sourceId, seriesId } = event;
   const client = googleClient();
-  const stored = await client.getEvent(sourceId, calendarEventId(event), false).catch((error: unknown) => {
-    if (error instanceof EventGoneError) return undefined;
-    throw error;
-  });
+  const stored = await storedEvent(sourceId, calendarEventId(event));
+  // A new one that arrived may have been changed or deleted since.
+  if (fields) return stored ? 'as left' : 'as before';
   const firstOf = (found: GoogleEvent) => importGoogleEvent(found, sourceId, '')[0];
   const now = stored && firstOf(stored);
   if (isAt(now, firstDay, event)) return 'as before';
@@ -58,12 +69,18 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
   return now ? 'changed' : 'deleted';
 }
 
+/** Shows an event that was being made, and has what was typed for it wait no more to be added. */
+async function endNew(store: PlanStore, { id, sourceId }: CalendarEvent): Promise<void> {
+  if (readCaptureDraft()?.newId === id) clearCaptureDraft();
+  await afterWrite(store, sourceId);
+}
+
 /**
- * Sends what a page that was closed has left: an event that was moved or deleted. Somebody may have changed it in its
+ * Sends what a page that was closed has left: an event that was made, moved or deleted. Somebody may have changed it in its
  * calendar since then. That is newer, and stays.
  */
 export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Promise<void> {
-  const { event, scope, time, isBegun } = unsent;
+  const { event, scope, time, isBegun, fields } = unsent;
   const { sourceId, title } = event;
   const tell = (text: string) => showCalendarProblem(`“${title}”: ${text}`);
   let standing: Standing;
@@ -77,9 +94,17 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
   }
   // Nothing of it has arrived: what was read for it then may be old.
   if (standing === 'as before') Object.assign(unsent, { answers: [], isBegun: false });
-  const isDone = standing === (time ? 'as left' : 'deleted');
+  const isDone = standing === (time || fields ? 'as left' : 'deleted');
   if (isDone && scope === 'this') {
     settleUnsentEvent(unsent, true);
+    if (fields) await endNew(store, event);
+  } else if (fields) {
+    try {
+      await sendNewEvent(store, unsent, fields);
+      await endNew(store, event);
+    } catch (error) {
+      tell(googleErrorText(error));
+    }
   } else if (standing === 'as before' || isDone || isBegun) {
     if (time) await endMove(store, sourceId, sendMove(store, unsent, time), tell);
     else await sendDeletion(store, unsent);

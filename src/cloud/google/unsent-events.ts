@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import type { EventTime } from '#plan/calendar/carried-event.ts';
+import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { randomId } from '#plan/document/ids.ts';
@@ -17,7 +18,7 @@ export interface CalendarAnswer {
   refusal?: string;
 }
 
-/** An event that was moved or deleted, and its calendar elsewhere does not know it yet. */
+/** An event that was made, moved or deleted, and its calendar elsewhere does not know it yet. */
 export interface UnsentEvent {
   readonly id: string;
   /** As it was in the plan. */
@@ -25,7 +26,9 @@ export interface UnsentEvent {
   /** The first day of the whole event. */
   readonly firstDay: DayKey;
   readonly scope: SeriesScope;
-  /** When it takes place now; none when it was deleted. */
+  /** What is said of a new one. */
+  readonly fields?: EventFields;
+  /** When one that was there takes place now; none when it was deleted. */
   readonly time?: EventTime;
   /** Of a deletion: the ids under which the plan had what went with it, and whether guests are told. */
   readonly gone?: readonly string[];
@@ -106,7 +109,8 @@ export function isMeantBy({
 /** What was read from calendars elsewhere, as the person has left it. */
 export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
   return storedEvents().reduce(
-    (events, { event, scope, time }) => {
+    (events, { event, scope, time, fields }) => {
+      if (fields) return events;
       if (!time) return events.filter((other) => !isMeantBy({ event, scope })(other));
       // Of one that lasts all day, only its calendar can tell the days.
       if (event.allDay) return events;

@@ -105,7 +105,7 @@ class CreateSheet implements SavingSheet {
     if (isOffered) {
       this.item.kind = stored.kind;
       Object.assign(this.item.typed, { title: stored.title, description: stored.description });
-      Object.assign(this.item.event, stored.time);
+      Object.assign(this.item.event, stored.time, stored.newId && { newId: stored.newId });
     }
     this.#draft = new DraftKeeper(this.item, stored, isOffered);
     this.#line = new ShownLine(this.item);

@@ -22,7 +22,7 @@ export class DraftKeeper {
   }
 
   #write(kind: CreateKind, title: string, description = ''): void {
-    const { typed, note } = this.#item;
+    const { typed, note, event } = this.#item;
     const time = kind === 'event' ? chosenEventTime(this.#item) : undefined;
     const { sketch, showsSketch } = note;
     const drawn = sketch && { sketch, showsSketch };
@@ -33,6 +33,7 @@ export class DraftKeeper {
       noteText: typed.text,
       description,
       time,
+      ...(kind === 'event' && event.newId && { newId: event.newId }),
       ...drawn,
     });
     this.#isOwn = true;

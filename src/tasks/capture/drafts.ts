@@ -22,6 +22,8 @@ export interface CaptureDraft {
   description: string;
   /** The time of an event, if it was pressed on the calendar or picked. */
   time?: DraftTime | undefined;
+  /** The id by which it was already tried to make an event. */
+  newId?: string | undefined;
   /** What was drawn for a note, and whether that was shown in place of its text. */
   sketch?: Sketch | undefined;
   showsSketch?: boolean;
@@ -61,7 +63,7 @@ function readDraftTime(): DraftTime | undefined {
 /** The draft of the Create sheet, if there is anything in it. */
 export function readCaptureDraft(): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
-  const { sketch: drawn, showsSketch } = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
+  const { sketch: drawn, showsSketch, newId } = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
   const sketch = normalizeSketch(drawn);
   const draft = readTexts(captureKey, ['noteHtml', ...telling], telling, sketch !== undefined);
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
@@ -70,6 +72,7 @@ export function readCaptureDraft(): CaptureDraft | undefined {
       ...draft,
       kind,
       time: readDraftTime(),
+      ...(typeof newId === 'string' && { newId }),
       ...(sketch && { sketch, showsSketch: showsSketch === true }),
     }
   );

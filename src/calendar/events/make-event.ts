@@ -1,0 +1,40 @@
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import type { SavedEvent } from '#cloud/google/event-calendar.ts';
+import { noteUnsentEvent, settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { newGoogleEventId } from '#plan/calendar/google-event.ts';
+import type { EventFields } from '#plan/calendar/google-event-body.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { showMade } from './calendar-sync.ts';
+
+/** Sends a new event to its calendar elsewhere, and shows it. */
+export async function sendNewEvent(
+  store: PlanStore,
+  unsent: UnsentEvent,
+  fields: EventFields,
+): Promise<SavedEvent> {
+  const { sourceId } = unsent.event;
+  let isMade = false;
+  try {
+    const made = await googleClient().createEvent(sourceId, fields);
+    isMade = true;
+    showMade(store, sourceId, made);
+    return made;
+  } finally {
+    settleUnsentEvent(unsent, isMade);
+  }
+}
+
+/** Makes an event in a calendar. One elsewhere gets it also when the page is closed meanwhile. */
+export async function makeEvent(
+  store: PlanStore,
+  calendarId: string,
+  given: EventFields,
+): Promise<SavedEvent> {
+  if (isLocalCalendarId(calendarId)) return googleClient().createEvent(calendarId, given);
+  const fields = { ...given, newId: given.newId ?? newGoogleEventId() };
+  const { newId: id, title = '', date = todayKey() } = fields;
+  const event = { id, sourceId: calendarId, title, date };
+  return sendNewEvent(store, noteUnsentEvent({ event, firstDay: date, scope: 'this', fields }), fields);
+}
