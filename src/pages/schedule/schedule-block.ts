@@ -21,12 +21,10 @@ import { renderScheduleHours } from './schedule-hours.ts';
 import { renderScheduleMonth } from './schedule-month.ts';
 import { scheduleSettingsRows } from './schedule-settings.ts';
 
-// The day to which the person has stepped in each schedule, by the id of its block.
+// The day to which the person has moved each schedule, by the id of its block.
 const scheduleAnchors = new RememberedMap<string, DayKey>();
 
-onLeavePage(() => {
-  onLeavePage(() => scheduleAnchors.clear());
-});
+onLeavePage(() => scheduleAnchors.clear());
 
 function daysLabel({ range }: ScheduleSettings, anchor: DayKey, days: readonly DayKey[]): string {
   if (range === 'day') return dayTitle(anchor);
@@ -34,7 +32,7 @@ function daysLabel({ range }: ScheduleSettings, anchor: DayKey, days: readonly D
   return dateRangeLabel(days[0] ?? anchor, days.at(-1) ?? anchor);
 }
 
-/** Says what is shown, and leads on through time. */
+/** The name of the shown days, and the buttons for moving through time. */
 function renderScheduleHead(
   { settings, anchor, days }: DrawnSchedule,
   goTo: (anchor: DayKey) => void,
@@ -64,7 +62,7 @@ function renderScheduleHead(
   );
 }
 
-/** The calendar of a day, a week or a month, as a list, on a grid of hours, or in the cells of its days. */
+/** The calendar of a day, a week or a month: as a list, as a grid of hours, or as a month with cells. */
 function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement {
   const settings = normalizeScheduleConfig(block.config);
   const firstAnchor = block.config.range === 'view' ? scopeFirstDay() : todayKey();
@@ -79,7 +77,7 @@ function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement 
     view: shownView(),
   };
   const goTo = (day: DayKey) => {
-    // Where it begins anyway it goes on with the days.
+    // At its first day, the schedule follows the current date again.
     if (day === firstAnchor) scheduleAnchors.delete(block.id);
     else scheduleAnchors.set(block.id, day);
   };
@@ -88,5 +86,5 @@ function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement 
   return makeDiv('agenda', renderScheduleHead(schedule, goTo), draw(schedule));
 }
 
-/** Days with what is on them. */
+/** Shows days with their events, tasks and habits. */
 export const scheduleBlock: LateBlockKind = { draw: renderScheduleBlock, settings: scheduleSettingsRows };
