@@ -113,7 +113,7 @@ export function readRowNames(call: Call): string[] {
   const isAlike = (row: unknown) =>
     isObject(row) && Object.keys(row).length === names.length && names.every((name) => name in row);
   if (!isObject(first) || !others.every(isAlike)) {
-    throw new Refusal(400, { message: 'Send JSON objects that hold the same.' });
+    throw new Refusal(400, { message: 'Send JSON objects that all have the same fields.' });
   }
   return names;
 }

@@ -46,7 +46,7 @@ async function signerOf(authorization: string | undefined, origin: string): Prom
   const jwk = { kty: 'EC', crv: 'P-256', x: part(1, 33), y: part(33, 65) };
   const { payload } = await jwtVerify(token, await importJWK(jwk, 'ES256'), { audience: origin });
   if (!payload.sub || (payload.exp ?? 0) > Date.now() / 1000 + 24 * 3600)
-    throw new Error('The token is not well made.');
+    throw new Error('The token is malformed.');
   return key;
 }
 

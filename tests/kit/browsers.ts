@@ -26,7 +26,7 @@ function soon(line: string, ms: number, work: () => void): void {
 
 function tabNow(): Tab {
   const tab = current.getStore();
-  if (!tab) throw new Error('This runs in no tab.');
+  if (!tab) throw new Error('This only works while the code of a simulated tab is running.');
   return tab;
 }
 

@@ -49,7 +49,7 @@ export function holdPointer(
   more: PointerMore = {},
 ): { move(...places: StagePlace[]): void; turn(buttons: number, place: StagePlace): void; lift(): void } {
   const [first, ...others] = places;
-  if (!first) throw new Error('A pointer has to be somewhere.');
+  if (!first) throw new Error('Say where the pointer begins.');
   let last = first;
   const move = (...places: StagePlace[]) => {
     for (const place of places) {

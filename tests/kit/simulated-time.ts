@@ -95,7 +95,7 @@ export class SimulatedTime {
       const next = this.#due.shift();
       if (!next) {
         if (isOver) break;
-        throw new Error('Nothing will happen any more.');
+        throw new Error('The test still waits, but no timer or request is left that could end the wait.');
       }
       this.#now = Math.max(this.#now, next.at);
       if (!next.isOff) next.work();

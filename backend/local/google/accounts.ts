@@ -44,7 +44,7 @@ export type AccountReader = (sql: Sql, call: Call, scope: string) => Promise<str
 /** The person themselves, at work in Google's own pages. Everything is open to them. */
 export const asPerson: AccountReader = async (sql, call) => {
   const address = String(call.headers[personHeader] ?? '').toLowerCase();
-  if (!address.includes('@')) throw new Refusal(401, { error: 'Say whose account.' });
+  if (!address.includes('@')) throw new Refusal(401, { error: 'Name the account by its email address.' });
   await openAccount(sql, address);
   return address;
 };

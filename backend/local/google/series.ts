@@ -23,7 +23,7 @@ function readRule(lines: readonly string[], start: GoogleEventTime): SeriesRule 
   if (isPlainYearly && start.date?.endsWith('-02-29')) parts.push('BYMONTH=2', 'BYMONTHDAY=29');
   const until = /(?:^|;)UNTIL=([^;]*)/.exec(line)?.[1] ?? '';
   const recur = ICAL.Recur.fromString(parts.join(';'));
-  if (!recur.freq || (until && !/^\d{8}(T\d{6}Z)?$/.test(until))) throw new Error('Not a rule.');
+  if (!recur.freq || (until && !/^\d{8}(T\d{6}Z)?$/.test(until))) throw new Error('The rule is malformed.');
   return { recur, until };
 }
 

@@ -81,7 +81,7 @@ test('a zone is filled with the tasks that wait for it, at quarter hours', () =>
     ],
   });
   const [occurrence] = zonesForDay(plan, monday);
-  if (!occurrence) throw new Error('The zone is not held.');
+  if (!occurrence) throw new Error('The zone does not take place on that day.');
   const waiting = tasksWaitingForZone(plan, occurrence);
   expect(waiting.map(({ title }) => title)).toEqual(['Undated', 'Overdue', 'Too long']);
   const { placed, left } = fillZone(plan, occurrence, waiting);

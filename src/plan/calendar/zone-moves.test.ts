@@ -12,7 +12,7 @@ function openZone(start: ClockTime, end: ClockTime) {
   const zone = store.addTimeBlock({ name: 'Work', date: monday, start, end, windows });
   const on = (day: DayKey) => {
     const [occurrence] = zonesForDay(store.data, day);
-    if (!occurrence) throw new Error(`No zone is held on ${day}.`);
+    if (!occurrence) throw new Error(`No zone takes place on ${day}.`);
     return occurrence;
   };
   return {
