@@ -6,7 +6,7 @@ import { limitOf } from './limit.ts';
 
 registerBlockKinds({
   assigned: {
-    // Its list says whose tasks these are.
+    // The list that it shows has a heading of its own.
     isBare: true,
     draw({ store, block, host }) {
       const { when, limit } = block.config;

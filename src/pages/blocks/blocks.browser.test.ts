@@ -20,7 +20,7 @@ const pageOf = (...blocks: Block[]) => makeLayout([makeRow([blocks])]);
 const titlesIn = (root: ParentNode) =>
   [...root.querySelectorAll('.title-t')].map(({ textContent }) => textContent);
 
-test('a block follows what its page is about, unless it is told not to', () => {
+test('a block follows the filter of its page, unless its settings say otherwise', () => {
   const lists = [makeList('Home'), makeList('Work')];
   const tasks = lists.map(({ id, name }) => makeTask(`${name} task`, { listId: id }));
   const block = (config = {}) => makeBlock('tasks', { config: { scope: 'unscheduled', ...config } });
@@ -38,7 +38,7 @@ test('a block follows what its page is about, unless it is told not to', () => {
   expect(open({}, { text: 'nothing like it' })).toEqual([]);
 });
 
-test('a tabs block keeps the chosen tab, and what a tab changes goes into the tabs as they are by then', () => {
+test('a tabs block keeps the chosen tab, and a change in a tab is applied to the tabs as they are stored now', () => {
   let inner: BlockActions = {};
   registerBlockKinds({
     probe: {
@@ -82,7 +82,7 @@ test('a tabs block is not set up while the tab that it shows is empty', () => {
   ]).toEqual([false, false, true, true]);
 });
 
-test('an empty tab offers blocks, and holds the one that is picked', () => {
+test('an empty tab offers blocks, and holds the chosen one', () => {
   const tabs = [{ id: 't1', name: 'Empty', block: null }];
   const open = openPage(pageOf(makeBlock('tabs', { config: { tabs } })), {
     goals: [makeGoal('Run a marathon')],
@@ -92,7 +92,7 @@ test('an empty tab offers blocks, and holds the one that is picked', () => {
   expect(open.page.textContent).toContain('Run a marathon');
 });
 
-test('a text block is written in place, through redraws, and keeps what was written', async () => {
+test('a text block is edited in place, and keeps the text through redraws', async () => {
   const open = openPage(pageOf(makeBlock('text')));
   const config = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config;
   const editor = () => open.page.querySelector<HTMLElement>('[contenteditable]');
@@ -111,7 +111,7 @@ test('a text block is written in place, through redraws, and keeps what was writ
   expect([config()?.body, open.store.undoLabel]).toEqual([undefined, undefined]);
 });
 
-test('a text block is left by one press, although the page is drawn anew by it', async () => {
+test('one press outside ends editing a text block, although the press also redraws the page', async () => {
   const open = openPage(pageOf(makeBlock('text')));
   const editor = () => open.page.querySelector('[contenteditable]');
   const beside = makeButton('', open.drawAnew, 'Beside');

@@ -51,7 +51,9 @@ const layoutOf = ({ layout }: BlockConfig) => layouts.find(({ id }) => id === la
 const alignOf = ({ align }: BlockConfig) => aligns.find(({ id }) => id === align)?.id ?? 'center';
 const isOneLine = (layout: ClockLayout) => layout === 'line' || layout === 'small';
 
-/** The date where it stands in one line with the time: Friday, Oct 2nd; other languages have their own order. */
+/**
+ * The date for layouts that have it in one line with the time: "Friday, Oct 2nd". Other languages use their own format.
+ */
 export function clockDateLine(now: Date, language = navigator.language): string {
   if (!/^en\b/i.test(language)) {
     return now.toLocaleDateString(language, { weekday: 'long', month: 'short', day: 'numeric' });
@@ -60,7 +62,7 @@ export function clockDateLine(now: Date, language = navigator.language): string 
   return `${dayNameLong(day)}, ${monthName(day).slice(0, 3)} ${ordinalText(dayNumber(day))}`;
 }
 
-/** Writes moments as times of a zone, by default that of the device. */
+/** Formats times in a time zone, by default that of the device. */
 function timeFormat(withSeconds: boolean, timeZone?: string): Intl.DateTimeFormat {
   const isTwelve = isClock12h();
   return new Intl.DateTimeFormat(undefined, {
@@ -72,7 +74,7 @@ function timeFormat(withSeconds: boolean, timeZone?: string): Intl.DateTimeForma
   });
 }
 
-/** The parts of a clock in their order, with what they say. */
+/** The parts of a clock in order, each with its class and text. */
 function clockParts(layout: ClockLayout, time: string, date: string): [className: string, text: string][] {
   if (isOneLine(layout)) return [['clock-line', `${date}, ${time}`]];
   const parts: [string, string][] = [
@@ -86,7 +88,7 @@ function clockParts(layout: ClockLayout, time: string, date: string): [className
 const leastScale = 0.35;
 const leastRoom = 20;
 
-/** Makes a clock smaller that is larger than its room. */
+/** Scales a clock down if it is larger than its room. */
 function fitToRoom(room: HTMLElement, clock: HTMLElement): void {
   const observer = new ResizeObserver(() => {
     if (!clock.isConnected) {
@@ -105,7 +107,7 @@ function fitToRoom(room: HTMLElement, clock: HTMLElement): void {
   observer.observe(clock);
 }
 
-/** The time and the date on the device, with the time of another place if wanted. */
+/** The time and date on the device. Settings can add the time in another time zone. */
 function renderClock({ block }: Pick<BlockContext, 'block'>): HTMLElement {
   const { seconds, zone2 } = block.config;
   const layout = layoutOf(block.config);
@@ -134,7 +136,7 @@ function renderClock({ block }: Pick<BlockContext, 'block'>): HTMLElement {
   return room;
 }
 
-/** The layouts as they look. */
+/** Buttons for the layouts, each with a picture of the clock. */
 function layoutButtons({ block, write }: BlockSettingsContext): HTMLElement {
   const current = layoutOf(block.config);
   const align = alignOf(block.config);
@@ -178,5 +180,4 @@ function settings(context: BlockSettingsContext): BlockSettingsRows {
   };
 }
 
-/** A clock. */
 export const clockBlock: LateBlockKind = { draw: renderClock, settings };

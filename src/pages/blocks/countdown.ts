@@ -29,7 +29,7 @@ function labelField(label = ''): HTMLInputElement {
   return field;
 }
 
-/** Asks what is waited for, and when that is. Redraws of the page leave it alone, with what was given. */
+/** Asks for the event and its date. The form and its values are kept through redraws of the page. */
 const countdownForm = kept(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
@@ -52,11 +52,11 @@ function linesOf(days: number, date: string, label: string): { said: string; bel
   return { said: `${days > 0 ? 'until' : 'since'} ${label || day}`, below: label && day };
 }
 
-/** The days until a date, or since then. */
+/** The number of days until a date, or since then. */
 function renderCountdown(context: BlockContext): HTMLElement {
   const { block, saveConfig } = context;
   const { date, label } = block.config;
-  // It is drawn again once the device's day is another.
+  // Makes the block redraw when the day changes on the device.
   const left = new Remembered(daysUntil(date));
   const days = left.value;
   if (days === undefined) {
@@ -80,7 +80,7 @@ function renderCountdown(context: BlockContext): HTMLElement {
   return element;
 }
 
-/** The days until a day. */
+/** Counts the days to a date. */
 export const countdownBlock: LateBlockKind = {
   draw: renderCountdown,
   needsSetup: ({ config }) => daysUntil(config.date) === undefined,

@@ -18,13 +18,13 @@ const months = () =>
     label: localDateOfKey(dateOfParts(2000, index + 1, 1)).toLocaleDateString(undefined, { month: 'long' }),
   }));
 
-/** Picks a date that may lie years away, by its month, day and year. */
+/** Menus for month, day and year, for dates that can be years away. */
 export function renderDatePicker(day: DayKey, onPick: (day: DayKey) => void): HTMLElement {
   const [year = 0, month = 0, date = 0] = day.split('-').map(Number);
   const thisYear = Number(deviceDay().slice(0, 4));
   const pick = () => {
     const picked = dateOfParts(Number(yearMenu.value), Number(monthMenu.value), Number(dayMenu.value));
-    // The month may be shorter than the one before.
+    // The new month may be too short for the chosen day, and then the last day of the month is taken.
     dayMenu.value = String(Number(picked.slice(8)));
     onPick(picked);
   };

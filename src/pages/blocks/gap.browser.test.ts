@@ -7,7 +7,7 @@ import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { renderGapBox } from './gap.ts';
 
-test('what is drifting can be put right where it is told', () => {
+test('a finding offers buttons that solve it in place', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({
     pillars: [

@@ -33,7 +33,7 @@ function putOnToday(store: PlanStore, taskId: string): void {
   });
 }
 
-/** Does what a person chose to do about a finding, or leads to where it is done. */
+/** Applies the action that a person chose for a finding, or opens the screen for it. */
 function applyMove({ store, host }: BlockPlace, { pillarId }: GapFinding, move: FindingMove): void {
   const { id, targetId } = move;
   const stance = stances[id];
@@ -85,7 +85,10 @@ function pickRow(store: PlanStore, { task, pillar, reason }: GapPick): HTMLEleme
   );
 }
 
-/** Where the week and what the person wants of their pillars part ways, with what could be done; nothing when nowhere. */
+/**
+ * Shows where this week differs from what the person wants for their pillars, and offers actions. Undefined if it
+ * doesn't differ anywhere.
+ */
 export function renderGapBox(
   place: BlockPlace,
   { findings = 3, picks = 3 }: { findings?: number; picks?: number } = {},

@@ -33,7 +33,7 @@ function renderGoalsBlock(context: BlockContext): HTMLElement {
   const { store } = context;
   return makeDiv(
     'dash-list',
-    // Its name stands for a goal until there are cards.
+    // Until the code for goal cards has loaded, only the title shows.
     goals.map((goal) => pagePieces.renderGoalCard?.(store, goal) ?? makeDiv('dash-line', goal.title)),
   );
 }

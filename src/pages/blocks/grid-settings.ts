@@ -16,7 +16,7 @@ const offeredObjects = (Object.keys(gridObjects) as GridObject[])
   .filter((id) => gridObjects[id].label)
   .map((id) => ({ id, label: gridObjects[id].label }));
 
-/** What a grid shows, and how it is laid out. */
+/** The settings for what a grid shows, and how it is laid out. */
 export function gridSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { store, block, write } = context;
   const { objects, columns, sections, columnSort, sort, limit } = gridConfig(block.config);

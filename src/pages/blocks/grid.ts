@@ -35,7 +35,7 @@ function itemCard(
   );
 }
 
-/** Lets tasks be dropped on a column, where that can make them belong there. */
+/** Lets tasks be dropped on a column, if there is a change that makes a task belong there. */
 function bindGridColumnDrop(element: HTMLElement, by: string, key: string, context: BlockContext): void {
   const { store } = context;
   const { move } = columnDrop(lensGrouping(by), key, { plan: store.data, today: todayKey() });

@@ -1,12 +1,12 @@
 import { makeDiv } from '#foundation/ui/element.ts';
 
-/** How many things a block shows at most, with what it shows when nothing was chosen. */
+/** The largest number of items that a block shows: the stored value, or `usual` if there is none. */
 export function limitOf(value: unknown, usual: number): number {
   const limit = Number(value);
   return limit > 0 ? limit : usual;
 }
 
-/** Says how many things a block holds beyond those it shows. */
+/** Says how many more items a block has than it shows. */
 export function moreLine(count: number): HTMLElement | undefined {
   return count > 0 ? makeDiv('dash-more', `${count} more not shown`) : undefined;
 }

@@ -25,7 +25,7 @@ const open = (kind: string, config: BlockConfig = {}): OpenPage =>
 const stored = ({ store }: OpenPage) => store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config ?? {};
 const textOf = (page: OpenPage, selector: string) => page.page.querySelector(selector)?.textContent;
 
-test('a countdown is begun with a date that there is, and says how far that is', () => {
+test('a countdown starts with a date that exists, and says how many days away it is', () => {
   setClock('2026-01-31T12:00:00Z');
   const page = open('countdown');
   write('What for', ' Lisbon ');
@@ -38,7 +38,7 @@ test('a countdown is begun with a date that there is, and says how far that is',
   expect(said('2026-01-31')).toBe('TodayThe day is here');
 });
 
-test('quotes are written in their block, and another one can be looked at', () => {
+test('quotes are entered in their block, and another one can be shown', () => {
   setClock('2026-01-31T12:00:00Z');
   const page = open('quotes');
   write('Quotes', 'One\n\nTwo');
@@ -48,7 +48,7 @@ test('quotes are written in their block, and another one can be looked at', () =
   expect([first, textOf(page, 'blockquote')].toSorted()).toEqual(['One', 'Two']);
 });
 
-test('what is typed in a block outlasts redraws of its page, and quotes need no press on a button', () => {
+test('text typed in a block survives redraws of the page, and quotes are saved without a press on the button', () => {
   const kinds = ['countdown', 'quotes', 'image'];
   const rows = kinds.map((kind) => makeRow([[makeBlock(kind, { config: { showName: false } })]]));
   const { store, drawAnew } = openPage(makeLayout(rows));
@@ -66,7 +66,7 @@ test('what is typed in a block outlasts redraws of its page, and quotes need no 
   expect(document.querySelector('blockquote')?.textContent).toBe('One');
 });
 
-test('a clock has the time of another place, and is made smaller where there is no room for it', async () => {
+test('a clock shows a second time zone, and shrinks if there is too little room', async () => {
   setClock('2026-10-02T15:05:00Z');
   const zones = { zone2: 'Asia/Kolkata', layout: 'date-first' };
   expect(textOf(open('clock', zones), '.clock-there')).toBe('Kolkata · 8:35 PM');
@@ -80,7 +80,7 @@ test('a clock has the time of another place, and is made smaller where there is 
   await expect.poll(() => clock?.getBoundingClientRect().width ?? 999).toBeLessThan(141);
 });
 
-test('a picture comes from the web or from this device, and what it replaces stays for Undo', async () => {
+test('a picture comes from the web or from this device, and Undo brings back the one before', async () => {
   const page = open('image');
   const typeAddress = (text: string) =>
     write('Web address of a picture', text).dispatchEvent(new Event('change'));
@@ -105,7 +105,7 @@ test('a picture comes from the web or from this device, and what it replaces sta
   await expect.poll(() => own.page.querySelector('img')?.naturalWidth).toBe(4);
 });
 
-test('a picture that this device does not have can be added here', async () => {
+test('a picture that is missing on this device can be added here', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const page = open('image', { imageId: 'im-elsewhere' });
   await expect.poll(() => textOf(page, '.picture')).toContain('This picture was added on another device.');

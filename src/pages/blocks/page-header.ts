@@ -8,14 +8,14 @@ import { type BoardIdentity, boardHeader } from '#plan/lists/board-identity.ts';
 import { pageBlurb } from '#plan/pages/page-labels.ts';
 import { quietText } from './quiet.ts';
 
-/** What a person is greeted with at a time of day, in minutes. */
+/** The greeting for a time of day, in minutes after midnight. */
 export function greeting(minutes: number): string {
   if (minutes < 5 * 60) return 'Still up';
   if (minutes < 12 * 60) return 'Good morning';
   return minutes < 18 * 60 ? 'Good afternoon' : 'Good evening';
 }
 
-/** What a goal or project is for, to be changed in place. */
+/** The purpose of a goal or project, editable in place. */
 function boardWhy({ store }: BlockContext, board: BoardIdentity): HTMLElement {
   return renameableLabel(board.why, 'dash-page-blurb', (text) =>
     store.setBoardWhy(board.kind, board.id, text),

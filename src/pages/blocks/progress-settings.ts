@@ -9,7 +9,7 @@ const sources = [
 
 const byHand = { id: 'manual', label: 'Set by hand' } as const;
 
-/** What a progress block looks at, and what it says of it. */
+/** The settings for whose progress a block shows, and in which words. */
 export function progressSettingsRows({ store, block, write }: BlockSettingsContext): BlockSettingsRows {
   const { source, value, listId, goalId, showNumbers, showDate } = block.config;
   const looksAt =

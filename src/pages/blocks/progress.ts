@@ -4,7 +4,7 @@ import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { progressOfBlock } from '#plan/pages/progress.ts';
 import { progressSettingsRows } from './progress-settings.ts';
 
-// A date never breaks at its hyphens.
+// Keeps dates from being wrapped at their hyphens.
 const withWholeDates = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '\u2011');
 
 function renderProgressBlock({ store, block, pageLens, saveConfig }: BlockContext): HTMLElement {

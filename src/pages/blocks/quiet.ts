@@ -1,12 +1,12 @@
 import './blocks.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 
-/** What a block says in place of its contents, in one quiet line. */
+/** A line of subdued text that a block shows instead of content. */
 export function quietText(text: string): HTMLElement {
   return makeDiv('dash-quiet', text);
 }
 
-/** What a block says that is not set up yet; pressing it leads on where something can be done about it. */
+/** The text of a block that isn't set up yet. If `open` is given, pressing it starts the setup. */
 export function unsetPrompt(text: string, open?: () => void): HTMLElement {
   if (!open) return quietText(text);
   const button = makeButton('dash-unset', open, text);

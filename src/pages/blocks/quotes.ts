@@ -26,7 +26,7 @@ function linesField(lines: unknown, rows: number, placeholder: string): HTMLText
   return buildElement('textarea', { class: 'cmp-input', rows, placeholder, value, 'aria-label': 'Quotes' });
 }
 
-// Redraws of the page leave it alone, with what is typed in it.
+// The form and its text are kept through redraws of the page.
 const quotesForm = kept(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
@@ -38,7 +38,7 @@ const quotesForm = kept(
         saved = field.value;
         saveConfig({ lines: saved });
       };
-      // Whoever leaves without a press on the button keeps what they wrote.
+      // Saves the text also if the person leaves the field without pressing the button.
       field.addEventListener('change', save);
       form.append(field, makeButton('mini-btn is-main', save, 'Save'));
     };
@@ -46,7 +46,7 @@ const quotesForm = kept(
   },
 );
 
-/** One of the person's own quotes, and another one after a while. */
+/** One of the person's own quotes. After a while, the next one is shown. */
 function renderQuotes(context: BlockContext): HTMLElement {
   const { block, saveConfig } = context;
   const { lines, every } = block.config;
@@ -56,7 +56,7 @@ function renderQuotes(context: BlockContext): HTMLElement {
   }
   const indexNow = () => quoteIndex(quotes.length, Number(changeOf(every)));
   const due = new Remembered(indexNow());
-  // How many were skipped of which one was due.
+  // How many quotes the person has skipped since the current one was due.
   const skipped = ownState(`skipped ${block.id}`, { due: due.value, count: 0 });
   const count = skipped.value.due === due.value ? skipped.value.count : 0;
   const text = quotes[(due.value + count) % quotes.length];
@@ -76,7 +76,7 @@ function renderQuotes(context: BlockContext): HTMLElement {
   return element;
 }
 
-/** Quotes, one after the other. */
+/** Shows the person's own quotes, one at a time. */
 export const quotesBlock: LateBlockKind = {
   draw: renderQuotes,
   needsSetup: ({ config }) => quoteLines(config.lines).length === 0,

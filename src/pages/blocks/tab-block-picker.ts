@@ -9,7 +9,7 @@ import { experimentalOn } from '#plan/settings/offered.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { quietText } from './quiet.ts';
 
-/** The kinds of blocks that a tab can hold, by their group in the palette. */
+/** The kinds of blocks that a tab can hold, grouped as in the palette. */
 export function tabBlockKinds(plan: PlanDocument): { label: string; kinds: string[] }[] {
   const withExperiments = experimentalOn(plan);
   return blockGroups.map(({ id, label }) => ({
@@ -21,7 +21,7 @@ export function tabBlockKinds(plan: PlanDocument): { label: string; kinds: strin
   }));
 }
 
-/** A new block of a kind, for a tab. */
+/** A new block for a tab. */
 export function newTabBlock(store: PlanStore, kind: string): Block {
   return {
     id: store.id('bl'),
@@ -31,12 +31,12 @@ export function newTabBlock(store: PlanStore, kind: string): Block {
   };
 }
 
-/** The tabs of a tabs block with another block in one of them. */
+/** The settings of a tabs block after the block in one of its tabs was replaced or removed. */
 export function withTabBlock(config: BlockConfig, tabId: string, block: Block | null): BlockConfig {
   return { tabs: tabsOfBlock({ config }).map((tab) => (tab.id === tabId ? { ...tab, block } : tab)) };
 }
 
-/** What an empty tab shows: the blocks that it could hold. */
+/** The content of an empty tab: buttons for the blocks that it can hold. */
 export function tabBlockPicker(
   { store, saveConfig }: Pick<BlockContext, 'store' | 'saveConfig'>,
   { id }: BlockTab,

@@ -10,7 +10,7 @@ import { tabsSettingsRows } from './tabs-settings.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-/** Draws the rows of a tabs block with two tabs, anew after each change. */
+/** Draws the settings of a tabs block with two tabs, and redraws them after each change. */
 function openRows(): Block {
   const tabs = [
     { id: 't1', name: 'One', block: makeBlock('text', { config: { body: 'Words' } }) },
@@ -48,7 +48,7 @@ const pick = (name: string, value: string) => {
   select.dispatchEvent(new Event('change'));
 };
 
-test('tabs are added, moved and removed, and one always stays', () => {
+test('tabs can be added, moved and removed, but the last one stays', () => {
   const { config } = openRows();
   press('+ Add tab');
   buttonsNamed('Move up').at(-1)?.click();
@@ -59,7 +59,7 @@ test('tabs are added, moved and removed, and one always stays', () => {
   expect(buttonsNamed('Remove this tab')).toEqual([]);
 });
 
-test('another kind of block in a tab starts afresh', () => {
+test('choosing another kind of block for a tab replaces the old block and its settings', () => {
   const { config } = openRows();
   pick('Block of tab 1', 'pillar');
   expect(config.tabs).toMatchObject([{ block: { kind: 'pillar', config: { pillarId: null } } }, {}]);

@@ -10,7 +10,7 @@ import { blockCatalog } from '#plan/pages/block-catalog.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { newTabBlock, tabBlockKinds } from './tab-block-picker.ts';
 
-/** Where the strip of a tabs block can stand. */
+/** The sides of a tabs block where its strip can be. */
 export const tabSides = [
   { id: 'top', label: 'Top' },
   { id: 'bottom', label: 'Bottom' },
@@ -28,7 +28,7 @@ function iconButton(title: string, face: string | Node, run: (() => void) | fals
 
 type TabsEdit = (tabs: readonly BlockTab[]) => BlockTab[];
 
-/** Changes the tabs as they are stored by now. */
+/** Changes the tabs as they are stored now. */
 function editTabs({ write }: BlockSettingsContext, edit: TabsEdit): void {
   write((stored) => {
     const tabs = edit(tabsOfBlock({ config: stored }));
@@ -37,7 +37,7 @@ function editTabs({ write }: BlockSettingsContext, edit: TabsEdit): void {
   });
 }
 
-/** One tab of the list: its name, its block, its place among the others. */
+/** The settings of one tab: its name, its block and its position. */
 function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count: number): HTMLElement {
   const { store, openSettingsFor } = context;
   const { id, name, block: inner } = tab;
@@ -54,7 +54,7 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
   nameField.ariaLabel = `Name of tab ${at + 1}`;
   nameField.addEventListener('change', () => change({ name: nameField.value.trim() || name }));
   const offered = tabBlockKinds(store.data).flatMap((group) => group.kinds);
-  // What the tab has is named, even where it could not be picked now.
+  // The menu includes the kind of the current block, even if it is no longer offered.
   const kinds = !inner || offered.includes(inner.kind) ? offered : [inner.kind, ...offered];
   const kindSelect = selectControl(
     `Block of tab ${at + 1}`,
@@ -79,7 +79,7 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
   );
 }
 
-/** The tabs of a tabs block, and where their strip stands. */
+/** The settings of a tabs block: its tabs, and the side where the strip is. */
 export function tabsSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { store, block, write } = context;
   const tabs = tabsOfBlock(block);

@@ -24,12 +24,12 @@ function shownTab(block: Block): BlockTab | undefined {
   return tabs.find(({ id }) => id === block.config.active) ?? tabs[0];
 }
 
-/** Whether the tab that is shown holds no block yet. */
+/** Whether the chosen tab is still empty. */
 export function tabsBlockNeedsSetup(block: Block): boolean {
   return !shownTab(block)?.block;
 }
 
-/** Several blocks in one spot, one of them shown. */
+/** Shows one of several blocks, with tabs to switch between them. */
 function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
   const { block, keepConfig } = context;
   const { side } = block.config;

@@ -10,7 +10,7 @@ import { limitOf } from './limit.ts';
 
 const filterMark = 'filter:';
 
-/** The menu of what a tasks block can show: the usual things, and the filters that the person saved. */
+/** The menu for what a tasks block shows: the built-in choices, and the person's saved filters. */
 function scopeMenu({ store, block, write }: BlockSettingsContext): HTMLElement {
   const { scope = 'today', filterId } = block.config;
   const choices = [...taskBlockScopes]
@@ -26,7 +26,7 @@ function scopeMenu({ store, block, write }: BlockSettingsContext): HTMLElement {
   return settingsRow('Show', selectControl('Show', chosen, choices, pick, groups));
 }
 
-/** What a tasks block shows. */
+/** The settings for which tasks a block shows. */
 export function tasksSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { store, block, write } = context;
   const { scope, filterId, pillarId, limit, lens, sort, group } = block.config;

@@ -10,7 +10,7 @@ import { onEditorLeft } from '#notes/editor/written-text.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
 
-/** What changes the words of a text block: while they are written, and once they are. */
+/** Saves the text of a text block: `keepConfig` while the person is writing, `saveConfig` once they have finished. */
 interface WordsWriter {
   keepConfig: (words: BlockConfig) => void;
   saveConfig: (words: BlockConfig) => void;
@@ -18,12 +18,12 @@ interface WordsWriter {
 
 const wordsOf = ({ html, body }: BlockConfig): BlockConfig => ({ html, body });
 
-// The words that each text had when somebody began to write in it. The page may be drawn anew meanwhile.
+// For each block that is being edited, the text from before. It is kept here because the page may be redrawn meanwhile.
 const wordsBefore = new Map<string, BlockConfig>();
 
 /**
- * The editor for the words of a text block. All that is written until it is left is one step to undo; `leave` is for
- * whoever is about to take the editor away.
+ * The editor for the text of a block. Everything written until the editor is left is one step to undo. `leave` is for
+ * code that is about to remove the editor.
  */
 export function writtenBlock(
   block: Block,
@@ -57,7 +57,8 @@ export function writtenBlock(
     onLeft();
   };
   onEditorLeft(editor, leave);
-  // Whoever closes the window around it has left it, too. After a mere redraw the draft goes on in the next editor.
+  // If the window around the editor was closed, the editor has been left, too. After a redraw there is still a draft,
+  // and the next editor continues with it.
   const leaveWithWindow = () => {
     if (!editor.isConnected && !richDrafts.has(key)) leave();
   };
@@ -65,7 +66,7 @@ export function writtenBlock(
   return { editor, leave };
 }
 
-/** The words of a text block, to be read with `read` and written in place. */
+/** The text of a block, drawn by `read` until the person starts editing it in place. */
 export function renderEditableText(
   block: Block,
   writer: WordsWriter,

@@ -22,7 +22,7 @@ function plainText(config: BlockConfig): HTMLElement {
   return text;
 }
 
-/** The words of a text block to read; one without words asks for some. */
+/** The text of a block for reading. An empty one shows a prompt. */
 function renderTextBlock({ config }: Block, open?: () => void): HTMLElement {
   if (typeof config.html === 'string' && config.html) {
     const view = renderRichView(config.html);

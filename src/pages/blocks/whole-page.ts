@@ -34,7 +34,7 @@ registerBlockKinds({
     draw({ block, host }) {
       if (!host) return quietText('This view cannot be drawn here.');
       const { view = 'today', height = 520 } = block.config;
-      // The page of own views shows the first of them: one that held it would draw itself without end.
+      // The page of own views shows the first view. If that view held this block, drawing it would never end.
       const page = view === 'views' ? undefined : host.render(String(view));
       if (!page) return quietText('That page can’t go in a column.');
       const box = makeDiv('dash-embedded', page);

@@ -18,7 +18,7 @@ interface Choice {
   readonly label: string;
 }
 
-/** What of the plan a link can lead to, by what it is. */
+/** The parts of the plan that a link can lead to, grouped by kind. */
 function choicesOf(store: PlanStore): readonly (readonly [group: string, choices: readonly Choice[]])[] {
   const notebooks = sortedNotebooks(store);
   return [
@@ -61,8 +61,8 @@ interface LinkTaker {
 }
 
 /**
- * Asks what a new link leads to: something of the plan, or a website. Redraws of the page leave it alone, with what is
- * typed in it.
+ * Asks where a new link should lead: to something in the plan or to a website. The form and its text are kept through
+ * redraws of the page.
  */
 export const renderLinkAddForm = kept(
   (_store, { blockId }) => blockId,
@@ -90,7 +90,7 @@ export const renderLinkAddForm = kept(
       if (choice) addLink(choice.type, choice.target);
     });
 
-    // The lists and notes to choose from may be others before the address is whole.
+    // The form is drawn again when the lists and notes to choose from change, so the typed text is remembered.
     const typed = ownState('typed', { website: '', name: '' }).value;
     const website = textInput('Or a website — example.com', typed.website);
     website.ariaLabel = 'Website';

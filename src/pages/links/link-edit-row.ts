@@ -4,10 +4,10 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { type PageLink, withLinkMoved } from '#plan/pages/page-links.ts';
 
-/** Changes the links of a block as they are stored by now. */
+/** Changes the links of a block as they are stored now. */
 export type LinksWriter = (change: (links: PageLink[]) => PageLink[]) => void;
 
-/** What changes a link, below its tile. All but the closing is saved at once. */
+/** The controls for editing a link, below its tile. Each change is saved at once. */
 export function renderLinkEditRow(link: PageLink, write: LinksWriter, close: () => void): HTMLElement {
   const change = (changes: Partial<PageLink>) =>
     write((links) => links.map((each) => (each.id === link.id ? { ...each, ...changes } : each)));

@@ -13,17 +13,17 @@ import { linkPages, type PageLink, type PageLinkType } from '#plan/pages/page-li
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A link as its tile shows it. */
+/** How a tile shows its link. */
 export interface LinkTileInfo {
   readonly name: string;
-  /** What it leads to is gone, or is nothing that may be opened. */
+  /** Whether the target of the link no longer exists, or is not a valid web address. */
   readonly missing: boolean;
   readonly colour: string | undefined;
   readonly glyph: Element;
   readonly href: string | undefined;
 }
 
-/** What a link leads to; nothing when that is gone. */
+/** The target of a link. */
 interface Target {
   readonly name: string;
   readonly colour?: string | undefined;
@@ -66,7 +66,7 @@ function viewTarget(store: PlanStore, id: string): Target | undefined {
 }
 
 function webTarget(_store: PlanStore, typed: string): Target | undefined {
-  // What a plan holds may come from elsewhere: an address that does something else than lead to a website is none.
+  // The plan may contain values from elsewhere. Only web addresses are opened.
   const href = normalizeWebAddress(typed);
   if (!href) return undefined;
   const name = new URL(href).hostname.replace(/^www\./, '');
@@ -83,7 +83,7 @@ const targets: Readonly<
   link: { find: webTarget, gone: '' },
 };
 
-/** What a link is called, how it looks and where it leads. */
+/** The name, look and address of a link. */
 export function linkTileInfo(store: PlanStore, { type, target, label, hue }: PageLink): LinkTileInfo {
   const { find, gone } = targets[type];
   const found = find(store, target);

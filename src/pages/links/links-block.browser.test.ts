@@ -34,7 +34,7 @@ const stored = ({ store }: OpenPage) =>
   linksOfBlock(store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config ?? {});
 const tiles = ({ page }: OpenPage) => [...page.querySelectorAll<HTMLAnchorElement>('a.launch-open')];
 
-test('each link leads to its target, and what is gone or no website leads nowhere', () => {
+test('each link leads to its target, and links to deleted items or invalid addresses lead nowhere', () => {
   const notebook = {
     id: 'np',
     name: 'Journal',
@@ -82,7 +82,7 @@ test('each link leads to its target, and what is gone or no website leads nowher
   expect(presetNotebookPage).toHaveBeenCalledWith('np', 'ns', 'n-monday');
 });
 
-test('links are added to the block whose form is open, of which there is one', async () => {
+test('a link is added to the block whose form is open, and only one form is open at a time', async () => {
   const page = open([], { lists: [makeList('Home')] });
   press('+ Add link', page.page.querySelector('[data-block-id="two"]') ?? document);
   press('+ Add link', page.page.querySelector('[data-block-id="one"]') ?? document);
@@ -97,7 +97,7 @@ test('links are added to the block whose form is open, of which there is one', a
     'That is not a web address I can open.',
   );
   write('Website', 'example.org').blur();
-  // There is more to choose from now.
+  // A new notebook changes the choices of the form while it is open.
   page.store.addNotepad('Trips');
   drawNow();
   field('Website').focus();
@@ -109,7 +109,7 @@ test('links are added to the block whose form is open, of which there is one', a
   await expect.poll(() => document.activeElement?.textContent).toBe('+ Add link');
 });
 
-test('a link is renamed, moved and removed at its tile', () => {
+test('a link can be renamed, moved and removed at its tile', () => {
   const page = open([link('view', 'today'), link('view', 'week')]);
   const targets = () => stored(page).map(({ target, label }) => label ?? target);
   press('Rename, recolor or remove Today');

@@ -14,7 +14,7 @@ import { type LinksWriter, renderLinkEditRow } from './link-edit-row.ts';
 import { linkTileInfo } from './link-tile-info.ts';
 import { pinsSettingsRows, renderPinsBlock } from './pins.ts';
 
-// What is open in blocks of links: the form of one block, and what changes one link.
+// The id of the block whose form for new links is open, and the id of the link that is being edited.
 const linkAddOpenFor = new Remembered<string | undefined>(undefined);
 const linkEditOpenId = new Remembered<string | undefined>(undefined);
 
@@ -31,7 +31,7 @@ const styles = [
 
 const styleOf = (style: unknown) => styles.find(({ id }) => id === style)?.id ?? 'tiles';
 
-/** Has the notebook open at the page that a link leads to. */
+/** Sets the page at which the notebook will open. */
 function presetPage(store: PlanStore, pageId: string): void {
   const place = store.findPage(pageId);
   if (place) openScreen('presetNotebookPage', place.pad.id, place.section.id, pageId);
@@ -58,7 +58,7 @@ function renderTile(store: PlanStore, link: PageLink): HTMLElement {
   );
 }
 
-/** Moves the focus to a control that a change has just brought into a block. */
+/** Moves the focus to a control that has just been added to a block. */
 function focusWithin(blockId: string, control: string): void {
   drawNow();
   document.querySelector<HTMLElement>(`[data-block-id="${CSS.escape(blockId)}"] ${control}`)?.focus();
@@ -84,7 +84,7 @@ function editableTile({ store, block }: BlockContext, link: PageLink, write: Lin
   return isOpen ? [tile, renderLinkEditRow(link, write, () => show(undefined))] : [tile];
 }
 
-/** The links of a block itself: tiles that open something in one press. */
+/** A block with links of its own: tiles that open their targets. */
 function renderLinksBlock(context: BlockContext): HTMLElement {
   const { store, block, saveConfig } = context;
   const links = linksOfBlock(block.config);
@@ -122,7 +122,7 @@ function renderLinksBlock(context: BlockContext): HTMLElement {
   );
 }
 
-/** Links of its own, or what is pinned in the sidebar. */
+/** Shows links of its own, or the links that are pinned in the sidebar. */
 export const linksBlock: LateBlockKind = {
   draw: (context) =>
     context.block.config.source === 'own' ? renderLinksBlock(context) : renderPinsBlock(context),

@@ -24,7 +24,7 @@ function pinTile({ store, host }: BlockContext, pin: Shortcut): HTMLElement {
   return tile;
 }
 
-/** The links of the sidebar, or those of one folder there. */
+/** The links that are pinned in the sidebar, or those in one of its folders. */
 export function renderPinsBlock(context: BlockContext): HTMLElement {
   const { folderId, limit } = context.block.config;
   const pins = context.store.shortcuts
@@ -39,7 +39,7 @@ export function renderPinsBlock(context: BlockContext): HTMLElement {
   );
 }
 
-/** Which links of the sidebar a block shows. */
+/** The settings for which links of the sidebar a block shows. */
 export function pinsSettingsRows({ store, block, write }: BlockSettingsContext): HTMLElement[] {
   const { folderId, limit } = block.config;
   const folders = [...store.shortcutFolders]

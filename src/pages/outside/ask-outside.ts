@@ -1,11 +1,11 @@
 const patienceMs = 15_000;
 
-/** Asks an address outside, for no longer than a person would wait. */
+/** Requests an address of another service, with a timeout. */
 export function askOutside(address: string, headers: Record<string, string> = {}): Promise<Response> {
   return fetch(address, { headers, signal: AbortSignal.timeout(patienceMs) });
 }
 
-/** Asks a service outside for data; nothing when it is slow, dead, or answers something else. */
+/** Requests JSON from another service. Undefined if it is slow or unreachable, or if its answer is no JSON. */
 export async function askForJson(address: string): Promise<unknown> {
   try {
     const response = await askOutside(address);

@@ -1,10 +1,10 @@
 import { Changes, noteRead, type Source } from '#foundation/reads.ts';
 
-/** What is known so far of something that comes from outside. */
+/** What is known so far of data from another service. */
 export interface Fetched<Data> {
-  /** What came last; it stays when a later try fails. */
+  /** The latest data. It is kept if a later request fails. */
   readonly data: Data | undefined;
-  /** Why the last try failed. */
+  /** The error message of the last request, if it failed. */
   readonly error: string | undefined;
   readonly isPending: boolean;
 }
@@ -17,14 +17,17 @@ class Entry<Data> implements Fetched<Data>, Source {
   #settledAt = Number.NEGATIVE_INFINITY;
   #maxAgeMs = 0;
 
-  /** Asks for it unless it is on its way, or young enough. */
+  /** Requests the data, unless a request is already running or the data is recent enough. */
   use(maxAgeMs: number, fetcher: () => Promise<Data>): void {
     this.#maxAgeMs = maxAgeMs;
     if (this.#isOld) void this.#ask(fetcher);
     noteRead(this);
   }
 
-  /** What shows it is drawn again after any change once it is old: that is when it is asked for anew. */
+  /**
+   * Outdated data counts as changed. The block that shows it is then drawn again at the next change of anything, and
+   * drawing requests new data.
+   */
   changedSince(since: number): boolean {
     return this.#isOld || this.#changes.changedSince(since);
   }
@@ -50,8 +53,8 @@ class Entry<Data> implements Fetched<Data>, Source {
 const entries = new Map<string, Entry<unknown>>();
 
 /**
- * Something from outside for a block that is being drawn: what there is of it now. It is asked for when it is older than
- * `maxAgeMs`, once for all blocks that show it, and they are drawn again when it has come or failed.
+ * Returns what is known now of data from another service, for a block that is being drawn. If it is older than
+ * `maxAgeMs`, it is requested, once for all blocks that show it. They are drawn again when the request has ended.
  */
 export function cachedFetch<Data>(
   key: string,

@@ -1,16 +1,16 @@
 import './embed-layer.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 
-// A frame that is taken out of the document loads anew, and a video in it begins again. So frames stand in a layer over
-// the page, each above its place on it, which may be drawn as often as it likes.
+// An iframe reloads when it is removed from the document, which would restart a video in it. So iframes are not part of
+// the page but of a layer above it. Each iframe is kept over its place on the page, which can be redrawn freely.
 
 interface Embed {
   readonly wrapper: HTMLElement;
-  /** The places that were drawn for it: a preview may hold one beside the page. */
+  /** The places on the page that were drawn for this frame. There can be several, because a preview has one as well. */
   anchors: HTMLElement[];
-  /** Since when there has been none of them. */
+  /** Since when none of the places is on the page any more. */
   lostAt: number | undefined;
-  /** How it was placed last; empty until it is seen for the first time, and loads. */
+  /** The style that was last applied. Empty until the frame is in sight for the first time, which is when it loads. */
   placed: string;
 }
 
@@ -21,14 +21,14 @@ interface Box {
   readonly bottom: number;
 }
 
-/** How long a frame waits for its place to be drawn again. */
+/** How long a frame stays after its place has gone, in case a redraw brings the place back. */
 const graceMs = 800;
 
 const embeds = new Map<string, Embed>();
 let layer = makeDiv('embed-layer');
 let isFollowing = false;
 
-/** Keeps a frame over a place on the page: the one of that key, or a new one. */
+/** Shows a frame over a place on the page. An existing frame with the same key is used again. */
 export function attachEmbed(anchor: HTMLElement, key: string, makeFrame: () => HTMLIFrameElement): void {
   anchor.classList.add('embed-anchor');
   if (!layer.isConnected) {
@@ -50,7 +50,8 @@ export function attachEmbed(anchor: HTMLElement, key: string, makeFrame: () => H
 }
 
 function follow(now: number): void {
-  // All is measured before anything is moved, or the browser would lay out the page once for each frame.
+  // All positions are measured before any frame is moved. Otherwise the browser would compute the layout once per
+  // frame.
   const moves = [...embeds].map(([key, embed]) => ({ key, embed, style: styleOf(embed) }));
   for (const { key, embed, style } of moves) {
     const { wrapper, anchors } = embed;
@@ -59,7 +60,7 @@ function follow(now: number): void {
       wrapper.hidden = false;
       embed.placed = style;
     }
-    // It keeps its size, and with that the place to which the person has scrolled in it.
+    // A hidden frame keeps its size, and with it the scroll position of the page inside.
     wrapper.style.visibility = style ? 'visible' : 'hidden';
     if (anchors.some(({ isConnected }) => isConnected)) {
       embed.lostAt = undefined;
@@ -74,9 +75,9 @@ function follow(now: number): void {
   if (isFollowing) requestAnimationFrame(follow);
 }
 
-/** How a frame is placed now; an empty text hides it. */
+/** The style that puts a frame in its place, or an empty string to hide it. */
 function styleOf({ anchors }: Embed): string {
-  // What takes no input is the picture of a page, and shows none.
+  // Inert places belong to previews, where no frames are shown.
   const anchor = anchors.findLast((each) => each.isConnected && !each.closest('[inert]'));
   return anchor ? positionEmbed(anchor) : '';
 }
@@ -88,7 +89,7 @@ const common = (one: Box, other: Box): Box => ({
   bottom: Math.min(one.bottom, other.bottom),
 });
 
-/** The style that puts a frame over its place, cut to what the page shows of that; empty when that is nothing. */
+/** The style that puts a frame over its place, clipped to the visible part. Empty if no part is visible. */
 function positionEmbed(anchor: HTMLElement): string {
   const { left, top, right, bottom, width, height } = anchor.getBoundingClientRect();
   let seen: Box = common(

@@ -2,7 +2,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { lateBlockKind, registerBlockKinds } from '#pages/block-kinds.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 
-// Blocks that show what comes from outside, as pages know them until they are there.
+// Blocks with content from other services. Their code loads later.
 
 let account: AccountSync | undefined;
 whenShellStarts(({ sync }) => {

@@ -9,13 +9,13 @@ import { embedAddress } from '#plan/media/embed-addresses.ts';
 import { attachEmbed } from './embed-layer.ts';
 import { storedAddress } from './link-prompt.ts';
 
-/** A page of another service, as a block shows it. */
+/** A page of another service in an iframe. */
 export interface Frame {
   readonly title: string;
   readonly address: string;
-  /** What the browser lets it use. */
+  /** The features that the browser lets the page use, as in the iframe's `allow` attribute. */
   readonly allow: string;
-  /** Keeps a page that may be anybody's apart from this one; players go without. */
+  /** The iframe's `sandbox` attribute, for pages from any address. Players of known services have none. */
   readonly sandbox?: string;
 }
 
@@ -28,24 +28,24 @@ function makeEmbedFrame({ title, address, allow, sandbox }: Frame): HTMLIFrameEl
     onLoad: () => frame.classList.add('is-loaded'),
   });
   if (sandbox !== undefined) frame.setAttribute('sandbox', sandbox);
-  // Comes last, so that all of this holds from the first moment on.
+  // The address is set last, so that the attributes above apply from the start.
   frame.src = address;
   return frame;
 }
 
-/** The address that was given to a block. */
+/** The address that the person entered for a block. */
 export function givenAddress({ url }: BlockConfig): string {
   return typeof url === 'string' ? url : '';
 }
 
-/** The place of a frame on its page. Its class says how tall it is. */
+/** The place of a frame on its page. The class sets its height. */
 export function framePlace({ id, config }: Block, frame: Frame, className: string): HTMLDivElement {
   const place = makeDiv(className, shortWebLabel(embedAddress(givenAddress(config))));
   attachEmbed(place, `${id}|${frame.address}`, () => makeEmbedFrame(frame));
   return place;
 }
 
-/** The row in which the address of a block is changed. */
+/** The setting for the address of a block. */
 export function addressRow(
   label: string,
   placeholder: string,

@@ -5,20 +5,20 @@ import type { BlockContext, ConfigWriter } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
 import { embedAddress } from '#plan/media/embed-addresses.ts';
 
-/** What a kind of block asks for while it has no address. */
+/** The link that a block asks for while it has none. */
 export interface AskedLink {
   readonly placeholder: string;
-  /** Whether a text leads to something that it can show. */
+  /** Whether the block can show what the typed text leads to. */
   readonly fits: (text: string) => boolean;
   readonly refusal: string;
 }
 
-/** What is stored for a typed address: the one that is meant, or else the text as it is. */
+/** The text to store for a typed address: the web address it stands for, or the text itself if it is not one. */
 export function storedAddress(typed: string): string {
   return embedAddress(typed) || typed.trim();
 }
 
-// Redraws of the page leave it alone, with what is typed in it.
+// The form and its text are kept through redraws of the page.
 const linkForm = kept(
   (blockId) => blockId,
   (_blockId: string, asked: AskedLink, saveConfig: ConfigWriter): HTMLElement => {
@@ -46,7 +46,7 @@ const linkForm = kept(
   },
 );
 
-/** The field that a block shows in place of its frame until there is an address. */
+/** The field for a link that a block shows until it has one. */
 export function renderLinkPrompt({ block, saveConfig }: BlockContext, asked: AskedLink): HTMLElement {
   return saveConfig ? linkForm(block.id, asked, saveConfig) : quietText('Nothing here yet');
 }

@@ -26,7 +26,7 @@ function renderMusicBlock(context: BlockContext): HTMLElement {
   return framePlace(block, frame, isTall ? 'embed-music is-tall' : 'embed-music');
 }
 
-/** Music from elsewhere. */
+/** A player for music from a streaming service. */
 export const musicBlock: LateBlockKind = {
   draw: renderMusicBlock,
   needsSetup: ({ config }) => !musicEmbed(givenAddress(config)),

@@ -54,7 +54,7 @@ function keywordRows({ block, write }: BlockSettingsContext): HTMLElement[] {
   ];
 }
 
-/** Where a block of news reads, which headlines it takes, and how many. */
+/** The settings for the feeds of a news block, which headlines it shows, and how many. */
 export function newsSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { block, write } = context;
   const limit = buildElement('input', {

@@ -20,7 +20,10 @@ import { fetchFeed } from './read-feed.ts';
 
 const maxAgeMs = 15 * 60_000;
 
-/** The feed of all news that mention a word. The server that reads it needs its address in full. */
+/**
+ * The address of a feed with all news that mention a keyword. It must be absolute, because the application's own server
+ * requests it.
+ */
 function searchFeed(keyword: string): string {
   const query = `q=${encodeURIComponent(keyword)}&hl=en-US&gl=US&ceid=US:en`;
   return new URL(`${buildConfig.services.newsSearch}/rss/search?${query}`, location.href).href;
@@ -47,7 +50,7 @@ function headline({ title, link, source, at }: NewsItem, showsSource: boolean): 
   );
 }
 
-/** What is said in place of headlines. */
+/** The text that is shown when there are no headlines. */
 function withoutNews(config: BlockConfig, isLoading: boolean, error: string | undefined): string {
   if (isLoading) return 'Loading…';
   if (error) return error;
@@ -79,7 +82,7 @@ function renderNewsBlock(context: BlockContext): HTMLElement {
   return quietText(withoutNews(config, isLoading, feeds.find(({ error }) => error)?.error));
 }
 
-/** News of feeds. */
+/** Headlines from news feeds. */
 export const newsBlock: LateBlockKind = {
   draw: renderNewsBlock,
   needsSetup: newsNeedsSetup,

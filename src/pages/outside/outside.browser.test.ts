@@ -55,7 +55,7 @@ const daily = {
   precipitation_probability_max: [null, null],
 };
 
-test('the weather of a place is looked for, found and shown', async () => {
+test('the weather of a place can be searched for, and is shown', async () => {
   answers = {
     '/v1/search': {
       body: { results: [{ name: 'Oslo', country: 'Norway', latitude: 59.9, longitude: 10.7 }] },
@@ -88,7 +88,7 @@ test.each<[what: string, reply: Reply]>([
   expect(asked).toHaveLength(1);
 });
 
-test('old weather is asked for anew with the next change of the plan, and stays when that fails', async () => {
+test('outdated weather is requested again at the next change of the plan, and stays if the request fails', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   answers = { '/v1/forecast': { body: { current } } };
@@ -106,7 +106,7 @@ const rss = (...items: string[]) => `<rss><channel><title>The Post</title>${item
 const story = (title: string, link: string) =>
   `<item><title>${title}</title><link>${link}</link><pubDate>${new Date().toUTCString()}</pubDate></item>`;
 
-test('headlines come through the application’s own server, and one dead feed hides no other', async () => {
+test('headlines come through the application’s own server, and one unreachable feed doesn’t hide the others', async () => {
   setFeedHeaders(async () => ({ authorization: 'Bearer t' }));
   onTestFinished(() => setFeedHeaders(() => ({})));
   const markup = '&lt;img src=x onerror=alert(1)&gt;';
@@ -132,7 +132,7 @@ test.each<[status: number, body: string, words: string]>([
   await expect.poll(block.text).toBe(words);
 });
 
-test('a story of an Atom feed leads to itself, not to its comments', () => {
+test('a story of an Atom feed links to the story itself, not to its comments', () => {
   const links = '<link rel="replies" href="https://e.example/c"/><link href="https://e.example/s"/>';
   const entry = `<entry><title>Don&amp;#8217;t</title>${links}<updated>2026-12-25T10:00:00Z</updated>
     <summary>&lt;p&gt;One&lt;/p&gt;&lt;p&gt;two&lt;/p&gt;</summary></entry>`;
@@ -154,7 +154,7 @@ const framesOf = (address: string) =>
     src.includes(address),
   );
 
-test('a video takes a link of its kind only, and its frame outlasts redraws but not the block', async () => {
+test('a video block takes only links to videos, and its frame survives redraws but goes with the block', async () => {
   const block = openBlock('video', { url: '', size: 'small' });
   const field = block.body()?.querySelector('input');
   if (!field) throw new Error('There is no field.');
@@ -178,7 +178,7 @@ test('a video takes a link of its kind only, and its frame outlasts redraws but 
   await expect.poll(frames).toEqual([]);
 });
 
-test('a frame is cut where its page scrolls out of sight', async () => {
+test('a frame is clipped where its place is scrolled out of sight', async () => {
   const block = openBlock('video', { url: 'https://vimeo.com/12345678', size: 'large' });
   Object.assign(block.page.style, { height: '300px', overflow: 'auto' });
   const cut = () => framesOf('/video/12345678')[0]?.parentElement?.style.clipPath;
@@ -187,7 +187,7 @@ test('a frame is cut where its page scrolls out of sight', async () => {
   await expect.poll(cut).toMatch(/^inset\([1-9][\d.]*px 0px 0px/);
 });
 
-test('a website keeps its origin in its frame, but never that of the application', () => {
+test('a website keeps its origin in its frame, unless it is the origin of the application', () => {
   const sandboxOf = (url: string) => {
     openBlock('website', { url });
     return framesOf(url)[0]?.getAttribute('sandbox');

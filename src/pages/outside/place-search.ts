@@ -6,12 +6,12 @@ import { followedDiv, ownState } from '#foundation/ui/parts.ts';
 import { foundPlaces, type WeatherPlace } from '#plan/media/weather.ts';
 import { askForJson } from './ask-outside.ts';
 
-/** A search for a place; it outlasts redraws of what is around it. */
+/** A search for a place, remembered through redraws. */
 interface Search {
   typed: string;
-  /** What was looked for last. */
+  /** The text of the last search. */
   asked: string;
-  /** What it has found, or what there is to say in place of that. */
+  /** The places that were found, or a message if there are none. */
   readonly found: Remembered<readonly WeatherPlace[] | string>;
 }
 
@@ -24,7 +24,7 @@ async function findPlaces(asked: string): Promise<readonly WeatherPlace[] | stri
   return places.length > 0 ? places : 'Nothing found';
 }
 
-/** A field in which a place is looked for, and the places that were found. */
+/** The field for searching a place, and the places that were found. */
 export function renderPlaceSearch(blockId: string, pick: (place: WeatherPlace) => void): HTMLElement {
   const latest = ownState(`place ${blockId}`, newSearch());
   const search = latest.value;
@@ -57,7 +57,7 @@ export function renderPlaceSearch(blockId: string, pick: (place: WeatherPlace) =
     search.asked = asked;
     search.found.value = 'Searching…';
     const found = await findPlaces(asked);
-    // Another one may have been looked for meanwhile.
+    // The person may have started another search meanwhile.
     if (search.asked === asked) search.found.value = found;
   };
   field.addEventListener('keydown', (event) => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseFeed } from './read-feed.ts';
 
-test('a summary of a million signs that open no tag does not hold up the page', () => {
+test('a summary with a million "<" characters does not block the page', () => {
   const summary = '&lt;'.repeat(1_000_000);
   const item = `<item><title>Tea</title><link>https://example.com/tea</link><description>${summary}</description></item>`;
   const begun = performance.now();

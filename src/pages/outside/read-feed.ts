@@ -9,7 +9,7 @@ type FeedHeaders = Record<string, string>;
 
 let feedHeaders = (): FeedHeaders | Promise<FeedHeaders> => ({});
 
-/** Sets what tells the application's own server who asks it for a feed. */
+/** Sets the function that gives the request headers by which the application's own server recognises the person. */
 export function setFeedHeaders(give: typeof feedHeaders): void {
   feedHeaders = give;
 }
@@ -20,20 +20,20 @@ const longestSummary = 400;
 
 const textOf = (element: Element | null | undefined) => element?.textContent?.trim() ?? '';
 
-/** The link to the story itself; feeds may put those to its comments and files before it. */
+/** The link to the story itself. In some feeds, links to its comments or files come first. */
 function storyLink(item: Element): string {
   const links = [...item.querySelectorAll('link')];
   const link = links.find((each) => (each.getAttribute('rel') ?? 'alternate') === 'alternate') ?? links[0];
   return (link?.getAttribute('href') ?? textOf(link)).trim();
 }
 
-/** Reads the headlines of a feed, RSS or Atom; fails when the text is neither. */
+/** Reads the headlines of an RSS or Atom feed. Throws if the text is neither. */
 export function parseFeed(text: string): NewsItem[] {
   const feed = new DOMParser().parseFromString(text.trim(), 'text/xml');
   if (feed.querySelector('parsererror') || !feed.querySelector('channel, feed')) throw new Error(unreadable);
   const source = readReferences(textOf(feed.querySelector('channel > title, feed > title')));
   return [...feed.querySelectorAll('item, entry')].flatMap((item) => {
-    // Many feeds write these as markup within their markup.
+    // Many feeds escape these texts twice.
     const title = readReferences(textOf(item.querySelector('title')));
     const link = storyLink(item);
     if (!title || !safeLink(link)) return [];
@@ -48,7 +48,7 @@ export function parseFeed(text: string): NewsItem[] {
   });
 }
 
-/** Reads a feed through the application's own server: browsers don't let pages read those of others. */
+/** Reads a feed through the application's own server, because browsers block direct requests to other sites. */
 export async function fetchFeed(address: string): Promise<NewsItem[]> {
   if (!hasServerPart('feed')) throw new Error(notHere);
   let answer: { status: number; text: string };

@@ -32,7 +32,7 @@ function renderVideoBlock(context: BlockContext): HTMLElement {
   return framePlace(block, frame, `embed-video is-${sizeOf(block.config)}`);
 }
 
-/** A video from elsewhere. */
+/** A player for a video from a video service. */
 export const videoBlock: LateBlockKind = {
   draw: renderVideoBlock,
   needsSetup: ({ config }) => !videoEmbedUrl(givenAddress(config)),

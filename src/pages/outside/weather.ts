@@ -132,7 +132,7 @@ function weatherSettingsRows({ block, write }: BlockSettingsContext): BlockSetti
   };
 }
 
-/** The weather of a place. */
+/** The weather at a place. */
 export const weatherBlock: LateBlockKind = {
   draw: renderWeatherBlock,
   needsSetup: weatherNeedsPlace,

@@ -25,7 +25,10 @@ const heightOf = ({ height }: BlockConfig) =>
 
 const sandbox = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox';
 
-/** What a site may do in its frame. One of the application's own address could reach the plan if it kept its origin. */
+/**
+ * The restrictions for a website in its frame. A page from the application's own origin could reach the plan, so it
+ * must not keep its origin.
+ */
 function sandboxFor(address: string): string {
   return new URL(address).origin === location.origin ? sandbox : `${sandbox} allow-same-origin`;
 }
@@ -55,7 +58,7 @@ function renderWebsiteBlock(context: BlockContext): HTMLElement {
   );
 }
 
-/** Another website. */
+/** A website in a frame. */
 export const websiteBlock: LateBlockKind = {
   draw: renderWebsiteBlock,
   needsSetup: ({ config }) => !embedAddress(givenAddress(config)),

@@ -8,7 +8,7 @@ import { renderBlocksPage } from './blocks-page.ts';
 
 registerPages({ blocks: renderBlocksPage });
 
-test('what is set on the Blocks page adds up, list by list, and is the person’s own', () => {
+test('settings of the Blocks page add up list by list, and belong to the person', () => {
   const store = makeStore({ lists: [makeList('Home'), makeList('Work')] });
   openRoomPage(store, 'blocks');
   const shown = () => store.data.settings.blocksPage;

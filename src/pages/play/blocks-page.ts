@@ -10,7 +10,7 @@ import { renderSkylineBlock } from './site/skyline-block.ts';
 
 const pageId = 'page:blocks';
 
-/** The block that the page shows. No layout holds it: its settings are the person's own. */
+/** The block that the page shows. It is not part of a layout, and its settings are stored in the person's own. */
 function blockOfPage(store: PlanStore): Block {
   const config = { theme: 'auto', by: 'board', period: 'week', ...store.data.settings.blocksPage };
   return { id: pageId, kind: 'skyline', title: '', config };
@@ -35,7 +35,7 @@ function openSettings(store: PlanStore): void {
   });
 }
 
-/** The page on which the building site has all the room. */
+/** The page that shows the building site at full size. */
 export function renderBlocksPage({ store }: PageContext): HTMLElement {
   const gear = makeButton('icon-btn blocks-gear', () => openSettings(store), buildIcon(iconPaths.gear, 16));
   gear.title = gear.ariaLabel = 'Blocks Settings';

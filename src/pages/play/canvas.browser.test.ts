@@ -17,7 +17,7 @@ function openScene(pointer?: ScenePointer) {
   return { draw, box, framesSoon };
 }
 
-test('a scene moves while it is seen, stands still out of sight, and goes on when it comes back', async () => {
+test('a scene moves while it is visible, stops out of sight, and continues when it comes back', async () => {
   const { draw, box, framesSoon } = openScene();
   await expect.poll(framesSoon).toBeGreaterThan(1);
   expect(draw.mock.lastCall?.slice(1, 3)).toEqual([10, 300]);
@@ -33,7 +33,7 @@ test('a scene moves while it is seen, stands still out of sight, and goes on whe
   await expect.poll(framesSoon).toBeGreaterThan(1);
 });
 
-test('a scene that nobody touches comes to rest, and moves again when it is', async () => {
+test('a scene that nobody touches comes to rest, and moves again when it is touched', async () => {
   const { box, framesSoon } = openScene();
   await expect.poll(framesSoon).toBeGreaterThan(1);
   const longAgo = performance.now() - 10_000;
@@ -47,7 +47,7 @@ test('a scene that nobody touches comes to rest, and moves again when it is', as
   await expect.poll(framesSoon).toBeGreaterThan(1);
 });
 
-test('a press that the scene claims does not reach the page around it, and nobody else has a say until it ends', () => {
+test('a press that the scene claims does not reach the page, and other pointers are ignored until it ends', () => {
   const heard: unknown[] = [];
   const { box } = openScene((kind, x, y) => {
     heard.push([kind, x, y]);
@@ -69,7 +69,7 @@ test('a press that the scene claims does not reach the page around it, and nobod
   for (const type of ['pointerdown', 'pointermove', 'pointerup']) point(type, 1, { pointerId: 2 });
   point('pointerup', 2);
   point('pointerdown', 4);
-  // The finger moves the page.
+  // The finger scrolls the page.
   expect(startTouch()).toBe(true);
   point('pointerup', 4);
   expect(heard).toEqual([
@@ -81,7 +81,7 @@ test('a press that the scene claims does not reach the page around it, and nobod
   expect(onPage).toHaveBeenCalledTimes(3);
 });
 
-test('a scene goes with the theme unless it has a palette of its own', () => {
+test('a scene follows the theme unless its settings choose a palette', () => {
   onTestFinished(() => void applyTheme('draft'));
   const palettes = ['draft', 'black'].map((theme) => {
     applyTheme(theme);

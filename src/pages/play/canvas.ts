@@ -3,8 +3,8 @@ import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import type { PlayPalette } from './palette.ts';
 
 /**
- * Paints one frame of a scene; the time is that of the page's animations, in milliseconds. True while something is under
- * way that is to be seen to its end.
+ * Paints one frame of a scene. `time` is the timestamp of the animation frame in milliseconds. Returns true while
+ * something is moving that must not be stopped halfway.
  */
 export type DrawFrame = (
   context: CanvasRenderingContext2D,
@@ -14,19 +14,19 @@ export type DrawFrame = (
 ) => unknown;
 
 /**
- * Hears of the pointer, at a place counted from the scene's upper left corner. True in answer to "down" claims it: what
- * follows then comes here, wherever the pointer goes.
+ * Handles the pointer on a scene, with positions relative to its upper left corner. If it returns true for "down", the
+ * scene captures the pointer until it is released, wherever it goes.
  */
 export type ScenePointer = (kind: 'down' | 'move' | 'up' | 'leave', x: number, y: number) => unknown;
 
 const maxRatio = 2;
-/** So long a scene moves without anybody touching it. */
+/** A scene stops moving when nobody has touched it for this long. */
 const restAfterMs = 5_000;
 
 function followPointer(canvas: HTMLCanvasElement, tell: ScenePointer): void {
   let claimed: number | undefined;
   canvas.draggable = false;
-  // What is dragged inside a scene does not drag the block around it.
+  // Dragging inside a scene must not drag the block around it.
   canvas.addEventListener('mousedown', (event) => event.stopPropagation());
   canvas.addEventListener('pointerdown', (event) => {
     if (event.button !== 0 || claimed !== undefined) return;
@@ -36,7 +36,7 @@ function followPointer(canvas: HTMLCanvasElement, tell: ScenePointer): void {
     event.preventDefault();
     event.stopPropagation();
   });
-  // A finger moves the page, unless it has taken hold of something.
+  // A finger scrolls the page, unless it has taken hold of something in the scene.
   canvas.addEventListener('touchstart', (event) => claimed !== undefined && event.preventDefault(), {
     passive: false,
   });
@@ -56,8 +56,8 @@ function followPointer(canvas: HTMLCanvasElement, tell: ScenePointer): void {
 }
 
 /**
- * Builds the box of a play scene and moves it while somebody can see it. It comes to rest when nobody touches it and
- * nothing happens in it. What it shows is told in words beside it.
+ * Builds the box of a play scene. The scene moves only while it is visible, and comes to rest when nobody touches it
+ * and nothing happens in it. The canvas is hidden from screen readers, so `bar` should also describe it in words.
  */
 export function playCanvas(
   classes: string,
@@ -96,11 +96,11 @@ export function playCanvas(
     canvas.width = Math.round(width * ratio);
     canvas.height = Math.round(height * ratio);
     context.scale(ratio, ratio);
-    // A canvas of another size is empty: it is painted before anybody sees that.
+    // Resizing a canvas clears it. It is painted again at once, so that it doesn't flicker.
     draw(context, width, height, performance.now());
   }).observe(box);
 
-  // Out of sight there are no frames at all. A hidden tab asks for none by itself.
+  // Out of sight, no frames are requested. In a hidden tab, the browser itself stops them.
   new IntersectionObserver((changes) => {
     isSeen = changes.at(-1)?.isIntersecting === true;
     move();
@@ -110,12 +110,12 @@ export function playCanvas(
   return box;
 }
 
-/** The controls that lie over a scene. */
+/** The controls on top of a scene. */
 export function playBar(palette: PlayPalette, ...elements: Child[]): HTMLDivElement {
   return makeDiv(`play-bar is-${palette}`, elements);
 }
 
-/** The button that opens a scene large. */
+/** The button that opens a scene at a larger size. */
 export function popOutButton(palette: PlayPalette, open: () => void): HTMLButtonElement {
   return buildElement(
     'button',

@@ -8,8 +8,8 @@ interface Layer {
 const layers = new WeakMap<CanvasRenderingContext2D, Map<string, Layer>>();
 
 /**
- * Draws what seldom changes in a scene: it is painted once for each size and for all that `of` tells apart, and from then
- * on copied into every frame.
+ * Draws a part of a scene that seldom changes. It is painted once for each size and each value of `of`, which names
+ * everything it depends on. After that, the painted picture is copied into each frame.
  */
 export function drawKeptLayer(
   context: CanvasRenderingContext2D,

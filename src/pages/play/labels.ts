@@ -1,12 +1,12 @@
 import { cutGraphemes, cutText } from '#foundation/text.ts';
 import type { PlayPalette } from './palette.ts';
 
-/** What the small capitals in a scene are set in. */
+/** The font of the small capitals in a scene. */
 export const capsFont = '500 10px "JetBrains Mono", ui-monospace, monospace';
 const titleFont = '600 12px "Inter Tight", system-ui, sans-serif';
 const detailFont = '400 11px "Inter Tight", system-ui, sans-serif';
 
-/** Writes a label in small capitals, cut to so many characters; `y` is its upper edge. */
+/** Writes a label in small capitals, cut to `limit` characters. `y` is its upper edge. */
 export function drawCapsLabel(
   context: CanvasRenderingContext2D,
   text: string,
@@ -23,11 +23,11 @@ export function drawCapsLabel(
   context.fillText(cutText(text.toUpperCase(), limit), x, y);
 }
 
-/** As much of a text as has room, in the font that is set. */
+/** As much of a text as fits into `room` pixels with the current font. */
 function fitText(context: CanvasRenderingContext2D, text: string, room: number): string {
   const width = context.measureText(text).width;
   if (width <= room) return text;
-  // Letters differ in width.
+  // The estimate may be too long, because letters differ in width.
   for (let length = Math.ceil((text.length * room) / width); length > 0; length--) {
     const shown = `${cutGraphemes(text, length).trimEnd()}…`;
     if (context.measureText(shown).width <= room) return shown;
@@ -35,7 +35,7 @@ function fitText(context: CanvasRenderingContext2D, text: string, room: number):
   return '';
 }
 
-/** Shows what lies under the pointer, beside it and within the scene. */
+/** Draws a tooltip for the item at a position, within the bounds of the scene. */
 export function drawTip(
   context: CanvasRenderingContext2D,
   palette: PlayPalette,
@@ -56,7 +56,7 @@ export function drawTip(
   const width = Math.max(titleWidth, context.measureText(shownDetail).width) + 20;
   const isBeside = x + 14 + width <= canvasWidth - 6;
   const left = isBeside ? Math.max(6, x + 14) : Math.max(6, canvasWidth - width - 6);
-  // Without room beside what it tells of, it lies above that.
+  // If there is no room beside the item, the tooltip is above it.
   const top = Math.max(6, isBeside ? y - 16 : y - 54);
   context.beginPath();
   context.roundRect(left, top, width, 40, 8);

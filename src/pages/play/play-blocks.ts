@@ -10,7 +10,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import { playScene, registerPlayScenes } from './play-scenes.ts';
 import { playBlockSettings } from './play-settings.ts';
 
-// What stands below a scene is not to move when it comes.
+// Reserves the height of the scene, so that the content below doesn't move when the scene has loaded.
 const leastHeight = '380px';
 registerPlayScenes({
   mountain: drawnLate(async () => (await import('./mountain/mountain.ts')).renderMountainBlock, {
@@ -22,7 +22,7 @@ registerPlayScenes({
 });
 
 function drawPlayBlock({ store, block }: BlockContext): HTMLElement | undefined {
-  // A preview moves by itself: two scenes on one state would both move it.
+  // A preview has a state of its own. Otherwise both scenes would move the same state, twice as fast.
   const stateKey = isDrawingPreview() ? `${block.id}:preview` : block.id;
   return playScene(block.kind)?.(store, block, { stateKey });
 }

@@ -1,11 +1,10 @@
 import type { Block } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** How a scene is shown. */
 export interface SceneOptions {
-  /** What its state is known by; otherwise the id of the block. */
+  /** The key of the scene's state, by default the id of the block. */
   stateKey?: string;
-  /** It has a window or a page of its own, and so needs no button that opens it large. */
+  /** The scene has a window or page of its own, so it needs no button to enlarge it. */
   popped?: boolean;
 }
 
@@ -14,12 +13,12 @@ export type RenderScene = (store: PlanStore, block: Block, options?: SceneOption
 
 const scenes = new Map<string, RenderScene>();
 
-/** Registers scenes by the kind of their block. They load ahead of their use. */
+/** Registers scenes by the kind of their block. Their code loads before it is needed. */
 export function registerPlayScenes(added: Readonly<Record<string, RenderScene>>): void {
   for (const [kind, render] of Object.entries(added)) scenes.set(kind, render);
 }
 
-/** What builds the scene of a kind of block, once it is there. */
+/** The function that builds the scene for a kind of block. Undefined until it is registered. */
 export function playScene(kind: string): RenderScene | undefined {
   return scenes.get(kind);
 }

@@ -13,7 +13,7 @@ import { listBoards } from '#plan/lists/board-reads.ts';
 import { activeGoalsByOrder } from '#plan/play/climb.ts';
 import { boardHue, type PlayGroupOverride, playGroupOverrides } from '#plan/play/play-groups.ts';
 
-/** Changes settings of a block; those that are not named stay. */
+/** Changes the given settings of a block and leaves the others. */
 type ChangeConfig = (patch: BlockConfig) => void;
 
 interface PlayGroup {
@@ -22,7 +22,7 @@ interface PlayGroup {
   hue: number;
 }
 
-/** What items that belong nowhere are painted in. */
+/** The hue of items that belong to no list or pillar. */
 const plainHue = 190;
 
 const periods = [
@@ -100,7 +100,7 @@ function groupRow(
   );
 }
 
-/** The row in which lists or pillars are given colours of their own, or make no blocks. */
+/** The setting that gives lists or pillars their own colours, or leaves them out. */
 export function playGroupSettings(plan: PlanDocument, block: Block, onChange: ChangeConfig): HTMLElement {
   const byPillar = block.config.by === 'pillar';
   const overrides = playGroupOverrides(block);
@@ -113,7 +113,7 @@ export function playGroupSettings(plan: PlanDocument, block: Block, onChange: Ch
   return settingsRow(byPillar ? 'Pillars' : 'Lists', makeDiv('play-groups', rows), { wide: true });
 }
 
-/** The rows of settings of a play block. */
+/** The settings of a play block. */
 export function playBlockSettings(plan: PlanDocument, block: Block, onChange: ChangeConfig): HTMLElement[] {
   const { theme, period, by, past, goalId } = block.config;
   const shownTheme = themes.find(({ id }) => id === theme)?.id ?? 'auto';

@@ -19,7 +19,7 @@ function openTwoMountains() {
   return openPage(makeLayout([makeRow([blocks])]), { goals: [makeGoal('Run')] });
 }
 
-test('a scene opens large with a state of its own, one at a time, and gives the focus back', () => {
+test('only one scene can be enlarged at a time; it has a state of its own, and closing it returns the focus', () => {
   const { page } = openTwoMountains();
   for (const opener of page.querySelectorAll<HTMLElement>('.play-pop-btn')) {
     opener.focus();
@@ -35,7 +35,7 @@ test('a scene opens large with a state of its own, one at a time, and gives the 
   expect(document.activeElement).toBe(button('Open large', page));
 });
 
-test('Escape goes to a window that was opened from the scene first', () => {
+test('Escape first closes a window that was opened from the scene', () => {
   const { page } = openTwoMountains();
   press('Open large', page);
   const taskWindow = makeDiv('tw-scrim');
@@ -47,7 +47,7 @@ test('Escape goes to a window that was opened from the scene first', () => {
   expect(dialogs()).toHaveLength(0);
 });
 
-test('the large scene follows what happens behind it', () => {
+test('the enlarged scene follows changes of the plan behind it', () => {
   const { page, store } = openTwoMountains();
   press('Open large', page);
   store.updateGoal('g-run', { title: 'Swim' });

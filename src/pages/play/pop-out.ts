@@ -12,19 +12,19 @@ import { playTheme } from './palette.ts';
 import { playScene } from './play-scenes.ts';
 import { playStates } from './play-states.ts';
 
-/** What may lie over the scene, and then takes the keys. */
+/** Windows that can be open above the scene. While one is, it gets the keys. */
 const inFront = '.tw-scrim, .sw-scrim, .key-sheet-back, .floating';
 
 let closeOpened: (() => void) | undefined;
 
-/** Closes the scene that is shown large, if there is one. */
+/** Closes the enlarged scene, if there is one. */
 export function closePlayPopOut(): void {
   closeOpened?.();
 }
 
 onLeavePage(closePlayPopOut);
 
-/** Shows the scene of a play block large, over the page. */
+/** Opens an enlarged scene of a play block over the page. */
 export function openPlayPopOut(store: PlanStore, block: Block): void {
   closePlayPopOut();
   const render = playScene(block.kind);

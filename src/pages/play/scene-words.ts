@@ -1,6 +1,6 @@
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 
-/** Some of what a scene shows, under what it is there. */
+/** A part of the description of a scene. */
 export interface ScenePart {
   title: string;
   lines: readonly Child[];
@@ -9,8 +9,8 @@ export interface ScenePart {
 const mostLines = 100;
 
 /**
- * What a scene shows, as lists: for those who can't see it, and beside the picture for whoever comes there by key. What
- * can be pressed on the picture is a button here.
+ * Describes a scene in lists. Screen readers read them, and they appear beside the scene when they get the focus by
+ * keyboard. Everything that can be pressed in the scene has a button here.
  */
 export function sceneWords(name: string, parts: readonly ScenePart[]): HTMLElement {
   const list = ({ title, lines }: ScenePart) => [

@@ -7,7 +7,7 @@ type KeyHour = readonly [hour: number, phase: Phase];
 
 const midnight: KeyHour = [24, 'night'];
 
-/** The hours at which the sky has the colours of a phase; in between it blends. */
+/** The hours at which the sky has exactly the colours of a phase. In between, they are blended. */
 const keyHours: readonly KeyHour[] = [
   [0, 'night'],
   [5, 'night'],
@@ -19,7 +19,7 @@ const keyHours: readonly KeyHour[] = [
   midnight,
 ];
 
-/** The colour at the top of the sky and the one at its foot. */
+/** The colours at the top and at the bottom of the sky. */
 const skies: Readonly<Record<PlayPalette, Readonly<Record<Phase, readonly [string, string]>>>> = {
   light: {
     night: ['#e6ebf4', '#f0f3f9'],
@@ -47,7 +47,9 @@ const gridLines: Readonly<Record<PlayPalette, readonly [colour: string, fine: nu
   dark: ['127,212,255', 0.05, 0.1],
 };
 
-/** How strongly the sun and the moon are painted on a bright sky, and on a deep one. A weak sun there would be grey. */
+/**
+ * The opacity of the sun and the moon, on a bright sky and on a dark one. On a dark sky, a fainter sun would look grey.
+ */
 const strengths = { sun: [0.7, 0.9], moon: [0.45, 0.6] } as const;
 
 const starCount = 45;
@@ -64,7 +66,7 @@ function blend(from: string, to: string, share: number): string {
   return `rgb(${start.map((channel, at) => Math.round(channel + ((end[at] ?? 0) - channel) * share))})`;
 }
 
-/** The colours of the sky at a time of day, in hours: at its top and at its foot. */
+/** The colours at the top and at the bottom of the sky. `hours` is the time of day. */
 export function skyColours(palette: PlayPalette, hours: number): [top: string, foot: string] {
   const last = keyHours.findLastIndex(([hour]) => hour <= hours);
   const [from, phase] = keyHours[last] ?? midnight;
@@ -74,7 +76,7 @@ export function skyColours(palette: PlayPalette, hours: number): [top: string, f
   return [blend(sky[0], nextSky[0], share), blend(sky[1], nextSky[1], share)];
 }
 
-/** The sun or the moon at a time of day: how far along the sky and how far down it, as shares, and its colour. */
+/** The sun or the moon at a time of day in hours: its position as shares of the width and height, and its colour. */
 export function skyLight(hours: number): { isDay: boolean; x: number; y: number; colour: string } {
   const isDay = hours >= sunrise && hours < sunset;
   const way = isDay
@@ -98,7 +100,7 @@ function paintStars(
   for (let star = 0; star < starCount; star++) {
     surface.fillStyle =
       palette === 'light' ? 'rgba(31,79,191,.25)' : `rgba(255,255,255,${0.25 + ((37 * star) % 10) / 30})`;
-    // Multiples of these two numbers spread evenly, without showing a pattern.
+    // Multiples of these two numbers are spread evenly without a visible pattern.
     const [across, down] = [(star * 0.7549) % 1, (star * 0.5698) % 1];
     surface.fillRect(width * across, (height / 2) * down, 1.4, 1.4);
   }
@@ -158,7 +160,7 @@ function paintSky(
   paintGrid(surface, width, height, palette);
 }
 
-/** Fills a scene with the sky as it is now by the clock of the device. */
+/** Fills a scene with the sky for the current time on the device. */
 export function drawSky(
   context: CanvasRenderingContext2D,
   width: number,

@@ -6,7 +6,7 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { type LensSpec, renderLensEditor } from './lens-editor.ts';
 
-/** Opens the editor and draws it anew after every change, as settings do. */
+/** Opens the editor and redraws it after every change, as settings do. */
 function edit(lens: TaskLens, { hideOrder = false, settings = {} as Partial<PlanSettings> } = {}) {
   const store = makeStore({
     settings,
@@ -41,7 +41,7 @@ function pick(name: string, value: string): void {
   found.dispatchEvent(new Event('change'));
 }
 
-test('chips narrow a lens and say what is left; the last one taken off leaves nothing behind', () => {
+test('chips narrow a lens, the sentence describes it, and removing the last chip removes the facet', () => {
   const open = edit({});
   expect(open.text()).toMatch(/^Everything open2 tasks/);
   expect(buttonsNamed('Clear every filter')).toEqual([]);
@@ -60,14 +60,14 @@ test('chips narrow a lens and say what is left; the last one taken off leaves no
   expect(open.spec.lens).toEqual({});
 });
 
-test('the boards chosen go by their kind, and those that are gone leave with the next press', () => {
+test('chosen boards are stored by their kind, and boards that were deleted are removed at the next change', () => {
   const open = edit({ lists: ['l-old'] });
   press('Sail');
   press('Inbox');
   expect(open.spec.lens).toEqual({ goals: ['g-sail'], lists: ['l-inbox'] });
 });
 
-test('a range of days is open at the end that is not given', () => {
+test('a range of days without a start or an end is open there', () => {
   const open = edit({ due: 'today' });
   pick('Date', 'range');
   pick('From', '2025-06-01');
@@ -76,7 +76,7 @@ test('a range of days is open at the end that is not given', () => {
   expect(open.spec.lens).toEqual({});
 });
 
-test('flags go round, and older facets can only be left', () => {
+test('flags go through three states, and older facets can only be removed', () => {
   const open = edit({ contexts: ['work'] });
   press('Repeatingeither');
   press('Repeatingyes');
@@ -87,7 +87,7 @@ test('flags go round, and older facets can only be left', () => {
   expect(open.text()).not.toContain('Where');
 });
 
-test('impact is offered only while the plan uses it, and the order only where there is one', () => {
+test('impact is offered only while the plan uses it, and the order only if it isn’t hidden', () => {
   expect(edit({}).text()).toMatch(/Impact.*Sort by.*Impact/);
   expect(edit({}, { settings: { impactOn: false } }).text()).not.toContain('Impact');
   expect(edit({}, { hideOrder: true }).text()).not.toContain('Sort by');

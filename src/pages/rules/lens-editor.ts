@@ -15,19 +15,19 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 
-/** A lens with the order of what it lets through. */
+/** A lens, and how the matching tasks are grouped and sorted. */
 export interface LensSpec {
   lens: TaskLens;
   group?: string | undefined;
   sort?: string | undefined;
 }
 
-/** What the editor of a lens shows, and who takes what was changed. */
+/** What the editor of a lens works on. */
 export interface LensEditorOptions {
   store: PlanStore;
   spec: LensSpec;
   onChange: (spec: LensSpec) => void;
-  /** Leaves out how the tasks are grouped and sorted. */
+  /** Hides the settings for grouping and sorting. */
   hideOrder?: boolean;
 }
 
@@ -36,7 +36,7 @@ interface Choice {
   label: string;
 }
 
-/** The facets that hold a list of ids. */
+/** The facets whose value is a list of ids. */
 type ListFacet = {
   [Facet in FilterFacet]: TaskLens[Facet] extends string[] | undefined ? Facet : never;
 }[FilterFacet];
@@ -45,7 +45,7 @@ interface ChipsRow {
   facet: ListFacet;
   label: string;
   choices: (plan: PlanDocument) => readonly Choice[];
-  /** Can be taken out of a lens that has it, not put into one. */
+  /** An old facet can be removed from a lens, but no longer added. */
   isOlder?: boolean;
 }
 
@@ -151,17 +151,17 @@ const flags = [
   { facet: 'fromCoach', label: 'From Assistant' },
 ] as const;
 
-/** A lens being edited, and what hands on a changed one. */
+/** A lens that is being edited. */
 interface LensEdit {
   plan: PlanDocument;
   lens: TaskLens;
-  /** Undefined takes a facet out. */
+  /** Changes facets. Undefined removes a facet. */
   change: (changes: Changes<TaskLens>) => void;
 }
 
 const orNone = (ids: string[]): string[] | undefined => (ids.length > 0 ? ids : undefined);
 
-/** Turns the test of a row round: it then leaves out what it named. */
+/** The button that inverts a row, so that the lens leaves out what the row names. */
 function notSwitch(facet: FilterFacet, { lens, change }: LensEdit): HTMLElement {
   const { except = [] } = lens;
   const isOn = except.includes(facet);
@@ -280,7 +280,7 @@ function wordsRow(edit: LensEdit): HTMLElement {
   );
 }
 
-/** Says what the lens lets through, and how much that is now. */
+/** Describes the lens in words, and says how many tasks match it now. */
 function summary({ plan, lens }: LensEdit): Child[] {
   const count = plan.tasks.filter(taskFilterTest(plan, lens)).length;
   return [
@@ -297,7 +297,7 @@ function summary({ plan, lens }: LensEdit): Child[] {
   ];
 }
 
-/** How what passes is grouped and sorted. */
+/** The settings for how matching tasks are grouped and sorted. */
 function orderRows(
   { plan }: LensEdit,
   { group = 'none', sort = 'manual' }: LensSpec,
@@ -314,7 +314,9 @@ function orderRows(
   ];
 }
 
-/** Edits a lens by chips; it is drawn from the lens it is given and keeps nothing of its own. */
+/**
+ * Edits a lens by chips. The editor has no state of its own: after a change it must be drawn again from the new lens.
+ */
 export function renderLensEditor({ store, spec, onChange, hideOrder }: LensEditorOptions): HTMLElement {
   const edit: LensEdit = {
     plan: store.data,

@@ -7,7 +7,7 @@ import { renderNestedRulesEditor } from './nested-rules-editor.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a condition changes its field, its comparison and its value, whatever was drawn before', () => {
+test('the field, comparison and value of a condition can be changed one after the other, without a redraw in between', () => {
   let rules: RuleGroup = { id: 'a', match: 'all', rules: [] };
   const onChange = (next: RuleGroup) => {
     rules = next;
@@ -32,7 +32,7 @@ test('a condition changes its field, its comparison and its value, whatever was 
   const words = field('Title');
   words.value = 'call';
   words.dispatchEvent(new Event('change'));
-  // The menu was drawn before the words were typed.
+  // This menu was drawn before the text was entered.
   pick('Title: how it is compared', 'hasNot');
   expect(condition()).toMatchObject({ op: 'hasNot', value: 'call' });
   expect(says()).toBe('title does not contain “call”');
@@ -41,7 +41,7 @@ test('a condition changes its field, its comparison and its value, whatever was 
   expect(rules.rules).toEqual([]);
 });
 
-test('three groups deep there is still room for words on a phone', () => {
+test('on a phone, a condition inside three groups still has room for its text', () => {
   const group = (id: string, ...rules: RuleGroup['rules']): RuleGroup => ({ id, match: 'any', rules });
   const condition: RuleCondition = { id: 'd', field: 'board', op: 'is', value: [] };
   const editor = renderNestedRulesEditor({
@@ -55,7 +55,7 @@ test('three groups deep there is still room for words on a phone', () => {
   expect(editor.querySelector('.rule-cond')?.clientWidth).toBeGreaterThan(200);
 });
 
-test('a long box of choices stays where it was scrolled to', () => {
+test('a long list of choices keeps its scroll position', () => {
   const condition: RuleCondition = { id: 'c', field: 'board', op: 'is', value: [] };
   const lists = Array.from({ length: 60 }, (_, at) => makeList(`List number ${at}`));
   const rules: RuleGroup = { id: 'a', match: 'all', rules: [condition] };

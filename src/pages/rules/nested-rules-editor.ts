@@ -14,19 +14,18 @@ import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 
-/** What is edited, and for what. */
 export interface NestedRulesOptions {
   data: PlanDocument;
   rules: RuleGroup;
-  /** The kinds of items whose fields are offered; tasks when there are none. */
+  /** The kinds of items whose fields are offered. If empty, those of tasks are. */
   kinds: readonly FeedKind[];
-  /** How deep groups can be put into groups, the outermost being the first. */
+  /** How deeply groups can be nested, counting the outermost one. */
   maxDepth?: number;
-  /** Given the rules after every change. */
+  /** Called with the rules after every change. */
   onChange: (rules: RuleGroup) => void;
 }
 
-/** The editor at work: its nodes are changed in place, then `changed` tells it. */
+/** The state of an editor. Its rules are changed in place, and then `changed` is called. */
 interface Editing {
   plan: PlanDocument;
   fields: readonly RuleField[];
@@ -34,7 +33,7 @@ interface Editing {
   changed: () => void;
 }
 
-/** The days that a rule can name, as the editor offers them. */
+/** The days that a rule can refer to. */
 const ruleDateChoices = [
   'view',
   'today',
@@ -69,7 +68,7 @@ const hintText = (text: string) => makeSpan('rule-hint', text);
 
 type ValueEditor = (editing: Editing, field: RuleField, condition: RuleCondition) => Child;
 
-/** What the value of a condition is chosen with, by the kind of its field. */
+/** The control for the value of a condition, by the kind of its field. */
 const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
   bool: () => null,
   set({ plan, changed }, field, condition) {
@@ -114,7 +113,7 @@ const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
   date({ changed }, { label }, condition) {
     if (condition.op === 'dated' || condition.op === 'undated') return null;
     const value = String(condition.value ?? '');
-    // What is shown as chosen is chosen.
+    // The first choice would look chosen although nothing is, so an empty one is added before it.
     const choices = value ? ruleDateChoices : [{ id: '', label: 'Pick a day' }, ...ruleDateChoices];
     return buildRuleSelect(label, choices, value, (picked) => {
       condition.value = picked;
@@ -229,7 +228,7 @@ function renderRuleGroupEditor(
   return element;
 }
 
-/** Edits a tree of rules: groups that hold when all or any of their rules do, and conditions on fields. */
+/** Edits a tree of rules. Its groups require all or any of their rules, and its conditions compare fields. */
 export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElement {
   const { data: plan, kinds, maxDepth = maxRuleDepth, onChange } = options;
   const rules = structuredClone(options.rules);
@@ -243,7 +242,7 @@ export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElemen
       onChange(structuredClone(rules));
     },
   };
-  // Parts for themselves: the words follow while somebody is still in a field of the rules.
+  // Two parts that are redrawn separately. The description is updated even while a field of the rules has the focus.
   return followedDiv('rules-editor', () => [
     part('words', () => {
       noteRead(changes);

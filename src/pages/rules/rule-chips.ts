@@ -1,7 +1,7 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 
-/** Choices as small buttons, of which any number can be on; a press hands on the picked ids as they then are. */
+/** Buttons for a choice of any number of options. `onPick` is called with all chosen ids after each press. */
 export function ruleChips(
   choices: readonly { id: string; label: string }[],
   picked: readonly string[],
@@ -12,7 +12,7 @@ export function ruleChips(
     const at = boxes().indexOf(box);
     const { scrollTop } = box;
     onPick(ids);
-    // Of many choices the next one is looked for where the last one was.
+    // After a redraw, a long list keeps its scroll position, so that the person finds the next option nearby.
     drawNow();
     boxes()[at]?.scrollTo(0, scrollTop);
   };

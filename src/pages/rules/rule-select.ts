@@ -1,6 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 
-/** A menu of choices by id, under a name for those who can't see what it stands beside. */
+/** A menu of options. The name is for screen readers. */
 export function buildRuleSelect(
   name: string,
   options: readonly { id: string; label: string }[],

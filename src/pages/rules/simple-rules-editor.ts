@@ -15,7 +15,7 @@ import { buildRuleSelect } from './rule-select.ts';
 
 type Boxes = SimpleRule[][];
 
-/** What an edit of one box needs: the box as it is, and what takes the box as it shall be. */
+/** What is needed to edit a box of rules. */
 interface BoxEdit {
   box: readonly SimpleRule[];
   plan: PlanDocument;
@@ -60,7 +60,7 @@ function ruleRow(rule: SimpleRule, at: number, { box, plan, fields, change }: Bo
     ),
     choices.length > 0 &&
       ruleChips(choices, rule.picks, (picks) => {
-        // A task without any impact level does not exist, so such a rule could never be met.
+        // Every task has an impact level, so a rule without any level could never match.
         if (picks.length || rule.field !== 'impact') replace({ picks });
       }),
   );
@@ -77,8 +77,8 @@ function renderBox(edit: BoxEdit): HTMLElement {
 }
 
 /**
- * Edits the rules of a column as boxes of short rules: a task must meet all rules of one box. Every change is handed
- * on without the boxes that it has emptied, and nothing is kept here.
+ * Edits the rules of a column as boxes of short rules. A task must match all rules of at least one box. `onChange` is
+ * called after each change, without empty boxes. The editor has no state of its own.
  */
 export function renderSimpleRulesEditor(
   rules: readonly (readonly SimpleRule[])[],

@@ -2,16 +2,16 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import type { ScheduleSettings } from '#plan/calendar/schedule.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A schedule while it is drawn. */
+/** A schedule that is being drawn. */
 export interface DrawnSchedule {
   readonly store: PlanStore;
   readonly blockId: string;
   readonly settings: ScheduleSettings;
-  /** The day around which it shows its days. */
+  /** The day that determines which days are shown. */
   readonly anchor: DayKey;
   readonly days: readonly DayKey[];
-  /** The place whose choice of lists counts. */
+  /** The place whose own choice of lists applies. */
   readonly place: string;
-  /** The open page whose choice of calendars counts. */
+  /** The open page whose own choice of calendars applies. */
   readonly view: string | undefined;
 }

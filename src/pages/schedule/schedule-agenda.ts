@@ -12,7 +12,7 @@ import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts'
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 
-/** Lets tasks be dropped on a day: they keep their time. */
+/** Lets tasks be dropped on a day. They keep their time. */
 export function bindDayDrop(
   element: HTMLElement,
   { store }: Pick<DrawnSchedule, 'store'>,
@@ -24,7 +24,7 @@ export function bindDayDrop(
   });
 }
 
-/** The classes that say how something of a schedule stands. */
+/** The classes for the kind and state of an item in a schedule. */
 export function scheduleItemClass(
   className: string,
   { kind, done, missed }: Pick<ScheduleItem, 'kind' | 'done' | 'missed'>,
@@ -62,7 +62,7 @@ function agendaRow(schedule: DrawnSchedule, item: ScheduleItem, day: DayKey): HT
   return row;
 }
 
-/** The days of a schedule as a list of what they hold, as far as its limit goes. */
+/** The days of a schedule as a list of their items, up to its limit. */
 export function renderScheduleAgenda(schedule: DrawnSchedule): HTMLElement {
   const { store, settings, days } = schedule;
   let room = settings.limit;

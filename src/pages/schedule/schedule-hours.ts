@@ -8,14 +8,14 @@ import { textScale } from '#foundation/ui/text-scale.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 
 const leastRow = 38;
-/** A finger needs more room. */
+/** In pixels. On phones an hour is higher, to leave room for a finger. */
 const phoneRow = 46;
 const tallestRow = 96;
 
-// How high an hour is drawn in each schedule, by the id of its block, so that its hours fill the room that it has.
+// The height of an hour in each schedule, by the id of its block. It is chosen so that the hours fill the block.
 const scheduleRowHeights = new RememberedMap<string, number>();
 
-/** The height of an hour with which a grid fills its box, to half a pixel. */
+/** The height of an hour with which a grid fills its box, in steps of half a pixel. */
 function fittingRow(box: HTMLElement, grid: HTMLElement): number {
   const hours = grid.querySelector('.tg-hours');
   if (!hours) return leastRow;
@@ -25,7 +25,10 @@ function fittingRow(box: HTMLElement, grid: HTMLElement): number {
   return Math.min(tallestRow, Math.max(leastRow, Math.floor(row * 2) / 2));
 }
 
-/** Tells the height of an hour that fits whenever the grid or its box gets another size. A phone scrolls the page instead. */
+/**
+ * Calls `onFit` with the matching height of an hour whenever the grid or its box is resized. Not on phones, which
+ * scroll the page instead.
+ */
 function followFit(box: HTMLElement, grid: HTMLElement, onFit: (row: number) => void): void {
   const observer = new ResizeObserver(() => {
     if (!grid.isConnected) observer.disconnect();
@@ -35,7 +38,7 @@ function followFit(box: HTMLElement, grid: HTMLElement, onFit: (row: number) => 
   observer.observe(grid);
 }
 
-/** The days of a schedule side by side, with their hours. */
+/** The days of a schedule side by side, each with its hours. */
 export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
   const { store, blockId, settings, days, place } = schedule;
   const { startHour, endHour, sources, withTasks, withHabits } = settings;

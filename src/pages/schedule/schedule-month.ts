@@ -9,13 +9,13 @@ import type { PlanStore } from '#store/plan-store.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 import { bindDayDrop, scheduleItemClass } from './schedule-agenda.ts';
 
-/** How many things the cell of a day names; it counts the others. */
+/** How many items the cell of a day shows. The others are only counted. */
 const mostChips = 3;
 
 interface MonthCell {
   readonly day: DayKey;
   readonly isToday: boolean;
-  /** It belongs to the month before or after. */
+  /** Whether the day belongs to the previous or next month. */
   readonly isOutside: boolean;
   readonly chips: readonly ScheduleItem[];
   readonly more: number;
@@ -52,7 +52,7 @@ const renderCell = kept(
   },
 );
 
-/** The month of a schedule: a cell for each day with the first things that it holds. */
+/** The month of a schedule, with a cell for each day that shows its first items. */
 export function renderScheduleMonth(schedule: DrawnSchedule): HTMLElement {
   const { store, settings, anchor, days, place, view } = schedule;
   const columns = settings.weekends ? 7 : 5;

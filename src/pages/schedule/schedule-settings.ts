@@ -29,7 +29,7 @@ function hoursRow({ block, write }: BlockSettingsContext): HTMLElement {
   const { startHour, endHour } = normalizeScheduleConfig(block.config);
   const hoursTo = (last: number) =>
     Array.from({ length: last + 1 }, (_, hour) => ({ id: String(hour), label: clockTextOfHours(hour) }));
-  // The midnight after the day comes of a late first hour; it is offered while it holds.
+  // Hour 24, the midnight at the end of the day, results from a late first hour. It is only offered while it is chosen.
   const pick = (name: string, hour: number, key: string) =>
     selectControl(name, String(hour), hoursTo(Math.max(23, hour)), (id) => write({ [key]: Number(id) }));
   return settingsRow(
@@ -58,7 +58,7 @@ function calendarsRow({ store, block, write }: BlockSettingsContext): HTMLElemen
   );
 }
 
-/** What a schedule shows, and how. */
+/** The settings for what a schedule shows, and how. */
 export function scheduleSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { block, write } = context;
   const settings = normalizeScheduleConfig(block.config);

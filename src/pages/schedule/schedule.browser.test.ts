@@ -42,7 +42,7 @@ function openSchedule(
 const textsOf = (selector: string, root: ParentNode) =>
   [...root.querySelectorAll(selector)].map(({ textContent }) => textContent);
 
-test('a schedule can be stepped through time, and begins anew when its page is left', () => {
+test('a schedule can be moved through time, and starts again at today when its page is left', () => {
   const tasks = [wednesday, thursday].map((day) => taskOn(day));
   const open = openSchedule({ range: 'day' }, { tasks });
   const shown = () => open.page.querySelector('.agenda')?.lastElementChild?.textContent;
@@ -59,7 +59,7 @@ test('a schedule can be stepped through time, and begins anew when its page is l
   expect(shown()).toContain(wednesday);
 });
 
-test('on a page about next week the way back leads to today all the same', () => {
+test('on a page about next week, the button for today still leads to today', () => {
   const open = openSchedule(
     { range: 'view' },
     { tasks: [taskOn(wednesday), taskOn(nextMonday)] },
@@ -70,7 +70,7 @@ test('on a page about next week the way back leads to today all the same', () =>
   expect(textsOf('.agenda-title', open.page)).toEqual([wednesday]);
 });
 
-test('a list ends at its limit, over all days, and a task that is dropped on a day keeps its time', () => {
+test('a list ends at its limit across all days, and a task that is dropped on a day keeps its time', () => {
   const tasks = [
     taskOn(tuesday, 'One'),
     taskOn(wednesday, 'Two', '09:00'),
@@ -89,14 +89,14 @@ test('a list ends at its limit, over all days, and a task that is dropped on a d
   expect(textsOf('.agenda-title', open.page)).toEqual(['One', 'Call', 'Two']);
 });
 
-test('a habit is marked for the day on which it stands', () => {
+test('a habit is marked for the day under which it is shown', () => {
   const open = openSchedule({ range: 'week', withHabits: true }, { habits: [makeHabit('Run')] });
   buttonsNamed('Run — missed. Press to mark it done.', open.page)[0]?.click();
   expect(open.store.data.habitEntries).toMatchObject([{ date: '2026-03-02', state: 'done' }]);
   expect(buttonsNamed('Run — marked for this day.', open.page)).toHaveLength(1);
 });
 
-test.each(['week', 'month'])('what a %s shows opens when it is pressed', (range) => {
+test.each(['week', 'month'])('items of a %s open when they are pressed', (range) => {
   const opened: string[] = [];
   registerOpeners({
     openTaskWindow: (_, id) => opened.push(id),
@@ -120,14 +120,14 @@ test.each(['week', 'month'])('what a %s shows opens when it is pressed', (range)
   expect(opened).toEqual(['t-call', 'hb-run', 'ev-lunch']);
 });
 
-test('a month has a cell for each day, which names three things and counts the others', () => {
+test('a month has a cell for each day, which shows three items and counts the others', () => {
   const tasks = ['A', 'B', 'C', 'D', 'E'].map((title) => taskOn(wednesday, title));
   const open = openSchedule({ range: 'month', weekends: false }, { tasks });
   expect(textsOf('.agenda-month-head', open.page)).toEqual(['Mon', 'Tue', 'Wed', 'Thu', 'Fri']);
   expect(textsOf('.is-today', open.page)).toEqual(['4ABC+2']);
 });
 
-test('the hours of a grid fill the height of their block, and scroll where that is too low for them', async () => {
+test('the hours of a grid fill the height of their block, and scroll if the block is too low', async () => {
   const config = { range: 'day', shape: 'grid', startHour: 8, endHour: 18 };
   const open = (height: number) => {
     const { page } = openPage(makeLayout([makeRow([[schedule(config, { height })]])]));
@@ -145,7 +145,7 @@ test('the hours of a grid fill the height of their block, and scroll where that 
   expect(low.hidden()).toBeGreaterThan(100);
 });
 
-test('hours that were left open in the evening begin anew the next morning', async () => {
+test('hours that were left open in the evening scroll to the new morning the next day', async () => {
   setClock('2026-03-04T17:30:00Z');
   const config = { range: 'day', shape: 'grid', startHour: 8, endHour: 18 };
   const open = openPage(makeLayout([makeRow([[schedule(config, { height: 300 })]])]));

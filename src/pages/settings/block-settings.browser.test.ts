@@ -19,7 +19,7 @@ afterEach(() => {
 
 type Opened = OpenPage & { block(): Block | undefined };
 
-/** Opens the settings of a block on a view that holds it, or of one inside it. */
+/** Opens the settings of a block on a new view. With `id`, opens those of a block nested in it. */
 function openSettings(block: Block, fields: Partial<Dashboard> = {}, id = block.id): Opened {
   const layout = makeLayout([makeRow([[block]])], fields);
   const open = openPage(layout, {
@@ -36,7 +36,7 @@ function openSettings(block: Block, fields: Partial<Dashboard> = {}, id = block.
 const change = (name: string, value: string) => write(name, value).dispatchEvent(new Event('change'));
 const offered = (name: string) => [...field<HTMLSelectElement>(name).options].map(({ text }) => text);
 
-test('a name is stored as it is typed, and an empty one gives back the usual name', () => {
+test('a name is stored as it is typed, and clearing it brings back the default name', () => {
   const open = openSettings(makeBlock('text', { title: 'Old', config: { body: 'Words' } }));
   change('Name', '  Reminder ');
   expect(open.block()?.title).toBe('Reminder');
@@ -47,7 +47,7 @@ test('a name is stored as it is typed, and an empty one gives back the usual nam
   expect(open.block()).toMatchObject({ title: '', config: { body: 'Words', showName: true } });
 });
 
-test('words show beside their editor as they are written, and closing the window makes them one step', async () => {
+test('text shows in the preview while it is written, and closing the window makes it one step to undo', async () => {
   const open = openSettings(makeBlock('text', { config: { body: 'Old' } }));
   const editor = document.querySelector<HTMLElement>('.sw [contenteditable]');
   editor?.focus();
@@ -63,7 +63,7 @@ test('words show beside their editor as they are written, and closing the window
   expect(open.block()?.config.body).toBe('Old');
 });
 
-test('a block is set for each screen, and always shows on one', () => {
+test('visibility is set for each kind of screen, and a block always shows on one', () => {
   const open = openSettings(makeBlock('text', { config: { body: 'Words' } }));
   press('Display');
   const [desktop] = document.querySelectorAll<HTMLSelectElement>('.sw [aria-label="Visibility"]');
@@ -71,11 +71,11 @@ test('a block is set for each screen, and always shows on one', () => {
   desktop.value = 'hidden';
   desktop.dispatchEvent(new Event('change'));
   expect(open.block()).toMatchObject({ show: 'phone' });
-  // The frontmost menu is that of the phone.
+  // Of the two menus with this name, the one for phones is found.
   expect(offered('Visibility')).toEqual(['Visible', 'Collapsed']);
 });
 
-test('a block inside a tab has no visibility of its own, and leaves its tab empty when it is removed', () => {
+test('a block inside a tab has no visibility of its own, and removing it leaves the tab empty', () => {
   const inner = makeBlock('text', { id: 'inner', config: { body: 'Words' } });
   const tabs = makeBlock('tabs', {
     config: { active: 't1', tabs: [{ id: 't1', name: 'One', block: inner }] },
@@ -93,7 +93,7 @@ test('a block inside a tab has no visibility of its own, and leaves its tab empt
   ]);
 });
 
-test('the window closes when its block goes elsewhere, and the page filter is offered where there is one', () => {
+test('the window closes when its block is removed elsewhere, and the page filter is offered only if there is one', () => {
   const open = openSettings(makeBlock('text', { config: { body: 'Words' } }), { lens: { text: 'run' } });
   press('Filters');
   choose('Page filter', 'Ignores');
@@ -105,7 +105,7 @@ test('the window closes when its block goes elsewhere, and the page filter is of
   expect(isSideWindowOpen()).toBe(false);
 });
 
-test('a Feed Box always shows something, pulls from somewhere, and says how many', () => {
+test('a Feed Box keeps at least one kind of item and one source, and its limit stays within range', () => {
   const open = openSettings(
     makeBlock('feed', { config: { feed: { kinds: ['task'], all: true, limit: 50 } } }),
   );
@@ -135,7 +135,7 @@ test('a Feed Box always shows something, pulls from somewhere, and says how many
   expect(open.block()?.config.hide).toEqual([]);
 });
 
-test('a list on a view can be another one, and a list that is gone is told', () => {
+test('a block on a view can show another list, and says so if its list was deleted', () => {
   const open = openSettings(makeBlock('items', { config: { board: 'list:l-gone', slot: 'main' } }));
   expect(offered('Shows')).toEqual(['(gone)', 'Garden', 'Home']);
   choose('Shows', 'Garden');
@@ -167,7 +167,7 @@ test.each([
   expect(open.block()?.config).toMatchObject(stored);
 });
 
-test('progress shown as that of a vision is that of a goal, and a goal can be picked', () => {
+test('progress that was stored for a vision is shown as that of a goal, and a goal can be chosen', () => {
   const open = openSettings(makeBlock('progress', { config: { source: 'vision' } }));
   expect(field<HTMLSelectElement>('Looks at').selectedOptions[0]?.text).toBe('Goal');
   choose('Goal', 'Run');
@@ -177,7 +177,7 @@ test('progress shown as that of a vision is that of a goal, and a goal can be pi
   expect(open.block()?.config.goalId).toBeNull();
 });
 
-test('the filter of a block is set chip by chip, and taken off whole', () => {
+test('the filter of a block is set chip by chip, and can be removed as a whole', () => {
   const open = openSettings(makeBlock('goals'));
   press('Filters');
   choose('Filter', 'Yes');
@@ -189,7 +189,7 @@ test('the filter of a block is set chip by chip, and taken off whole', () => {
   expect(buttonsNamed('Done')).toHaveLength(0);
 });
 
-test('a list says what it holds and how long its done tasks stay, and offers nothing that it can’t hold', () => {
+test('the settings of a list say what it holds and how long done tasks stay, and leave out what it can’t hold', () => {
   const open = openSettings(makeBlock('items', { config: { board: 'list:l-home', done: 'hide' } }));
   const chosen = (name: string) => field<HTMLSelectElement>(name).selectedOptions[0]?.text;
   expect(chosen('Habits')).toBe('Yes');

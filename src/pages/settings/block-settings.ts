@@ -54,7 +54,7 @@ function visibilityRow({ store, layout, block }: BlockSettingsContext, screen: S
   });
 }
 
-/** What each screen shows of the block. One inside tabs shows with its tab. */
+/** The settings for each kind of screen. A block inside tabs has no visibility of its own. */
 function screenRows(context: BlockSettingsContext): Child {
   const { layout, block, write } = context;
   const isInColumn = locateBlock(layout, block.id) !== undefined;
@@ -89,7 +89,7 @@ function paneOf(id: string, label: string, ...rows: Child[]): SidePane {
   return { id, label, body: [...flat.children].filter((row) => row instanceof HTMLElement) };
 }
 
-/** The settings of a block, by what they are about. */
+/** The panes of a block's settings. */
 function blockSettingsPanes(context: BlockSettingsContext): SidePane[] {
   const { block, write } = context;
   const kind = blockKind(block.kind);
@@ -116,7 +116,7 @@ function blockSettingsPanes(context: BlockSettingsContext): SidePane[] {
   ];
 }
 
-/** Takes a block off its page; the tab that held one stays, empty. */
+/** Removes a block from its page. If it was in a tab, the tab stays and is empty. */
 function removeBlock(layout: Dashboard, blockId: string): void {
   if (locateBlock(layout, blockId)) {
     removeLayoutBlock(layout, blockId);
@@ -147,16 +147,16 @@ function removePane(remove: () => void): SidePane {
   };
 }
 
-/** The block as its page shows it, however the page is being arranged. */
+/** The block as its page shows it, even while the page is being arranged. */
 function previewOf(page: DrawnPage, block: Block | undefined): HTMLElement {
   const frame = block && drawPreview(() => renderBlockFrame(page, block));
   const preview = makeDiv('set-preview', frame ?? makeDiv('dash-quiet', 'Nothing to show right now.'));
-  // To be looked at: what can be done in the block is done on its page.
+  // The preview is only for looking at.
   preview.inert = true;
   return preview;
 }
 
-/** Opens the settings of a block, also of one inside tabs; at one of their panes, where one is named. */
+/** Opens the settings of a block, which can also be inside tabs. With `pane`, opens them at that pane. */
 export function openBlockSettings(
   store: PlanStore,
   layout: Dashboard,
@@ -206,6 +206,6 @@ export function openBlockSettings(
       };
     },
   });
-  // They come last, and are what somebody has come for.
+  // The filters are at the end of their pane, but they are what the person wants to see.
   if (pane === 'filters') document.querySelector('.sw .rules-editor')?.scrollIntoView({ block: 'nearest' });
 }

@@ -23,7 +23,7 @@ const noteLooks: readonly { key: string; label: string; choices: readonly Displa
     { key: 'font', label: 'Font', choices: textFonts, usual: 'app' },
   ];
 
-/** What the cards in a box show and how they look, for each kind of thing that the box can hold. */
+/** The settings for what cards in a block show and how they look, for each kind of item that the block can hold. */
 export function cardFieldsPane(context: BlockSettingsContext, kinds: readonly string[]): HTMLElement[] {
   const { store, block, write } = context;
   const { hide, noteLook } = block.config;

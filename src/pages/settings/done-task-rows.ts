@@ -7,7 +7,7 @@ import {
   completedShowMode,
 } from '#plan/tasks/completed-display.ts';
 
-/** Whether a block shows done tasks, and how long. */
+/** The settings for whether a block shows done tasks, and for how long. */
 export function doneTasksFields({
   block,
   write,

@@ -3,7 +3,7 @@ import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import { renderLensEditor } from '#pages/rules/lens-editor.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 
-/** Whether a block shows only what a filter lets through, and that filter. */
+/** The switch for the filter of a block, and below it the filter itself. */
 export function lensRows({ store, block, write }: BlockSettingsContext): HTMLElement[] {
   const lens = block.config.lens as TaskLens | undefined;
   const filter = switchRow({

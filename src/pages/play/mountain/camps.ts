@@ -23,7 +23,7 @@ const overlap = (a: Box, b: Box) =>
   a.top < b.top + b.height &&
   b.top < a.top + a.height;
 
-/** Where labels stand so far; each takes a free place beside what it names, or is left out. */
+/** Places labels so that they don't overlap. A label that finds no free place is left out. */
 class Labels {
   readonly #surface: Surface;
   readonly #colours: MountainColours;
@@ -40,7 +40,10 @@ class Labels {
     this.#taken.push(box);
   }
 
-  /** Writes a label so far to the left or to the right of a place, on the first side that has room for it. */
+  /**
+   * Writes a label beside a place. `sides` are its possible distances, to the left if negative, and the first free one
+   * is taken.
+   */
   write(text: string, { x, y }: Place, sides: readonly number[]): void {
     const { scale, width: sceneWidth } = this.#layout;
     const shown = text.length > longestLabel ? `${cutText(text, longestLabel - 1)}…` : text;
@@ -95,14 +98,14 @@ function paintTent(
   surface.stroke();
 }
 
-/** Where a camp stands: beside the way, so that the climber can rest next to it. */
+/** The position of a camp: beside the path, so that the climber can rest next to it. */
 export function campPlace(layout: MountainLayout, { s }: ClimbCamp): Place & { side: 1 | -1 } {
   const { x, y } = layout.step(s);
   const side = x < layout.place([463, 0]).x ? -1 : 1;
   return { x: x + side * 13 * layout.scale, y, side };
 }
 
-/** Paints the camps, and what they, the foot and the summit are called. */
+/** Paints the camps, and the labels of the camps, the foot and the summit. */
 export function paintCamps(
   surface: Surface,
   colours: MountainColours,
@@ -125,7 +128,7 @@ export function paintCamps(
   labels.write(climb.summit, { x: flag.x, y: flag.y - 40 * scale }, [32, -32]);
   const foot = layout.step(0);
   labels.write(climb.base, { x: foot.x, y: foot.y + 6 }, [-16, 16]);
-  // Where there is no room for all of them, what comes next is told.
+  // The next camp gets its label first, in case there isn't room for all of them.
   const isNext = ({ camp }: { camp: ClimbCamp }) => !camp.reached;
   const next = tents.find(isNext);
   for (const tent of next ? [next, ...tents.filter((each) => each !== next)] : tents) {

@@ -1,6 +1,5 @@
 import type { MountainColours } from './mountain-colours.ts';
 
-/** What the climber is doing. */
 export type ClimberPose = 'standing' | 'walking' | 'cheering';
 
 const stride = 110;
@@ -15,8 +14,8 @@ function motionOf(pose: ClimberPose, time: number): { hop: number; swing: number
 }
 
 /**
- * Draws the climber with the feet at a place; `time` moves the limbs, and nothing moves at 0. The figure is 28 wide and
- * 44 high, its feet at the middle of the lower edge.
+ * Draws the climber with the feet at a position. `time` moves the limbs, and at 0 they are still. The figure is 28 wide
+ * and 44 high, and its feet are at the middle of the lower edge.
  */
 export function drawClimber(
   context: CanvasRenderingContext2D,

@@ -1,26 +1,26 @@
 import type { PlayPalette } from '#pages/play/palette.ts';
 
-/** What a mountain is painted with. */
+/** The colours of a mountain. */
 export interface MountainColours {
   ridges: readonly [left: string, right: string];
   face: string;
   shadedFace: string;
   snow: string;
-  /** The line along the tops, which sets them off from the sky. */
+  /** The bright line along the ridges, which separates them from the sky. */
   crest: string;
-  /** What lies over rock that the light reaches, and over rock that it does not. */
+  /** Semi-transparent colours that brighten and darken parts of the rock. */
   light: string;
   shade: string;
-  /** The air between the mountain and the ridges behind it, as red, green and blue. */
+  /** The colour of the haze between the mountain and the ridges behind it, as "red,green,blue". */
   haze: string;
   meadow: string;
   trees: string;
-  /** The way up, camps that are still ahead, and the flag until the summit is reached. */
+  /** The path, the camps ahead, and the flag until the summit is reached. */
   path: string;
-  /** The climber's lines, and the pole of the flag. */
+  /** The lines of the climber, and the pole of the flag. */
   figure: string;
   head: string;
-  /** The climber's pack, camps that are reached, and the flag once the summit is. */
+  /** The climber's backpack, the camps that were reached, and the flag once the summit is reached. */
   warm: string;
   label: string;
   pill: string;

@@ -18,7 +18,7 @@ export function throwConfetti(state: MountainState, flag: { x: number; y: number
   }
 }
 
-/** Lets the confetti fly on and draws it; what has come to the ground is gone. */
+/** Moves the confetti on and draws it. Pieces that have reached the ground are removed. */
 export function drawConfetti(
   context: CanvasRenderingContext2D,
   state: MountainState,

@@ -1,7 +1,7 @@
-/** A place in the space in which the mountain is laid out, 926 wide and 524 high. */
+/** A point in the coordinates in which the mountain is designed, 926 wide and 524 high. */
 export type Point = readonly [x: number, y: number];
 
-/** The way from the foot to the summit. */
+/** The path from the foot to the summit. */
 export const mountainPath: readonly Point[] = [
   [150, 486],
   [680, 446],
@@ -17,24 +17,27 @@ export const mountainPath: readonly Point[] = [
 ];
 
 const space = { width: 926, summit: 64, foot: 486, pathMiddle: 415, pathWidth: 530 };
-/** What stays free beside the way; below its foot, where the controls lie; and above the summit, where the climber cheers. */
+/**
+ * Free space in pixels: beside the path, below its foot for the controls, and above the summit for the cheering
+ * climber.
+ */
 const margin = { side: 28, foot: 60, summit: 58 };
-/** How much more the mountain may be stretched in height than in width. */
+/** How much more the mountain can be stretched in height than in width. */
 const steepest = 1.6;
-/** The scene for which tents, labels and the climber have their own sizes. */
+/** The size of a scene in which tents, labels and the climber are drawn at their own sizes. */
 const usual = { width: 400, height: 380 };
 
-/** Where something stands in a scene. */
+/** A position in a scene, in pixels. */
 export interface Place {
   x: number;
   y: number;
 }
 
-/** A place on the way up. */
+/** A position on the path. */
 export interface Step extends Place {
-  /** Which way it leads there: 1 to the right, -1 to the left. */
+  /** The direction in which the path leads there: 1 to the right, -1 to the left. */
   facing: 1 | -1;
-  /** How many corners of the way lie behind it, the foot among them. */
+  /** The number of corners of the path below this position, including the foot. */
   corners: number;
 }
 
@@ -42,10 +45,10 @@ export interface Step extends Place {
 export interface MountainLayout {
   readonly width: number;
   readonly height: number;
-  /** How much larger or smaller than usual the things on it are drawn. */
+  /** The factor by which tents, labels and the climber are enlarged. */
   readonly scale: number;
   place(point: Point): Place;
-  /** The place on the way after a share of it. */
+  /** The position on the path after a share of its length, from 0 to 1. */
   step(share: number): Step;
 }
 
@@ -53,15 +56,15 @@ const lengthTo = (index: number) => {
   const [[fromX, fromY] = [0, 0], [toX, toY] = [0, 0]] = mountainPath.slice(index - 1, index + 1);
   return Math.hypot(toX - fromX, toY - fromY);
 };
-/** How long the way is up to each of its corners. */
+/** The length of the path up to each of its corners. */
 const distances = [0];
 for (let corner = 1; corner < mountainPath.length; corner++) {
   distances.push((distances.at(-1) ?? 0) + lengthTo(corner));
 }
 
 /**
- * Fits the mountain into a scene. A narrow one shows less of what lies beside the way, and a high one more of the sky:
- * stretched to fill them, the mountain would become a spike.
+ * Fits the mountain into a scene. A narrow scene shows less of the landscape beside the path, and a high one more of
+ * the sky. If the mountain were stretched to fill them, it would become a spike.
  */
 export function layOutMountain(width: number, height: number): MountainLayout {
   const scale = Math.min(1.5, Math.max(0.7, Math.min(width / usual.width, height / usual.height)));

@@ -31,7 +31,7 @@ function openMountain(goals: Goal[], config = {}) {
   return { ...open, words, state, setTo };
 }
 
-test('the climber walks to where the goal has come, and a reached goal is celebrated once', async () => {
+test('the climber walks as far as the goal has come, and a reached goal is celebrated once', async () => {
   const { state, setTo, words } = openMountain([makeGoal('Run', { measure: km(98) })]);
   expect(words()).toBe('Run · 98 km · 98%');
   expect(state().s).toBe(0.98);
@@ -54,7 +54,7 @@ test('the climber walks to where the goal has come, and a reached goal is celebr
   expect(scene.confetti).toEqual([]);
 });
 
-test('who wants less motion sees the climber arrive at once, without confetti', async () => {
+test('with reduced motion the climber arrives at once, without confetti', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   onTestFinished(() => void vi.restoreAllMocks());
   const { state, setTo } = openMountain([makeGoal('Run', { measure: km(0) })]);
@@ -63,7 +63,7 @@ test('who wants less motion sees the climber arrive at once, without confetti', 
   expect(state()).toMatchObject({ s: 1, confetti: [] });
 });
 
-test('a mountain shows its goal whatever became of it, else the first active one, else what to do', () => {
+test('a mountain shows its goal in any state, else the first active goal, else what to do', () => {
   const goals = [makeGoal('Run'), makeGoal('Swim', { status: 'achieved', outcome: 'Cross the lake' })];
   expect(openMountain(goals, { goalId: 'g-swim' }).words()).toContain('Cross the lake · ');
   expect(openMountain(goals, { goalId: 'g-gone' }).words()).toContain('Run · ');

@@ -23,12 +23,12 @@ import type { MountainState } from './mountain-state.ts';
 import { drawFlag, drawWalkedPath, flagFoot } from './progress-marks.ts';
 import { paintScenery } from './scenery.ts';
 
-/** How far the climber gets in a frame: the whole way takes ten seconds. */
+/** The share of the path that the climber walks in a frame. The whole path takes ten seconds. */
 const stride = 0.0016;
 const frameMs = 1000 / 60;
 const mostFramesAtOnce = 3;
 
-/** The state with a key. For another goal the climber starts where that one stands. */
+/** The state with a key. If it belonged to another goal, the climber jumps to where this goal has come. */
 function stateOf(key: string, goal: Goal, s: number): MountainState {
   const known = playStates.get(key);
   if (known?.kind === 'mountain')
@@ -47,7 +47,7 @@ function stateOf(key: string, goal: Goal, s: number): MountainState {
   return state;
 }
 
-/** Moves the climber towards where the goal is, and tells whether there is still some way to go. */
+/** Moves the climber towards the current progress of the goal. Returns whether the climber is still on the way. */
 function walk(state: MountainState, climb: ClimbModel, frames: number): boolean {
   const way = climb.s - state.s;
   if (Math.abs(way) <= 0.0005) {
@@ -60,7 +60,7 @@ function walk(state: MountainState, climb: ClimbModel, frames: number): boolean 
 
 const standing = ({ reached }: ClimbCamp) => (reached ? 'Reached' : 'Ahead');
 
-/** The way up in words, from the foot of the mountain. */
+/** The camps in words, from the foot of the mountain. */
 function climbWords({ base, camps, summit, status, done }: ClimbModel): HTMLElement {
   const way = camps.map((camp) => `${camp.label}: ${standing(camp)}`);
   return sceneWords(`Goal Mountain: ${status}`, [
@@ -73,7 +73,7 @@ function mountainFrame(state: MountainState, climb: ClimbModel, palette: PlayPal
   const isStill = prefersReducedMotion();
   return (context, width, height, time) => {
     const layout = layOutMountain(width, height);
-    // Screens differ in how many frames they show: the climber is as quick on all of them.
+    // Screens differ in their frame rates, but the climber has the same speed on all of them.
     const frames = Math.min(mostFramesAtOnce, Math.max(0, (time - state.at) / frameMs));
     state.at = time;
     const clock = isStill ? 0 : time;
@@ -101,7 +101,7 @@ function mountainFrame(state: MountainState, climb: ClimbModel, palette: PlayPal
   };
 }
 
-/** Finds the camp under the pointer. */
+/** Remembers the camp under the pointer. */
 function campFinder(state: MountainState): ScenePointer {
   return (kind, x, y) => {
     const isNear = (camp: Place) => Math.hypot(camp.x - x, camp.y - 6 - y) <= 14;

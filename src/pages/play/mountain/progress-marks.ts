@@ -1,7 +1,7 @@
 import type { MountainColours } from './mountain-colours.ts';
 import { type MountainLayout, mountainPath, type Point } from './mountain-layout.ts';
 
-/** Draws the part of the way that the climber has behind. */
+/** Draws the part of the path that the climber has walked. */
 export function drawWalkedPath(
   context: CanvasRenderingContext2D,
   colours: MountainColours,
@@ -21,10 +21,10 @@ export function drawWalkedPath(
   context.restore();
 }
 
-/** Where the flag stands: beside the summit, which is the climber's. */
+/** The position of the flag. It is beside the summit, to leave the summit to the climber. */
 export const flagFoot: Point = [542, 75];
 
-/** Draws the flag on the summit, which waves with the time and stands still at 0. */
+/** Draws the flag on the summit. It waves with `time`, and is still at 0. */
 export function drawFlag(
   context: CanvasRenderingContext2D,
   colours: MountainColours,
@@ -44,7 +44,7 @@ export function drawFlag(
   context.closePath();
   context.fillStyle = isReached ? colours.warm : colours.path;
   context.fill();
-  // White on a bright sky needs an edge.
+  // The white flag needs an outline on a bright sky.
   context.strokeStyle = colours.figure;
   context.lineWidth = 1;
   context.lineJoin = 'round';

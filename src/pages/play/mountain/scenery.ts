@@ -58,7 +58,7 @@ const snowCap: readonly Point[] = [
   [493, 110],
   [467, 115],
 ];
-/** Where the rock of the lit side catches more light, and where a gully takes it. */
+/** Lighter and darker areas of the rock on the lit side: facets that catch the light, and gullies. */
 const brightFacets: readonly (readonly Point[])[] = [
   [
     [467, 115],
@@ -109,7 +109,7 @@ const meadow: readonly Point[] = [
   [850, 488],
   [926, 482],
 ];
-/** Trees on the meadow: where each stands, and how high it is. */
+/** The trees on the meadow: the position of each, and its height. */
 const trees: readonly (readonly [x: number, y: number, height: number])[] = [
   [8, 507, 26],
   [27, 503, 38],
@@ -136,7 +136,7 @@ function fill(surface: Surface, layout: MountainLayout, points: readonly Point[]
   surface.fill();
 }
 
-/** Paints a ridge in the distance, with haze that thickens towards its foot. */
+/** Paints a distant ridge, with haze that is thicker at the bottom. */
 function paintRidge(
   surface: Surface,
   layout: MountainLayout,
@@ -188,14 +188,14 @@ function paintPath(surface: Surface, colours: MountainColours, layout: MountainL
   surface.lineJoin = 'round';
   surface.setLineDash([6, 5]);
   strokePath(surface, layout, colours.path);
-  // On the snow it would not be seen.
+  // The path has another colour on the snow, where its own wouldn't be visible.
   trace(surface, layout, snowCap);
   surface.clip();
   strokePath(surface, layout, colours.face);
   surface.restore();
 }
 
-/** Paints all that stands still behind the camps: the ridges, the mountain with the way up, and the meadow at its foot. */
+/** Paints everything behind the camps that doesn't move: the ridges, the mountain with the path, and the meadow. */
 export function paintScenery(surface: Surface, colours: MountainColours, layout: MountainLayout): void {
   surface.lineWidth = 1;
   paintRidge(surface, layout, leftRidge, colours.ridges[0], colours);

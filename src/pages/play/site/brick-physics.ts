@@ -17,10 +17,10 @@ const overlap = (start: number, length: number, otherStart: number, otherLength:
 const overlapAcross = (a: PlayBrick, b: PlayBrick) => overlap(a.x, widthOf(a), b.x, widthOf(b));
 const overlapDown = (a: PlayBrick, b: PlayBrick) => overlap(a.y, heightOf(a), b.y, heightOf(b));
 
-/** Whether one of two bricks could come to lie on the other. */
+/** Whether two bricks overlap horizontally, so that one could lie on the other. */
 const couldStack = (a: PlayBrick, b: PlayBrick) => a !== b && overlapAcross(a, b) > 1;
 
-/** The brick that another one touches at its left or right side. */
+/** The brick that touches the left or right side of another one. */
 export function sideNeighbour(brick: PlayBrick, shown: readonly PlayBrick[]): PlayBrick | undefined {
   return shown.find((other) => {
     const gap = Math.min(
@@ -31,7 +31,7 @@ export function sideNeighbour(brick: PlayBrick, shown: readonly PlayBrick[]): Pl
   });
 }
 
-/** Whether a brick lies on the ground or on another one. */
+/** Whether a brick lies on the ground or on another brick. */
 export function isSupported(brick: PlayBrick, shown: readonly PlayBrick[], ground: number): boolean {
   const bottom = bottomOf(brick);
   return (
@@ -40,19 +40,19 @@ export function isSupported(brick: PlayBrick, shown: readonly PlayBrick[], groun
   );
 }
 
-/** The height of what a brick of some width would come to lie on. */
+/** The y position of the surface on which a brick of this width would land. */
 export function topUnder(x: number, width: number, shown: readonly PlayBrick[], ground: number): number {
   let top = ground;
-  // Every falling brick asks this about all others at every step.
+  // A plain loop, because each falling brick calls this in every step.
   for (const other of shown) {
     if (other.y < top && other.x < x + width - 1 && other.x + other.w * cell > x + 1) top = other.y;
   }
   return top;
 }
 
-/** Raises dust where something hits the ground. */
+/** Adds a puff of dust where something hits the ground. */
 export function raiseDust({ puffs, now }: SkylineState, x: number, y: number): void {
-  // Of hundreds of shaken bricks many stand above each other: their dust is one.
+  // When bricks are mixed up, many fly from the same spot. They share one puff.
   if (!puffs.some((puff) => puff.x === x && puff.y === y && puff.t === now)) puffs.push({ x, y, t: now });
 }
 
@@ -80,7 +80,7 @@ function glideHome(state: SkylineState, brick: PlayBrick, home: Point): void {
   if (brick.y >= home.y) land(state, brick, home.y);
 }
 
-/** Puts a brick on top of whatever it would lie in. */
+/** Moves a brick up until it overlaps no other. */
 function riseClear(brick: PlayBrick, others: readonly PlayBrick[]): void {
   for (let tries = 0; tries < 80; tries++) {
     const inTheWay = others.find(
@@ -91,14 +91,15 @@ function riseClear(brick: PlayBrick, others: readonly PlayBrick[]): void {
   }
 }
 
-/** Keeps the left edge of a brick on the ground for bricks. */
+/** Limits the left edge of a brick to the area for bricks. */
 export function heldOnSite({ left, columns }: SiteGround, brick: PlayBrick, x: number): number {
   return Math.max(left, Math.min(left + (columns - brick.w) * cell, x));
 }
 
 function dropFreely(state: SkylineState, ground: SiteGround): void {
   const shown = shownBricks(state).filter(({ id }) => id !== state.drag?.id);
-  // By the columns of the ground: of hundreds of bricks, one that falls meets only those in its own.
+  // The bricks that were handled already, by the columns they cover. A falling brick is then compared only with those
+  // in its own columns, which matters with hundreds of bricks.
   const lower = Array.from({ length: ground.columns }, (): PlayBrick[] => []);
   for (const brick of shown.sort((a, b) => bottomOf(b) - bottomOf(a))) {
     if (brick.latched && isSupported(brick, shown, ground.ground)) brick.latched = false;
@@ -130,13 +131,13 @@ function fallOnto(state: SkylineState, brick: PlayBrick, top: number): void {
     if (brick.y >= y) land(state, brick, y);
     return;
   }
-  // What thrown bricks meet in the air, they lie on.
+  // A flying brick that meets another one in the air stays on top of it.
   brick.y = y;
   brick.vy = 0;
   brick.fall = false;
 }
 
-/** Moves all bricks on by one step: to their buildings, or down to what lies under them. */
+/** Moves all bricks on by one step: to their buildings if they are organized, else down until they lie on something. */
 export function moveBricks(state: SkylineState, ground: SiteGround, layout: SiteLayout): void {
   if (!state.organized) {
     dropFreely(state, ground);
@@ -149,8 +150,8 @@ export function moveBricks(state: SkylineState, ground: SiteGround, layout: Site
 }
 
 /**
- * Lets go of the dragged brick. It snaps to the grid, lines up with what it would half lie on, and comes to lie on top;
- * beside a neighbour, with nothing under it, it hangs on.
+ * Releases the dragged brick. It snaps to the grid, lines up with a brick that it only half covers, and is moved up
+ * until it is free. With nothing below but a neighbour beside it, it sticks to the neighbour.
  */
 export function dropBrick(state: SkylineState, ground: SiteGround): void {
   const shown = shownBricks(state);
@@ -178,7 +179,7 @@ export function dropBrick(state: SkylineState, ground: SiteGround): void {
     !isSupported(brick, shown, ground.ground);
 }
 
-/** Throws all bricks into the air; they land where they fall. */
+/** Throws all bricks into the air. They stay where they land. */
 export function mixUp(state: SkylineState, ground: SiteGround): void {
   state.organized = false;
   for (const brick of shownBricks(state)) {

@@ -6,7 +6,7 @@ import type { PlayBrick, Point, SiteLayout } from './site-state.ts';
 interface Group {
   readonly name: string;
   readonly bricks: PlayBrick[];
-  /** In cells. */
+  /** The total size of its bricks, in cells. */
   area: number;
 }
 
@@ -14,7 +14,7 @@ const narrowest = 2;
 const usualWidest = 6;
 const furthestZoom = 0.25;
 const closestZoom = 1.6;
-/** A scene with more room than this can be seen from closer by. */
+/** In a scene that is larger than this, the site can be enlarged. */
 const usualScreen = { width: 760, height: 440 };
 const zoomStep = 0.05;
 
@@ -32,12 +32,12 @@ function groupsOf(bricks: readonly PlayBrick[], by: PlayGrouping): Group[] {
   return [...groups.values()].sort((a, b) => compareKeys(a.name, b.name));
 }
 
-// A building may end in a row that is not full.
+// One row more, because the top row of a building may not be full.
 const isTooHigh = (area: number, columns: number, rows: number) => area / columns + 1 > rows;
 
 /**
- * How many columns of its plot a building takes: enough to stay below the crane, and otherwise so many that it stands
- * about as high as wide.
+ * How many columns of its plot a building takes: enough to stay below the crane, otherwise as many as make it about as
+ * high as wide.
  */
 function buildingWidth(area: number, plot: number, rows: number): number {
   const square = 2 * Math.round(Math.sqrt(area) / 2);
@@ -45,10 +45,12 @@ function buildingWidth(area: number, plot: number, rows: number): number {
   return Math.min(plot, Math.max(narrowest, square, low));
 }
 
-/** How many columns lie between two plots: they move together before a full site is seen from even further away. */
+/** The number of columns between two plots. They move closer together before a full site is zoomed out further. */
 const cellsBetween = ({ zoom }: SiteGround) => (zoom < 1 ? 1 : 2);
 
-/** How many columns the plot of each building gets. Those that would reach the crane take what ground is left. */
+/**
+ * The number of columns in the plot of each building. Buildings that would reach the crane get the remaining ground.
+ */
 function plotWidths(groups: readonly Group[], ground: SiteGround): number[] {
   const { columns, rows } = ground;
   const between = cellsBetween(ground) * (groups.length - 1);
@@ -71,29 +73,29 @@ const rowLength = (widths: readonly number[], ground: SiteGround) =>
   widths.reduce((sum, width) => sum + width, cellsBetween(ground) * (widths.length - 1));
 
 /**
- * From how far away a site is seen: 1 is as on most pages. A site that is too full for them is seen from further away, and
- * on a large screen one that does not fill it from closer by.
+ * The zoom at which a site fits its screen. It is 1 on most pages, less for a site that is too full, and more on a
+ * large screen that the site wouldn't fill.
  */
 export function zoomToFit(bricks: readonly PlayBrick[], by: PlayGrouping, screen: SiteScreen): number {
   const groups = groupsOf(bricks, by);
   const fits = (zoom: number) => {
     const ground = siteGround(screen, zoom);
     const widths = plotWidths(groups, ground);
-    // Nobody comes closer only to see narrow towers.
+    // The site is only enlarged if the buildings don't become narrow towers.
     const rows = zoom > 1 ? ground.rows / 2 : ground.rows;
     const isWide = zoom <= 1 || widths.every((width) => width > narrowest);
     const isLow = groups.every(({ area }, at) => !isTooHigh(area, widths[at] ?? 1, rows));
     return isWide && isLow && rowLength(widths, ground) <= ground.columns;
   };
   const closest = Math.min(closestZoom, screen.width / usualScreen.width, screen.height / usualScreen.height);
-  // Counted from 1, so that this is one of them.
+  // The steps are counted from 1, so that 1 is among the possible values.
   for (let step = Math.max(0, Math.floor((closest - 1) / zoomStep)); ; step--) {
     const zoom = 1 + step * zoomStep;
     if (zoom <= furthestZoom || fits(zoom)) return zoom;
   }
 }
 
-/** Puts bricks one after another where the building is lowest, and tells where they lie. */
+/** Stacks bricks one by one where the building is lowest, and returns their positions. */
 export function packBuilding(
   bricks: readonly PlayBrick[],
   left: number,
@@ -113,7 +115,10 @@ export function packBuilding(
   });
 }
 
-/** Gives each group a building, in the order of their names, and each brick its place in it: large ones at the bottom. */
+/**
+ * Gives each group a building, in the order of their names, and each brick its position there. Large bricks are at the
+ * bottom.
+ */
 export function organisedLayout(
   bricks: readonly PlayBrick[],
   by: PlayGrouping,

@@ -20,7 +20,7 @@ const arrivedWithin = 0.5;
 const tippingGravity = 0.6;
 const dustyFall = 3;
 const lowestDrop = 70;
-/** Higher than the largest brick. */
+/** How far a brick jumps over others on the belt. This is more than the height of the largest brick. */
 const hop = 44;
 
 const toward = (value: number, target: number, speed: number) =>
@@ -37,14 +37,14 @@ function moveHook(state: SkylineState, target: number, speed: number): boolean {
   return isAt(state.hook, target);
 }
 
-/** One step of a phase while the brick is not on the hook; gives the next phase once it has ended. */
+/** One step of a phase in which the brick is not on the hook. Returns the next phase when this one has ended. */
 type PhaseOffHook = (scene: Scene, job: CraneJob, at: Point) => CranePhase | undefined;
 type PhaseOnHook = (scene: Scene, job: CraneJob) => CranePhase | 'done' | undefined;
 
 const offHook: Readonly<Record<'roll' | 'tip' | 'go' | 'down', PhaseOffHook>> = {
   roll({ state, ground }, { brick }, at) {
     const end = ground.beltRight - widthOf(brick);
-    // It hops over whatever lies between it and the end of the belt.
+    // The brick jumps over others that are between it and the end of the belt.
     const isBlocked = [...state.yardAt.values()].some(({ x }) => x > at.x);
     at.x = toward(at.x, end, 4);
     at.y = toward(at.y, ground.beltTop - heightOf(brick) - (isBlocked ? hop : 0), 9);
@@ -107,7 +107,7 @@ function letGo(state: SkylineState, { brick, tx }: CraneJob): void {
   state.job = undefined;
 }
 
-/** Moves the crane on by one step. Without a job it goes back to its mast and waits there. */
+/** Moves the crane on by one step. Without a job, it returns to its mast and waits there. */
 export function moveCrane(scene: Scene): void {
   const { state, ground, layout } = scene;
   state.trolley ||= ground.mast;

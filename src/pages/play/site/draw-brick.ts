@@ -4,17 +4,17 @@ import { heightOf, widthOf } from './brick-physics.ts';
 import { siteColours } from './site-colours.ts';
 import type { PlayBrick, Point } from './site-state.ts';
 
-/** A surface that a site is painted on. */
+/** The canvas on which a site is painted. */
 export interface Paint {
   readonly context: CanvasRenderingContext2D;
   readonly palette: PlayPalette;
-  /** How wide a line has to be to look one pixel wide from wherever the site is seen. */
+  /** The line width that looks one pixel wide at the current zoom. */
   readonly hairline: number;
 }
 
 const squashLasts = 260;
 
-/** Rust on what is overdue, as shares of its width and height. */
+/** Spots of rust on overdue bricks, as shares of the width and height. */
 const specks = [
   [0.1, 0.25],
   [0.55, 0],
@@ -32,7 +32,7 @@ const faceAlpha: Readonly<Record<PlayPalette, readonly [plain: number, important
 const edgeOf = (palette: PlayPalette, hue: number) =>
   palette === 'blue' ? siteColours.blue.line : playHueColor(palette, hue);
 
-/** Draws bricks where they are, those that look alike in one go: a site may hold hundreds. */
+/** Draws bricks in their places. Those of the same colour are drawn together, because a site can have hundreds. */
 export function drawBricks(
   { context, palette, hairline }: Paint,
   bricks: readonly PlayBrick[],
@@ -52,7 +52,7 @@ export function drawBricks(
     const faces = new Path2D();
     const edges = new Path2D();
     for (const brick of some) {
-      // After a bounce it gives way where it stands.
+      // After a bounce, the brick is flattened for a moment.
       const squash = brick.squash ? Math.max(0, 1 - (now - brick.squash) / squashLasts) : 0;
       const width = widthOf(brick) * (1 + 0.12 * squash);
       const height = heightOf(brick) * (1 - 0.16 * squash);
@@ -70,7 +70,7 @@ export function drawBricks(
   }
 }
 
-/** Draws a brick with its upper left corner at a place; a glow of 1 is that of one that has just arrived. */
+/** Draws a brick with its upper left corner at a position. `glow` fades from 1 to 0 after the brick has arrived. */
 export function drawBrick(paint: Paint, brick: PlayBrick, { x, y }: Point, glow: number, now: number): void {
   const { context, palette } = paint;
   context.save();
@@ -83,7 +83,7 @@ export function drawBrick(paint: Paint, brick: PlayBrick, { x, y }: Point, glow:
   context.restore();
 }
 
-/** Draws a task that waits on the belt: an outline of what it will be. */
+/** Draws the outline of a task that waits on the belt. */
 export function drawYardItem(
   { context, palette, hairline }: Paint,
   { hue, overdue }: PlayItem,

@@ -9,7 +9,7 @@ const mastTop = 28;
 const mastWidth = 8;
 const footWidth = 22;
 
-/** Zigzags between the two sides of a long frame: from a corner along its length, and across it. */
+/** Draws the zigzag struts of a long frame, from a corner along its length, between its two sides. */
 function brace(
   context: CanvasRenderingContext2D,
   [x, y]: readonly [number, number],
@@ -48,7 +48,7 @@ export function drawCrane({ context, palette, hairline }: Paint, state: SkylineS
   context.restore();
 }
 
-/** Draws the belt of the yard, which runs toward the crane. */
+/** Draws the belt of the yard, which moves towards the crane. */
 export function drawBelt({ context, palette }: Paint, at: SiteGround, run: number): void {
   const colours = siteColours[palette];
   const { beltLeft, beltRight, beltTop } = at;

@@ -10,7 +10,10 @@ const cardStep = 66;
 const highestBar = 22;
 const mostLeftOver = 6;
 
-/** Draws a small card for each earlier period: what its groups finished, and what was left over. They end at the right edge. */
+/**
+ * Draws a small card for each earlier period, with what its groups finished and what was left over. The last card is at
+ * the right edge.
+ */
 export function drawPastWindows(
   context: CanvasRenderingContext2D,
   palette: PlayPalette,
@@ -19,7 +22,7 @@ export function drawPastWindows(
   cardTop: number,
 ): void {
   const colours = siteColours[palette];
-  // Empty cards would tell a newcomer nothing.
+  // For a new person all cards would be empty, so none are drawn.
   if (past.every(({ groups, left }) => groups.length + left.length === 0)) return;
   past.forEach(({ from, groups, left }, at) => {
     const x = width - 4 - cardStep * (past.length - at);

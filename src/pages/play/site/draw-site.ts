@@ -15,12 +15,12 @@ import { siteColours } from './site-colours.ts';
 import { cell, type SiteGround, type SiteScreen } from './site-ground.ts';
 import { brickSize, dustLasts, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
 
-/** What the picture of a site is made from, beside its state. */
+/** What a site is drawn from, in addition to its state. */
 export interface SitePicture {
   readonly palette: PlayPalette;
   readonly contents: SiteContents;
   readonly screen: SiteScreen;
-  /** Whether there is room for the names of the buildings and for earlier periods. */
+  /** Whether there is room for earlier periods and the names of the buildings. */
   readonly isRoomy: boolean;
   readonly isQuiet: boolean;
 }
@@ -46,7 +46,7 @@ function drawJob(paint: Paint, { job, trolley, hook, now }: SkylineState): void 
   else drawBrick(paint, job.brick, { x: trolley - widthOf(job.brick) / 2, y: hook }, 0, now);
 }
 
-/** The pin by which a brick hangs on its neighbour. */
+/** Draws the pin that fixes a brick to the side of its neighbour. */
 function drawPin({ context, palette }: Paint, brick: PlayBrick, neighbour: PlayBrick): void {
   const x = neighbour.x < brick.x ? brick.x : brick.x + widthOf(brick);
   const top = Math.max(brick.y, neighbour.y);
@@ -80,7 +80,7 @@ function drawStanding(paint: Paint, state: SkylineState, ground: SiteGround): vo
   }
 }
 
-/** Draws two rings that part for each puff; what rose at once is drawn at once. */
+/** Draws two rings that move apart for each puff of dust. Puffs of the same moment are drawn together. */
 function drawDust({ context, palette, hairline }: Paint, { puffs, now }: SkylineState): void {
   context.save();
   context.strokeStyle = siteColours[palette].line;
@@ -102,7 +102,7 @@ function drawDust({ context, palette, hairline }: Paint, { puffs, now }: Skyline
   context.restore();
 }
 
-/** Names the buildings and the yard below the ground. Their letters keep their size from whatever distance. */
+/** Writes the names of the buildings and the yard below the ground. Their font size doesn't depend on the zoom. */
 function drawNames(
   context: CanvasRenderingContext2D,
   picture: SitePicture,
@@ -122,7 +122,7 @@ function drawNames(
   context.font = capsFont;
   const letter = context.measureText('M').width;
   state.buildings.forEach(({ name, cx }, at) => {
-    // It may reach half way to the names beside it.
+    // A name may reach halfway to the names beside it.
     const middles = [at - 1, at + 1].flatMap((beside) => state.buildings[beside]?.cx ?? []);
     const rooms = [
       ...middles.map((other) => Math.abs(other - cx) * zoom),
@@ -142,7 +142,7 @@ function impactText({ important, impact }: PlayItem): string {
   return level ? `${level.label.toLowerCase()} impact` : 'no impact set';
 }
 
-/** Tells what lies under the pointer. */
+/** Draws a tooltip for the item under the pointer. */
 function drawHovered(
   context: CanvasRenderingContext2D,
   { palette, contents, screen }: SitePicture,
@@ -175,7 +175,7 @@ function drawInvitation(context: CanvasRenderingContext2D, picture: SitePicture,
   context.fillText('Finish a task and the crane brings in a block.', middle, picture.screen.height / 2 - 20);
 }
 
-/** Draws a site as it stands. */
+/** Draws a site in its current state. */
 export function drawSite(
   context: CanvasRenderingContext2D,
   picture: SitePicture,
@@ -186,7 +186,7 @@ export function drawSite(
   const { width, height } = picture.screen;
   drawSky(context, width, height, palette);
   const { zoom } = ground;
-  // Below the arm of the crane.
+  // The cards are below the arm of the crane.
   if (isRoomy) drawPastWindows(context, palette, contents, width, 40 * Math.max(1, zoom));
 
   const hairline = zoom > 1 ? 1 / zoom : Math.max(1, 0.55 / zoom);

@@ -1,15 +1,15 @@
 import type { PlayPalette } from '#pages/play/palette.ts';
 
-/** What a building site is painted in. */
+/** The colours of a building site. */
 export interface SiteColours {
-  /** The crane, the ground and the dust. */
+  /** The colour of the crane, the ground and the dust. */
   readonly line: string;
   readonly label: string;
-  /** Lies behind a brick, so that the lines of the sky do not run through it. */
+  /** Painted behind each brick, so that the lines of the sky don't show through. */
   readonly backing: string;
   readonly overdue: string;
   readonly overdueFill: string;
-  /** What the belt stands and runs on. */
+  /** The supports of the belt and its frame. */
   readonly beltFrame: string;
   readonly belt: string;
   readonly beltTicks: string;

@@ -4,7 +4,7 @@ import type { PlayGrouping } from '#plan/play/play-groups.ts';
 import { mixUp } from './brick-physics.ts';
 import { type SkylineState, shownBricks } from './site-state.ts';
 
-/** The buttons of a site, and what brings them up to date once bricks were moved by hand. */
+/** The buttons of a site. `showMode` updates them after bricks were moved by hand. */
 export interface SiteControls {
   readonly buttons: HTMLElement;
   showMode(): void;
@@ -12,7 +12,7 @@ export interface SiteControls {
 
 const askingLasts = 4000;
 
-/** Builds the buttons that arrange the bricks of a site. */
+/** Builds the buttons that organize, mix up and clear the bricks of a site. */
 export function siteControls(state: SkylineState, palette: PlayPalette, by: PlayGrouping): SiteControls {
   const button = (label: string, title: string, onClick: () => void) =>
     buildElement('button', { class: `play-btn is-${palette}`, type: 'button', title, onClick }, label);
@@ -32,7 +32,7 @@ export function siteControls(state: SkylineState, palette: PlayPalette, by: Play
     showMode();
   });
 
-  // The page may be drawn anew while it asks.
+  // The question "Are you sure?" stays through redraws of the page.
   let timer: ReturnType<typeof setTimeout> | undefined;
   const showAsking = () => {
     clearTimeout(timer);

@@ -1,41 +1,42 @@
-/** The side of the smallest brick. */
+/** The side length of the smallest brick. */
 export const cell = 20;
 
-/** The part of the screen that a site is drawn on. */
+/** The part of the screen on which a site is drawn, in pixels. */
 export interface SiteScreen {
   readonly width: number;
   readonly height: number;
-  /** How much of it lies below the ground, for names and controls. */
+  /** The height of the area below the ground, for names and controls. */
   readonly foot: number;
 }
 
-/** The parts of a site and where they are: the yard with its belt, the crane, and the ground that is built on. */
+/** The parts of a site and their positions: the yard with its belt, the crane, and the area for bricks. */
 export interface SiteGround {
   readonly screen: SiteScreen;
   readonly width: number;
   readonly height: number;
-  /** How large the scene is drawn. */
+  /** The factor by which the scene is enlarged. */
   readonly zoom: number;
-  /** The line on which everything stands. */
+  /** The y position of the ground. */
   readonly ground: number;
-  /** How many cells the belt holds, and its ends. While the distance changes, the belt grows by less than a cell. */
+  /** The length of the belt in cells, and its ends. While the zoom changes, the length isn't a whole number. */
   readonly yardCells: number;
   readonly beltLeft: number;
   readonly beltRight: number;
   readonly beltTop: number;
-  /** The middle of the crane's mast. */
+  /** The x position of the middle of the crane's mast. */
   readonly mast: number;
-  /** Where the ground for bricks begins, and how many cells it holds side by side. */
+  /** The left edge of the area for bricks, and its width in cells. */
   readonly left: number;
   readonly columns: number;
-  /** How many cells a building can be high without being in the way of the crane. */
+  /** How high buildings can be without getting in the way of the crane, in cells. */
   readonly rows: number;
 }
 
-// Earlier periods and what hangs on the hook. From far away they take as much of the screen as from close by.
+// The room above the buildings, for earlier periods and the load of the crane. It has the same height on the screen at
+// every zoom.
 const aboveBuildings = 96;
 
-/** The widest scene for which the belt has so many cells. */
+/** The length of the belt in cells, for scenes that are narrower than `below`. */
 const yardSizes: readonly (readonly [below: number, cells: number])[] = [
   [520, 5],
   [900, 8],
@@ -43,13 +44,13 @@ const yardSizes: readonly (readonly [below: number, cells: number])[] = [
 ];
 const largestYard = 15;
 
-/** From far away there is room for a longer belt, but on a small screen the buildings need that more. */
+/** A site that is zoomed out has room for a longer belt. On a small screen, the buildings need this room more. */
 function yardCellsIn(screen: SiteScreen, zoom: number): number {
   const width = screen.width / Math.max(zoom, 0.7);
   return yardSizes.find(([below]) => width < below)?.[1] ?? largestYard;
 }
 
-/** Lays out a site on a part of the screen. */
+/** Computes the layout of a site for a part of the screen. */
 export function siteGround(screen: SiteScreen, zoom = 1, yardCells = yardCellsIn(screen, zoom)): SiteGround {
   const width = screen.width / zoom;
   const ground = (screen.height - screen.foot) / zoom;

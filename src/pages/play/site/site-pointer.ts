@@ -5,7 +5,7 @@ import { brickSize, type PlayBrick, type SkylineState, shownBricks } from './sit
 interface SitePointerActions {
   /** Opens a task that waits on the belt. */
   openTask(id: string): void;
-  /** The person has taken hold of a brick, so that bricks now lie where they are put. */
+  /** Called when the person starts to drag a brick. From then on, bricks stay where they are put. */
   onDrag(): void;
 }
 
@@ -27,7 +27,7 @@ function taskAt({ yardAt, yardItems, queue }: SkylineState, x: number, y: number
 const brickAt = (state: SkylineState, x: number, y: number): PlayBrick | undefined =>
   shownBricks(state).findLast((brick) => isInside(x, y, brick.x, brick.y, widthOf(brick), heightOf(brick)));
 
-/** Makes what hears of the pointer on a site: bricks are dragged, tasks on the belt are opened. */
+/** Creates the pointer handler of a site: bricks can be dragged, and tasks on the belt can be opened. */
 export function sitePointer(
   state: SkylineState,
   { openTask, onDrag }: SitePointerActions,

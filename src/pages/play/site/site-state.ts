@@ -2,10 +2,10 @@ import type { PlayItem } from '#plan/play/play-items.ts';
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import type { SiteGround } from './site-ground.ts';
 
-/** Where the hook hangs while the crane has nothing to do. */
+/** The height of the hook while the crane has nothing to do. */
 export const restingHook = 54;
 
-/** How long a puff of dust is seen, in ms. */
+/** How long a puff of dust is visible, in ms. */
 export const dustLasts = 420;
 
 export interface Point {
@@ -13,76 +13,76 @@ export interface Point {
   y: number;
 }
 
-/** Something finished, as it stands on the site. It keeps the size that it was made with. */
+/** A finished item as a brick on the site. It keeps its first size, even if the item changes. */
 export interface PlayBrick {
   readonly id: string;
   item: PlayItem;
-  /** Its upper left corner. */
+  /** The position of its upper left corner. */
   x: number;
   y: number;
-  /** How fast it falls, per step. */
+  /** The falling speed, per step. */
   vy: number;
-  /** Its size in cells. */
+  /** The size in cells. */
   readonly w: number;
   readonly h: number;
-  /** When the crane let go of it; 0 when no crane brought it. */
+  /** When the crane released the brick, or 0 if it came without the crane. */
   born: number;
   fall: boolean;
-  /** When it last bounced. */
+  /** When the brick last bounced. */
   squash: number;
-  /** It hangs on the side of a neighbour. */
+  /** Whether the brick is fixed to the side of a neighbour. */
   latched: boolean;
 }
 
 /**
- * What the crane is at: a brick rolls off the belt and tips over its end, the hook goes there, down and up with it, and
- * carries it to its place, where it is lowered. One that was not on the belt comes on the hook.
+ * The phases of a job of the crane. A brick rolls to the end of the belt and tips over it. The hook goes there, moves
+ * down, picks the brick up, carries it to its place and lowers it. A brick that was not on the belt starts on the hook.
  */
 export type CranePhase = 'roll' | 'tip' | 'go' | 'down' | 'up' | 'carry' | 'lower';
 
 export interface CraneJob {
   readonly brick: PlayBrick;
   phase: CranePhase;
-  /** Where on the site it goes. */
+  /** The x position where the brick will be put. */
   tx: number;
-  /** Where the brick is while it is not on the hook. */
+  /** The position of the brick while it is not on the hook. */
   at: Point | undefined;
-  /** How fast it falls while it tips. */
+  /** The falling speed while the brick tips over. */
   vy: number;
 }
 
-/** What waits for the crane. */
+/** A brick that waits for the crane. */
 interface QueuedBrick {
   readonly brick: PlayBrick;
-  /** As what it lay on the belt, where it stays until its turn. */
+  /** The item as it was on the belt, where it stays until its turn. */
   readonly fromYard: PlayItem | undefined;
 }
 
-/** Where every brick belongs when each group has a building of its own. */
+/** The position of each brick when every group has a building of its own. */
 export interface SiteLayout {
   readonly places: ReadonlyMap<string, Point>;
   readonly buildings: readonly Building[];
 }
 
-/** A building and its middle. */
+/** A building with its name and the x position of its middle. */
 export interface Building {
   readonly name: string;
   readonly cx: number;
 }
 
-/** What lies on the belt, by its id and left edge, and what that is in a few words. */
+/** The left edge of each item on the belt by its id, and a label for what the belt shows. */
 export interface BeltLayout {
   readonly places: ReadonlyMap<string, number>;
   readonly label: string;
 }
 
-/** Something worked out, and what it was worked out from. */
+/** A computed value, and the inputs that it was computed from. */
 export interface WorkedOut<Value> {
   readonly from: readonly unknown[];
   readonly value: Value;
 }
 
-/** Works something out, unless that was done from the same before. */
+/** Computes a value, or returns the last one if the inputs are the same. */
 export function workedOut<Value>(
   last: WorkedOut<Value> | undefined,
   from: readonly unknown[],
@@ -92,50 +92,49 @@ export function workedOut<Value>(
 }
 
 /**
- * A building site from frame to frame, and while the page is drawn anew. Lengths are those of the scene: pixels, unless
- * the site has grown so full that it is seen from further away.
+ * What a building site remembers between frames and through redraws of the page. Lengths are in the coordinates of the
+ * scene, which are pixels at a zoom of 1.
  */
 export interface SkylineState {
   readonly kind: 'skyline';
   readonly siteKey: string;
-  /** Later ones are drawn over earlier ones. */
+  /** Later bricks are drawn above earlier ones. */
   bricks: PlayBrick[];
-  /** Each brick goes to its place in the building of its group; otherwise bricks lie where they fall. */
+  /** If true, each brick moves to its place in the building of its group. Otherwise bricks stay where they fall. */
   organized: boolean;
-  /** What was finished before the site was first drawn stands on it. */
+  /** Whether the items that were finished before the site was first drawn have been added. */
   ready: boolean;
-  /** What was cleared away. */
+  /** The ids of bricks that the person has cleared away. */
   readonly hidden: Set<string>;
-  /** Until when a second press clears it. */
+  /** Until when a second press on "Clear" clears the site. */
   asksUntil: number;
   queue: QueuedBrick[];
   job: CraneJob | undefined;
   trolley: number;
   hook: number;
-  /** The brick under the pointer's press, and where it was taken hold of. */
+  /** The brick that is being dragged, and the point on it where it is held. */
   drag: { readonly id: string; readonly ox: number; readonly oy: number } | undefined;
-  /** The brick under the pointer, or "y:" and the id of a task on the belt. */
+  /** The id of the brick under the pointer, or "y:" and the id of a task on the belt. */
   hover: string | undefined;
-  /** The middle of each building. */
   buildings: Building[];
-  /** What is in the yard, by its id. */
+  /** The items on the belt, by their ids. */
   yardItems: Map<string, PlayItem>;
-  /** Where on the belt things are drawn. */
+  /** The current positions of the items on the belt. */
   readonly yardAt: Map<string, Point>;
   puffs: { x: number; y: number; t: number }[];
-  /** What the site was last brought up to date with. */
+  /** The contents that the site was last updated with. */
   contents: SiteContents | undefined;
   ground: SiteGround | undefined;
-  /** What is worked out only when something of it has changed: how close the site is seen, its buildings, its belt. */
+  /** Cached values that are only computed when their inputs have changed: the zoom, the buildings and the belt. */
   zoom: WorkedOut<number> | undefined;
   layout: WorkedOut<SiteLayout> | undefined;
   belt: WorkedOut<BeltLayout> | undefined;
-  /** The time of the last frame, and how much of it was not long enough for a step. */
+  /** The time of the last frame, and the time since then that was too short for a step. */
   now: number;
   unspent: number;
 }
 
-/** A site on which nothing stands yet. */
+/** A new site without bricks. */
 export function newSite(siteKey: string): SkylineState {
   return {
     kind: 'skyline',
@@ -165,7 +164,7 @@ export function newSite(siteKey: string): SkylineState {
   };
 }
 
-/** How large the brick of an item is, in cells: what matters more is larger. */
+/** The size of an item's brick in cells. Important items have larger bricks. */
 export function brickSize({ important, impact }: PlayItem): { w: number; h: number } {
   return { w: important || impact === 'medium' ? 2 : 1, h: important ? 2 : 1 };
 }

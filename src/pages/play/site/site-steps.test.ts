@@ -25,7 +25,7 @@ const makeItem = (id: string, fields: Partial<PlayItem> = {}): PlayItem => ({
 
 const today = { when: '2026-11-11' };
 
-/** A site that goes on frame by frame, at sixty frames a second. */
+/** A site that is moved on frame by frame, at sixty frames a second. */
 class RunningSite {
   readonly state: SkylineState = newSite('week:2026-11-09');
   readonly opened: string[] = [];
@@ -62,14 +62,14 @@ class RunningSite {
     return found;
   }
 
-  /** Where a brick is, in cells from the left edge of the site and from the ground up. */
+  /** The position of a brick, in cells from the left edge of the site and above the ground. */
   cellOf(id: string): [column: number, height: number] {
     const { x, y, h } = this.brick(id);
     const { left = 0, ground = 0 } = this.state.ground ?? {};
     return [Math.round((x - left) / 2) / 10, Math.round((ground - y) / 2) / 10 - h];
   }
 
-  /** Drags a brick so that its lower left corner comes to a place in such cells. */
+  /** Drags a brick so that its lower left corner gets to a position in such cells. */
   drag(id: string, column: number, height: number): this {
     const point = sitePointer(this.state, { openTask: (task) => this.opened.push(task), onDrag() {} });
     const { ground } = this.state;
@@ -100,7 +100,7 @@ function overlapping(bricks: readonly PlayBrick[]): string[] {
   );
 }
 
-/** Some of every size, on several lists. */
+/** Items of different sizes, spread over several lists. */
 const many = (count: number, lists: number): PlayItem[] =>
   Array.from({ length: count }, (_, at) =>
     makeItem(`t${at}`, {
@@ -110,7 +110,7 @@ const many = (count: number, lists: number): PlayItem[] =>
     }),
   );
 
-test('What was finished before stands at once; what is finished while somebody looks comes by crane, in order', () => {
+test('Items finished before are there at once, and items finished while somebody watches are brought by crane, in order', () => {
   const before = [makeItem('a'), makeItem('b')];
   const planned = [makeItem('c', today), makeItem('d', today)];
   const site = new RunningSite(before, planned);
@@ -119,16 +119,16 @@ test('What was finished before stands at once; what is finished while somebody l
 
   site.show([...before, makeItem('c'), makeItem('run'), makeItem('d')]);
   site.run(1);
-  // It tips over the end of the belt.
+  // The brick tips over the end of the belt.
   expect(site.state.job).toMatchObject({ brick: { id: 'c' }, phase: 'tip' });
-  // The other one keeps its place on the belt until its turn.
+  // The other brick keeps its place on the belt until its turn.
   expect([...site.state.yardAt.keys()]).toEqual(['d']);
   site.run(1500);
   expect([site.ids, site.state.job]).toEqual([['a', 'b', 'c', 'run', 'd'], undefined]);
   expect(overlapping(site.state.bricks)).toEqual([]);
 });
 
-test('A task that is open again leaves the site, even from the hook', () => {
+test('A task that is reopened leaves the site, even from the hook', () => {
   const site = new RunningSite([makeItem('a')]);
   site.show([makeItem('a'), makeItem('b')]);
   site.run(30);
@@ -138,7 +138,7 @@ test('A task that is open again leaves the site, even from the hook', () => {
   expect([site.ids, site.state.job, [...site.state.yardAt.keys()]]).toEqual([[], undefined, ['b']]);
 });
 
-test('With reduced motion nothing waits for the crane', () => {
+test('With reduced motion, bricks appear without waiting for the crane', () => {
   const site = new RunningSite([makeItem('a')]);
   site.isQuiet = true;
   site.show([makeItem('a'), makeItem('b')]);
@@ -167,7 +167,7 @@ test('A belt without room for all of today says how many are left out', () => {
   expect([site.state.yardAt.size, site.state.belt?.value.label]).toEqual([4, 'Today · +2']);
 });
 
-test('A brick lines up with what it half lies on, lies on top, and hangs beside a tower', () => {
+test('A brick lines up with one that it half covers, lies on top, and sticks to the side of a tower', () => {
   const flat = (id: string) => makeItem(id, { impact: 'medium' });
   const site = new RunningSite([flat('a'), flat('b'), makeItem('c'), makeItem('d')]);
   site.drag('a', 4, 0).drag('b', 5, 0).run(60);
@@ -181,7 +181,7 @@ test('A brick lines up with what it half lies on, lies on top, and hangs beside 
   expect([site.cellOf('c'), site.brick('c').latched]).toEqual([[6, 0], false]);
 });
 
-test('Shaken bricks come to lie on each other, and go back to their buildings when they are organized', () => {
+test('Bricks that were mixed up land on each other, and go back to their buildings when they are organized', () => {
   const site = new RunningSite(many(60, 4));
   const orderly = site.ids.map((id) => site.cellOf(id));
   if (site.state.ground) mixUp(site.state, site.state.ground);
@@ -197,7 +197,7 @@ test.each([
   [12, 5, { width: 360, height: 380, foot: 46 }],
   [500, 6, { width: 700, height: 400, foot: 46 }],
   [500, 1, { width: 700, height: 400, foot: 46 }],
-])('%i bricks in %i buildings are all in sight, below the crane', (count, lists, screen) => {
+])('%i bricks in %i buildings are all visible, below the crane', (count, lists, screen) => {
   const site = new RunningSite(many(count, lists));
   site.screen = screen;
   site.run(300);
@@ -209,7 +209,7 @@ test.each([
   expect(overlapping(bricks)).toEqual([]);
 });
 
-test('A pile stays as it is when the scene gets another size', () => {
+test('A pile keeps its shape when the scene is resized', () => {
   const site = new RunningSite([makeItem('a'), makeItem('b'), makeItem('c')]);
   site.drag('a', 2, 0).drag('b', 2, 1).drag('c', 2, 2).run(30);
   const pile = () => ['a', 'b', 'c'].map((id) => site.cellOf(id));

@@ -14,22 +14,22 @@ import {
 } from './site-state.ts';
 import { moveBelt } from './yard.ts';
 
-/** What a site is moved on with. */
+/** What a site needs for its next steps. */
 export interface SiteSurroundings {
   readonly contents: SiteContents;
   readonly screen: SiteScreen;
-  /** Nothing moves that need not. */
+  /** With reduced motion, everything jumps to its place. */
   readonly isQuiet: boolean;
 }
 
 const stepLength = 1000 / 60;
-// Frames come a little early or late.
+// In ms. Frames may come a little early or late.
 const tolerance = 4;
 const mostSteps = 4;
 const glide = 0.12;
 const stepBack = 0.08;
 
-/** How many steps a frame stands for: screens differ in how many they show, the site does not in its pace. */
+/** The number of steps for this frame. The site moves at the same speed on screens with different frame rates. */
 function stepsDue(state: SkylineState, time: number): number {
   const passed = time - state.now + state.unspent;
   const steps = Math.max(0, Math.floor((passed + tolerance) / stepLength));
@@ -39,13 +39,13 @@ function stepsDue(state: SkylineState, time: number): number {
   return isAfterPause ? 1 : steps;
 }
 
-/** All bricks that have a place on the site, with the one that the crane is bringing. */
+/** All bricks on the site, including the one that the crane is bringing. */
 function placedBricks(state: SkylineState): PlayBrick[] {
   const shown = shownBricks(state);
   return state.job ? [...shown, state.job.brick] : shown;
 }
 
-/** Where the bricks belong; nowhere while they lie where they fall. */
+/** The positions of the bricks in their buildings. Empty while bricks lie where they fall. */
 function layoutOf(state: SkylineState, contents: SiteContents, ground: SiteGround): SiteLayout {
   const placed = state.organized ? placedBricks(state) : [];
   state.layout = workedOut(state.layout, [contents, placed.length, ground], () =>
@@ -55,8 +55,8 @@ function layoutOf(state: SkylineState, contents: SiteContents, ground: SiteGroun
 }
 
 /**
- * Takes over what is finished and planned by now. What was finished since goes to the crane; the bricks that come
- * without it are given back, to be put on the site.
+ * Updates the site to the finished and planned items. Newly finished items are queued for the crane. Without the crane,
+ * they are added at once and returned, so that the caller can place them.
  */
 function takeContents(state: SkylineState, contents: SiteContents, isQuiet: boolean): PlayBrick[] {
   if (state.contents === contents) return [];
@@ -81,14 +81,17 @@ function takeContents(state: SkylineState, contents: SiteContents, isQuiet: bool
       state.queue.push({ brick, fromYard });
     }
   }
-  // What was finished stays on the belt until the crane has time for it.
+  // Finished items stay on the belt until the crane has time for them.
   const waiting = state.queue.flatMap(({ fromYard }) => fromYard ?? []);
   state.yardItems = new Map([...contents.planned, ...waiting].map((item) => [item.id, item]));
   state.ready = true;
   return isAtOnce ? made : [];
 }
 
-/** Steps back from a site that has grown too full for its part of the screen, and comes closer again. */
+/**
+ * Computes the ground. The view zooms out step by step when the site is too full for the screen, and in again when
+ * there is room.
+ */
 function groundFor(state: SkylineState, surroundings: SiteSurroundings, steps: number): SiteGround {
   const { contents, screen, isQuiet } = surroundings;
   const placed = placedBricks(state);
@@ -104,13 +107,13 @@ function groundFor(state: SkylineState, surroundings: SiteSurroundings, steps: n
     Math.abs(to - from) < 0.002 ? to : from + (to - from) * share;
   const zoom = between(before.zoom, wanted.zoom);
   const ground = siteGround(screen, zoom, between(before.yardCells, wanted.yardCells));
-  // The same ground need not be built on anew.
+  // Returning the old object avoids that everything on the ground is computed again.
   const isSame =
     before.width === ground.width && before.ground === ground.ground && before.left === ground.left;
   return isSame ? before : ground;
 }
 
-/** Keeps everything where it stands on the ground when that is laid out anew. */
+/** Moves everything along when the ground has a new layout, so that it stays where it was relative to the ground. */
 function followGround(state: SkylineState, ground: SiteGround): void {
   const before = state.ground;
   state.ground = ground;
@@ -136,7 +139,7 @@ function moveNames(state: SkylineState, { buildings }: SiteLayout): void {
   });
 }
 
-/** Moves a site on to the time of a frame, and gives the ground as it is laid out by then. */
+/** Moves a site on to the time of a frame, and returns its ground. */
 export function stepSite(state: SkylineState, surroundings: SiteSurroundings, time: number): SiteGround {
   const { contents, isQuiet } = surroundings;
   const steps = stepsDue(state, time);

@@ -35,7 +35,7 @@ function openSite() {
 beforeEach(() => playStates.clear());
 afterEach(closeTaskWindow);
 
-test('The crane fetches a task that is finished while its site is on the screen', async () => {
+test('The crane fetches a task that is finished while its site is visible', async () => {
   const open = openSite();
   await expect.poll(() => site().yardAt.size).toBe(2);
   expect(site().bricks.map(({ id }) => id)).toEqual(['t-dig']);
@@ -44,7 +44,7 @@ test('The crane fetches a task that is finished while its site is on the screen'
   await expect.poll(() => site().job?.brick.id).toBe('t-plant');
 });
 
-test('A press on a task in the yard opens it', async () => {
+test('Pressing a task in the yard opens it', async () => {
   openSite();
   await expect.poll(() => site().yardAt.size).toBe(2);
   const canvas = document.querySelector('canvas');
@@ -57,7 +57,7 @@ test('A press on a task in the yard opens it', async () => {
   expect(document.querySelector('[role=dialog]')?.ariaLabel).toBe('plant');
 });
 
-test('What the site shows can be read, and its tasks opened without a pointer', () => {
+test('The content of the site is available as text, and its tasks can be opened without a pointer', () => {
   openSite();
   const words = document.querySelector<HTMLElement>('[role=group][aria-label="Building Blocks"]');
   const lines = [...(words?.querySelectorAll('.play-words-title, li') ?? [])].map(
@@ -68,7 +68,7 @@ test('What the site shows can be read, and its tasks opened without a pointer', 
   expect(document.querySelector('[role=dialog]')?.ariaLabel).toBe('water');
 });
 
-test('The preview beside the settings is a site of its own, which is as wide as it likes', () => {
+test('The preview beside the settings has a site of its own, with its own width', () => {
   const { store } = openSite();
   const [layout] = store.dashboards;
   if (layout) pageTools.openBlockSettings?.(store, layout, 'site', undefined);
@@ -76,7 +76,7 @@ test('The preview beside the settings is a site of its own, which is as wide as 
   closeSideWindow();
 });
 
-test('The site is cleared only after a second press, and organized again from what comes later', async () => {
+test('The site is cleared only by a second press, and can be organized again afterwards', async () => {
   openSite();
   await expect.poll(() => site()?.ready).toBe(true);
   const isOrganized = () => button('Organize').ariaPressed;

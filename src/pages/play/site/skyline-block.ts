@@ -16,7 +16,7 @@ import { sitePointer } from './site-pointer.ts';
 import { newSite, type SkylineState } from './site-state.ts';
 import { stepSite } from './site-steps.ts';
 
-/** The site with a key; another period starts a new one. */
+/** The site with a key. A new period starts a new site. */
 function siteOf(stateKey: string, siteKey: string): SkylineState {
   const known = playStates.get(stateKey);
   if (known?.kind === 'skyline' && known.siteKey === siteKey) return known;
@@ -25,7 +25,7 @@ function siteOf(stateKey: string, siteKey: string): SkylineState {
   return site;
 }
 
-/** What stands on the site, and what waits beside it. */
+/** Describes the site in words: the finished items, and the tasks that wait in the yard. */
 function siteWords({ period, finished, planned }: SiteContents, openTask: (id: string) => void): HTMLElement {
   const opener = ({ id, title, habit }: PlayItem) =>
     habit ? title : makeButton('', () => openTask(id), title);
@@ -38,7 +38,7 @@ function siteWords({ period, finished, planned }: SiteContents, openTask: (id: s
   ]);
 }
 
-/** Builds the building site on which everything finished in a period becomes a brick. */
+/** Builds the building site, where each item that was finished in the period is a brick. */
 export const renderSkylineBlock: RenderScene = (
   store,
   block,
@@ -48,10 +48,10 @@ export const renderSkylineBlock: RenderScene = (
   const contents = siteContents(store.data, block);
   const state = siteOf(stateKey, contents.siteKey);
   const isQuiet = prefersReducedMotion();
-  // The scene in which the brick was taken hold of has gone.
+  // The scene in which the brick was being dragged has been redrawn, so the brick is released.
   if (state.drag && state.ground) dropBrick(state, state.ground);
 
-  // The controls lie below the ground, and the names of the buildings between both.
+  // The controls are below the ground, and the names of the buildings are between the ground and the controls.
   const controlsHeight = matchMedia('(pointer: coarse)').matches ? 52 : 36;
   const belowGround = controlsHeight + 10;
   const belowNames = controlsHeight + 22;
@@ -64,7 +64,7 @@ export const renderSkylineBlock: RenderScene = (
     [siteWords(contents, openTask), playBar(palette, buttons)],
     (context, width, height, time) => {
       const isRoomy = popped || (width >= 760 && height >= 440);
-      // On a narrow one the controls reach below the yard, which has a name as well.
+      // In a narrow scene, the controls reach below the yard, whose name needs room as well.
       const foot = isRoomy || width < 480 ? belowNames : belowGround;
       const screen = { width, height, foot };
       const ground = stepSite(state, { contents, screen, isQuiet }, time);

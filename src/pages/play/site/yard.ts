@@ -5,7 +5,7 @@ import type { PlayItem, PlayPeriod } from '#plan/play/play-items.ts';
 import { cell, type SiteGround } from './site-ground.ts';
 import { type BeltLayout, brickSize, type SkylineState, workedOut } from './site-state.ts';
 
-/** How much of what is planned the belt shows. */
+/** The planned items that the belt shows. */
 export interface BeltWindow {
   readonly label: string;
   readonly items: PlayItem[];
@@ -19,7 +19,7 @@ const windows: readonly { label: string; days: number }[] = [
 
 const gap = 3;
 
-/** Looks as far ahead as the belt has room for, and at least at today; what is overdue comes first. */
+/** Chooses as many days ahead as the belt has room for, but at least today. Overdue items come first. */
 export function beltWindow(items: readonly PlayItem[], yardCells: number, period: PlayPeriod): BeltWindow {
   const today = todayKey();
   const within = (last: DayKey) => items.filter(({ overdue, when = today }) => overdue || when <= last);
@@ -36,13 +36,13 @@ export function beltWindow(items: readonly PlayItem[], yardCells: number, period
   return { label: chosen?.label ?? '', items: sorted };
 }
 
-/** Where on the belt each item lies that it has room for: the first one at the end beside the crane. */
+/** The left edge of each item that fits on the belt. The first item is at the end beside the crane. */
 export function beltPlaces(items: readonly PlayItem[], ground: SiteGround): Map<string, number> {
   const places = new Map<string, number>();
   let end = ground.beltRight;
   for (const item of items) {
     const left = end - brickSize(item).w * cell;
-    // A narrower one behind it may still have room.
+    // A narrower item after this one may still fit.
     if (left < ground.beltLeft - 1) continue;
     places.set(item.id, left);
     end = left - gap;
@@ -57,7 +57,7 @@ function beltLayout({ yardItems }: SkylineState, ground: SiteGround, period: Pla
   return { places, label: unseen > 0 ? `${window.label} · +${unseen}` : window.label };
 }
 
-/** Rolls everything in the yard on by one step. */
+/** Moves all items on the belt on by one step. */
 export function moveBelt(state: SkylineState, ground: SiteGround, period: PlayPeriod): void {
   const { yardItems, yardAt } = state;
   state.belt = workedOut(state.belt, [yardItems, yardItems.size, ground, period, todayKey()], () =>
