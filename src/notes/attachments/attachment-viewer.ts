@@ -55,9 +55,12 @@ export function openAttachmentViewer(attachment: Attachment): void {
   closeOpen = close;
   viewer.focus();
 
+  const say = (text: string) => stage.replaceChildren(makeDiv('attachment-missing', text));
+  if (shown instanceof HTMLImageElement)
+    shown.addEventListener('error', () => say('This browser can’t show that picture.'));
   void loadImageUrl(imageId).then((address) => {
     if (!address) {
-      stage.replaceChildren(makeDiv('attachment-missing', 'Not on this device'));
+      say('Not on this device');
       return;
     }
     if (shown) shown.src = address;

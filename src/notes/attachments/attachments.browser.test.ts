@@ -9,7 +9,8 @@ import { bindAttachmentDrop, renderAttachmentStrip } from './item-attachments.ts
 
 afterEach(() => document.body.replaceChildren());
 
-const picture = (name: string) => new File([name], name, { type: 'image/gif' });
+const dot = Uint8Array.from(atob('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='), (sign) => sign.charCodeAt(0));
+const picture = (name: string, content: BlobPart = dot) => new File([content], name, { type: 'image/gif' });
 const task = { kind: 'task', id: 't-roof' } as const;
 const names = ({ data }: ReturnType<typeof makeStore>) =>
   data.tasks[0]?.attachments?.map(({ name }) => name) ?? [];
@@ -19,7 +20,12 @@ test('of several files those are attached that can be, and a screenshot has a na
   const heavy = new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'plan.pdf', { type: 'application/pdf' });
   await attachFiles(store, task, [new File(['x'], 'a.txt', { type: 'text/plain' })]);
   expect(toastText()).toBe('Only pictures and PDFs can be attached');
-  await attachFiles(store, task, [picture('image.png'), heavy, picture('tiles.gif')]);
+  await attachFiles(store, task, [picture('nothing.gif', '')]);
+  expect(toastText()).toBe('Empty files can’t be attached');
+  const huge = picture('film.gif', new Uint8Array(10 * 1024 * 1024 + 1));
+  await attachFiles(store, task, [huge, picture('image.png')]);
+  expect(toastText()).toContain('couldn’t be saved (10 MB)');
+  await attachFiles(store, task, [heavy, picture('tiles.gif')]);
   expect(toastText()).toBe('PDFs over 5 MB can’t be attached');
   expect(names(store)).toEqual(['Screenshot', 'tiles.gif']);
 });
@@ -34,6 +40,16 @@ test('a removed file comes back to its place with Undo, and can still be looked 
   press('Undo');
   expect(names(store)).toEqual(['one.gif', 'two.gif']);
   await expect.poll(() => document.querySelector('img')?.src).toMatch(/^blob:/);
+});
+
+test('a picture that this browser can’t draw is there by its name, to be taken elsewhere', async () => {
+  const store = makeStore({ tasks: [makeTask('Roof')] });
+  await attachFiles(store, task, [picture('IMG_1.heic', 'as a phone has it')]);
+  document.body.append(renderAttachmentStrip(store, task) ?? '');
+  await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe('PictureIMG_1.heic');
+  press('PictureIMG_1.heic');
+  await expect.poll(() => document.body.textContent).toContain('This browser can’t show that picture.');
+  press('Close');
 });
 
 test('a file dropped on a note is attached, and does not open in place of the application', async () => {

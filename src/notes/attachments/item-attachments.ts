@@ -25,12 +25,16 @@ import {
   removeAttachment,
 } from './attachments.ts';
 
+const fileFace = (kind: string, name: string): HTMLElement =>
+  makeSpan('att-file', makeSpan('att-badge', kind), makeSpan('att-name', name));
+
 function attachmentFace(attachment: Attachment): HTMLElement {
   const { name, imageId } = attachment;
-  if (isPdf(attachment))
-    return makeSpan('att-file', makeSpan('att-badge', 'PDF'), makeSpan('att-name', name));
+  if (isPdf(attachment)) return fileFace('PDF', name);
   const image = pictureElement(name);
   const face = makeSpan('att-picture', image);
+  // A phone may take its pictures in a form that this browser doesn't know.
+  image.addEventListener('error', () => face.replaceWith(fileFace('Picture', name)));
   showStoredImage(image, imageId, () => setChildren(face, 'Not on this device'));
   return face;
 }

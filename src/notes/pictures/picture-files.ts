@@ -15,12 +15,16 @@ async function canShow(file: File): Promise<boolean> {
   return isShown;
 }
 
-/** Lets the person choose one picture. One that can't be shown is not taken, and they are told. */
+/** Takes a picture that somebody has chosen, unless it can't be shown: then they are told. */
+export async function takePicture(file: File, onFile: (file: File) => void | Promise<void>): Promise<void> {
+  if (await canShow(file)) await onFile(file);
+  else showPlainToast('This browser can’t show that picture. Try a JPEG or a PNG.');
+}
+
+/** Lets the person choose one picture. */
 export function pickImageFile(onPick: (file: File) => void): void {
-  pickFiles('image/*', false, async ([file]) => {
-    if (!file) return;
-    if (await canShow(file)) onPick(file);
-    else showPlainToast('This browser can’t show that picture. Try a JPEG or a PNG.');
+  pickFiles('image/*', false, ([file]) => {
+    if (file) void takePicture(file, onPick);
   });
 }
 
@@ -45,6 +49,6 @@ export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => 
     // Otherwise the browser would open the file in place of the application.
     event.preventDefault();
     const files = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    for (const file of files) await onFile(file);
+    for (const file of files) await takePicture(file, onFile);
   });
 }

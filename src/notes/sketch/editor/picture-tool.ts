@@ -1,7 +1,7 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
-import { isFileDrag } from '#notes/pictures/picture-files.ts';
+import { isFileDrag, takePicture } from '#notes/pictures/picture-files.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchPicture } from '#plan/document/sketch-types.ts';
 import { boxHolds } from '#plan/notes/sketch/bounds.ts';
@@ -120,7 +120,8 @@ async function ratioOf(file: Blob): Promise<number> {
 
 /** Puts a picture from a file on the sketch, in the middle of what is in sight or about a place. */
 function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
-  const coming = Promise.all([desk.coming, storeAndAdd(desk, file, about)]).then(() => {
+  const adding = takePicture(file, () => storeAndAdd(desk, file, about));
+  const coming = Promise.all([desk.coming, adding]).then(() => {
     if (desk.coming === coming) desk.coming = undefined;
   });
   desk.coming = coming;
