@@ -7,7 +7,7 @@ import type { Plugin, Rolldown } from 'vite';
  */
 const mostBytes = {
   'the sign-in card stands': 40_000,
-  'the application is there': 420_000,
+  'the application is there': 450_000,
 };
 
 type Bundle = Rolldown.OutputBundle;

@@ -91,6 +91,8 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
     await page.goto('about:blank');
     await page.goto(new URL(path, site.address).href);
     await page.locator('main').first().waitFor();
+    // The sign-in card stands before the application is there, which then puts the theme of the plan on the page.
+    if (path === '/') await page.waitForFunction(() => 'orvane' in globalThis);
     const asked = /#(\w+)/.exec(path)?.[1];
     if (asked && (await page.locator('[data-page]').getAttribute('data-page')) !== asked) {
       refused.add(name);

@@ -47,9 +47,10 @@ test('whoever signs in before the application is there gets to their plan once i
   await enter(page, 'early@example.org');
   const isKept = () => page.evaluate(() => localStorage.getItem('orvane.session.v1') !== null);
   await expect.poll(isKept).toBe(true);
+  await page.getByText('One moment…').waitFor();
+  await page.reload({ waitUntil: 'commit' });
+  await page.getByText('One moment…').waitFor();
   letThrough();
-  await page.getByRole('heading', { name: 'Before you start' }).waitFor();
-  await page.reload();
   await page.getByRole('heading', { name: 'Before you start' }).waitFor();
 });
 

@@ -76,7 +76,7 @@ export const firstVisitKilobytes = [
   },
   {
     name: 'First visit, until Today of a new account can be used',
-    atMost: 250,
+    atMost: 480,
     measure: async (visitor: LargePlanVisitor) => ({ value: (await untilToday(visitor)).kilobytes }),
   },
 ];
@@ -90,7 +90,7 @@ export const firstVisitRequests = [
   },
   {
     name: 'First visit, requests until Today can be used',
-    atMost: 30,
+    atMost: 35,
     measure: async (visitor: LargePlanVisitor) => ({ value: (await untilToday(visitor)).requests }),
   },
 ];

@@ -1,3 +1,5 @@
+import { loadPatiently } from './load-patiently.ts';
+
 const parts: (() => Promise<unknown>)[] = [];
 
 /**
@@ -6,7 +8,7 @@ const parts: (() => Promise<unknown>)[] = [];
  */
 export function aheadOfUse<Part>(load: () => Promise<Part>): () => Promise<Part> {
   parts.push(load);
-  return load;
+  return () => loadPatiently(load);
 }
 
 /**
@@ -17,13 +19,21 @@ export function calledLate<Given extends unknown[]>(
   load: () => Promise<(...given: Given) => void>,
 ): (...given: Given) => void {
   let call: ((...given: Given) => void) | undefined;
+  let asked: Given | undefined;
   const begin = aheadOfUse(async () => {
     call ??= await load();
     return call;
   });
   return (...given) => {
-    if (call) call(...given);
-    else void begin().then((loaded) => loaded(...given));
+    if (call) {
+      call(...given);
+      return;
+    }
+    const isFirst = !asked;
+    asked = given;
+    if (!isFirst) return;
+    // Whoever has pressed something else while it did not come wants that.
+    void begin().then((loaded) => loaded(...(asked ?? given)));
   };
 }
 
@@ -32,18 +42,28 @@ export function soonAfterStart(load: () => Promise<unknown>): void {
   parts.unshift(load);
 }
 
-/**
- * Loads all such code, a part whenever the browser has nothing else to do: all of it at once would keep the page from
- * answering its first press.
- */
-export function loadAhead(): void {
+/** Loads the first part that is left, and then the others. */
+async function loadNext(): Promise<void> {
   const load = parts.shift();
   if (!load) return;
-  const loadNext = () => {
+  try {
+    await load();
+  } catch {
+    if (!navigator.onLine) {
+      soonAfterStart(load);
+      addEventListener('online', loadAhead, { once: true });
+      return;
+    }
     // What fails now is tried again with its first use.
-    load().catch(() => {});
-    loadAhead();
-  };
+  }
+  loadAhead();
+}
+
+/**
+ * Loads all such code, one part after the other whenever the browser has nothing else to do: all of it at once would keep
+ * the page from answering its first press, and a poor line from bringing what that needs.
+ */
+export function loadAhead(): void {
   // Not every browser tells when it has nothing to do.
   if ('requestIdleCallback' in globalThis) requestIdleCallback(loadNext, { timeout: 2_000 });
   else setTimeout(loadNext, 200);

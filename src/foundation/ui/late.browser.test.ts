@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { onLoadTrouble } from '#foundation/load-patiently.ts';
 import { drawNow } from './following.ts';
 import { drawnLate } from './late.ts';
 import { followedDiv, part } from './parts.ts';
@@ -37,25 +38,16 @@ test('it waits for the end of a press', async () => {
   await expect.poll(() => place.textContent).toBe('The clock is here');
 });
 
-test('what could not be loaded is tried again by the next drawing, or once there is a network', async () => {
-  const lost = vi.fn();
-  const swallow = (event: PromiseRejectionEvent) => {
-    event.preventDefault();
-    lost();
-  };
-  addEventListener('unhandledrejection', swallow);
-  onTestFinished(() => removeEventListener('unhandledrejection', swallow));
-  const load = vi
-    .fn(here)
-    .mockRejectedValueOnce(new Error('offline'))
-    .mockRejectedValueOnce(new Error('offline'));
-  const draw = drawnLate(load);
-  show(draw);
-  await expect.poll(() => lost.mock.calls.length).toBe(1);
+test('what did not come is asked for until it does, at once when there is a network, and the person is told', async () => {
+  const tell = vi.fn();
+  onLoadTrouble(tell);
+  onTestFinished(() => onLoadTrouble(() => {}));
+  const load = vi.fn(here).mockRejectedValueOnce(new TypeError('error loading dynamically imported module'));
+  const { place } = show(drawnLate(load));
+  await expect.poll(() => tell.mock.lastCall).toEqual([true]);
   drawNow();
   expect(load).toHaveBeenCalledTimes(1);
-  const { place } = show(draw);
-  await expect.poll(() => lost.mock.calls.length).toBe(2);
   dispatchEvent(new Event('online'));
   await expect.poll(() => place.textContent).toBe('The clock is here');
+  expect(tell.mock.lastCall).toEqual([false]);
 });

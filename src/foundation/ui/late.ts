@@ -1,4 +1,5 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { loadPatiently } from '#foundation/load-patiently.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from './element.ts';
 
@@ -14,24 +15,17 @@ interface LateOptions {
  */
 export function late<Part>(load: () => Promise<Part>, { isRare }: LateOptions = {}): () => Part | undefined {
   const loaded = new Remembered<Part | undefined>(undefined);
-  let isLoading = false;
-  const begin = async () => {
-    if (isLoading || loaded.value) return;
-    isLoading = true;
-    try {
-      loaded.value = await load();
-    } catch (error) {
-      // Drawing it again tries again; nobody has to do that once there is a network.
-      addEventListener('online', begin, { once: true });
-      throw error;
-    } finally {
-      isLoading = false;
-    }
+  let isAskedFor = false;
+  const take = async () => {
+    loaded.value ??= await load();
   };
-  if (!isRare) aheadOfUse(begin);
+  const takeNow = isRare ? () => loadPatiently(take) : aheadOfUse(take);
   return () => {
     const part = loaded.value;
-    if (part === undefined) void begin();
+    if (part === undefined && !isAskedFor) {
+      isAskedFor = true;
+      void takeNow();
+    }
     return part;
   };
 }

@@ -157,7 +157,7 @@ export class Gates {
     const { state, first } = this.#terms.value ?? { state: 'checking', first: false };
     this.#show(`terms ${state} ${userId}`, () =>
       state === 'checking'
-        ? termsChecking()
+        ? (cardAtDoor() ?? termsChecking())
         : termsCard({
             first,
             agree: (answer) => this.#acceptTerms(sync, userId, first ? answer : undefined),

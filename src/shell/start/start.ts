@@ -91,8 +91,6 @@ export async function startApp(): Promise<void> {
     startDemo();
     return;
   }
-  // Last of all: it fetches what is not there yet, for a time without a network.
-  aheadOfUse(registerServiceWorker);
 
   let shell: AppShell | undefined;
   let shownPlan: string | undefined;
@@ -133,6 +131,8 @@ export async function startApp(): Promise<void> {
   const started = shell;
   const google = aheadOfUse(() => openGoogle(started));
   const sharing = aheadOfUse(() => openSharing(store, sync));
+  // Last of all: it fetches what is not there yet, for a time without a network.
+  aheadOfUse(registerServiceWorker);
   setGoogleSyncLoading(google);
   const askForZone = () => afterToasts(() => askAboutTimeZone(store));
   setTimeout(askForZone, zoneQuestionAfterMs);

@@ -1,7 +1,8 @@
 import { buildConfig } from '#foundation/build-settings.ts';
+import { isLoadingInVain } from '#foundation/load-patiently.ts';
+import { loadBuild, newerBuild } from '#foundation/newer-build.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { typingInProgress } from '#shell/typing.ts';
-import { loadBuild, newerBuild } from './newer-build.ts';
 
 const checkEveryMs = 15 * 60_000;
 const idleAfterMs = 60_000;
@@ -21,15 +22,24 @@ export function watchForNewBuild(beforeReload: () => Promise<void>): void {
 
   const isAtWork = () =>
     typingInProgress() ||
-    (document.visibilityState === 'visible' && document.hasFocus() && Date.now() - lastActive < idleAfterMs);
+    // Whoever waits for a part that the server has no more can't go on without the next build.
+    (!isLoadingInVain() &&
+      document.visibilityState === 'visible' &&
+      document.hasFocus() &&
+      Date.now() - lastActive < idleAfterMs);
   const reloadIfIdle = async () => {
     if (!due || isAtWork()) return;
     await beforeReload();
     if (isAtWork()) return;
     loadBuild(due);
   };
-  setInterval(async () => {
+  const look = async () => {
     due = (await newerBuild()) ?? due;
-  }, checkEveryMs);
+  };
+  addEventListener('vite:preloadError', async () => {
+    await look();
+    await reloadIfIdle();
+  });
+  setInterval(look, checkEveryMs);
   setInterval(reloadIfIdle, idleAfterMs);
 }

@@ -1,5 +1,5 @@
-import { buildConfig } from '#foundation/build-settings.ts';
-import { readSessionJson, writeSessionJson } from '#foundation/device-storage.ts';
+import { buildConfig } from './build-settings.ts';
+import { readSessionJson, writeSessionJson } from './device-storage.ts';
 
 /** The build for which this tab was last loaded anew: a cache that still holds the old one must not make a loop. */
 const triedKey = 'orvane.triedBuild';
