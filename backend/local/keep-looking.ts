@@ -1,4 +1,4 @@
-const everyMs = 30_000;
+const intervalMs = 30_000;
 
 /** Looks at once, and then from time to time, whether there is something to do. Returns a function that ends this. */
 export function keepLooking(failed: string, work: () => Promise<void>): () => Promise<void> {
@@ -10,7 +10,7 @@ export function keepLooking(failed: string, work: () => Promise<void>): () => Pr
         running = undefined;
       });
   };
-  const timer = setInterval(look, everyMs);
+  const timer = setInterval(look, intervalMs);
   timer.unref();
   look();
   return async () => {

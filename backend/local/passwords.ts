@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 
-const length = 32;
+const digestBytes = 32;
 
 /** The form in which a password is stored: its salt and its scrypt digest. */
 export async function hashPassword(password: string): Promise<string> {
@@ -12,10 +12,10 @@ export async function hashPassword(password: string): Promise<string> {
  * Takes the place of a password that doesn't exist. No password fits it, and finding that out takes as long as for any
  * other.
  */
-const nothing = `${'A'.repeat(22)}==.${'A'.repeat(43)}=`;
+const impossibleHash = `${'A'.repeat(22)}==.${'A'.repeat(43)}=`;
 
 export async function passwordFits(password: string, stored: string | null | undefined): Promise<boolean> {
-  const [salt = '', expected = ''] = (stored || nothing).split('.');
+  const [salt = '', expected = ''] = (stored || impossibleHash).split('.');
   return timingSafeEqual(
     await digest(password, Buffer.from(salt, 'base64')),
     Buffer.from(expected, 'base64'),
@@ -24,6 +24,6 @@ export async function passwordFits(password: string, stored: string | null | und
 
 function digest(password: string, salt: Buffer): Promise<Buffer> {
   return new Promise((done, fail) =>
-    scrypt(password, salt, length, (error, key) => (error ? fail(error) : done(key))),
+    scrypt(password, salt, digestBytes, (error, key) => (error ? fail(error) : done(key))),
   );
 }

@@ -54,17 +54,17 @@ const manyRecords = 100;
 /** What a commit itself writes, besides the records that have changed. */
 const writtenByCommits = ['activity', 'tombs', 'gtaskGone'] as const;
 
-const placesOfOthers: ReadonlySet<string> = new Set(['lists', 'goals', 'notepads']);
+const collectionsWithContents: ReadonlySet<string> = new Set(['lists', 'goals', 'notepads']);
 
 /**
  * The tasks and notes that may lie on something that is gone after some changes were undone. These are all of them when
  * a list, goal or notebook may be gone.
  */
-function homeSeekers(
+function possiblyHomeless(
   plan: PlanDocument,
   changes: readonly ChangeEntry[],
 ): Pick<PlanDocument, 'tasks' | 'notes'> {
-  if (changes.some(({ key }) => placesOfOthers.has(key))) return plan;
+  if (changes.some(({ key }) => collectionsWithContents.has(key))) return plan;
   const among = <Item extends { id: string }>(collection: string, records: readonly Item[]): Item[] =>
     changes.flatMap((change) =>
       change.k === 'item' && change.key === collection ? (recordById(records, change.id) ?? []) : [],
@@ -435,7 +435,7 @@ export class StoreCore extends SavedPlan {
       this.onNothingToUndo?.();
       return undefined;
     }
-    for (const moved of findHomes(this.data, homeSeekers(this.data, step.changes))) this.edit(moved);
+    for (const moved of findHomes(this.data, possiblyHomeless(this.data, step.changes))) this.edit(moved);
     this.#putInTrash(work);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;

@@ -26,7 +26,7 @@ interface Message {
  */
 type Manner = 'slow' | 'cut' | 'fail' | 'whole' | 'busy' | 'hostile';
 
-const manners = /^\/(slow|cut|fail|whole|busy|hostile)\b\s*/;
+const mannerCommand = /^\/(slow|cut|fail|whole|busy|hostile)\b\s*/;
 const pauseMs = { usual: 20, slow: 400 };
 
 function todayIn(zone: unknown): string {
@@ -85,11 +85,15 @@ export function assistantChatRoutes(database: Database, sessions: Sessions): Rou
     const { message, tz, stream } = readJson(call);
     const said = typeof message === 'string' ? message.trim() : '';
     if (!said) return json({ messages: await conversation(claims.sub) });
-    const manner = manners.exec(said)?.[1] as Manner | undefined;
+    const manner = mannerCommand.exec(said)?.[1] as Manner | undefined;
     if (manner === 'busy') return json({ error: 'That was a lot for one day. Come back tomorrow.' }, 429);
 
     await add(claims.sub, 'in', said);
-    const asked = { message: said.replace(manners, ''), plan: await planOf(claims), today: todayIn(tz) };
+    const asked = {
+      message: said.replace(mannerCommand, ''),
+      plan: await planOf(claims),
+      today: todayIn(tz),
+    };
     const reply = manner === 'hostile' ? hostileReply : replyTo(asked);
     const body = bodyOf(reply);
     if (manner !== 'fail') await add(claims.sub, 'out', body);

@@ -20,7 +20,7 @@ function offeredIn(json: string): readonly unknown[] {
   }
 }
 
-function splitAnew(body: string): SplitAnswer {
+function splitUncached(body: string): SplitAnswer {
   // In older answers, the marks of the block have the name that the application had then.
   const answer = body.replace('<<<VINDLE', opening).replace('VINDLE>>>', closing);
   const start = answer.indexOf(opening);
@@ -43,7 +43,7 @@ const mostKnown = 1000;
  * objects.
  */
 export function splitProposals(body: string): SplitAnswer {
-  const split = known.get(body) ?? splitAnew(body);
+  const split = known.get(body) ?? splitUncached(body);
   if (split.raw === none || known.has(body)) return split;
   known.set(body, split);
   const [oldest] = known.keys();

@@ -21,7 +21,7 @@ import {
   pillarsPropKey,
   splitIds,
 } from './google-event-fields.ts';
-import { expandRecurrence } from './recurrence-lines.ts';
+import { expandRecurrence, longestPause } from './recurrence-lines.ts';
 import { buildRepeatLines, isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
 import { firstOfRule } from './series-moves.ts';
 
@@ -141,9 +141,6 @@ function propsOf({ stored, pillarIds }: EventDraft): Record<string, string> {
   };
 }
 
-/** In days, the longest time until a rule that can be chosen has its first day: that is February 29. */
-const longestWait = 8 * 366;
-
 /**
  * Moves the form of a repeating event to the first day of its rule. Other applications would not show the event on an
  * earlier day.
@@ -173,7 +170,7 @@ export function whyNotSaved(
   const { startDate } = form;
   if (
     !isOwnRule ||
-    expandRecurrence(buildRepeatLines(form), startDate, addDays(startDate, longestWait)).length
+    expandRecurrence(buildRepeatLines(form), startDate, addDays(startDate, longestPause)).length
   ) {
     return undefined;
   }

@@ -4,6 +4,9 @@ import { addDays, addMonths, daysBetween, daysInMonth, monthStart, weekdayOf } f
 /** How many days ahead the copies of a repeating event are made. */
 export const seriesHorizonDays = 180;
 
+/** In days: a series whose rule is known here never pauses longer. February 29 can take eight years to come back. */
+export const longestPause = 8 * 366;
+
 const ruleStart = 'RRULE:';
 const maxTurns = 5000;
 const weekdayCodes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];

@@ -1,7 +1,14 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, addMonths, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { earlierDay } from './event-form.ts';
-import { daysOfRule, expandRecurrence, hasRRule, isKnownRule, weekStartOf } from './recurrence-lines.ts';
+import {
+  daysOfRule,
+  expandRecurrence,
+  hasRRule,
+  isKnownRule,
+  longestPause,
+  weekStartOf,
+} from './recurrence-lines.ts';
 import {
   endRuleBefore,
   isInLastWeek,
@@ -61,9 +68,6 @@ function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[]
   );
 }
 
-/** In days: every rule that is known here has an event within this time. The longest pause is that of February 29. */
-const longestPause = 8 * 366;
-
 /**
  * The day of a series that is nearest to a given one; `anchor` is any day of the series. The two can be days apart, as
  * the second Monday and the second Tuesday of a month are.
@@ -82,12 +86,12 @@ export function firstOfRule(lines: readonly string[], anchor: DayKey, earliest: 
   return first ?? expandRecurrence(lines, anchor, addDays(anchor, longestPause))[0] ?? anchor;
 }
 
-const longest = 100 * 12;
+const longestSeriesMonths = 100 * 12;
 
 /** The day of the last event that a series has after a move. */
 function lastAfter(before: readonly string[], start: DayKey, to: DayKey, move: SeriesMove): DayKey {
   const { lines, days, only } = move;
-  const moved = expandRecurrence(before, start, addMonths(start, longest))
+  const moved = expandRecurrence(before, start, addMonths(start, longestSeriesMonths))
     .slice(-rruleDays.length)
     .map((day) => (only === undefined || weekdayOf(day) === only ? addDays(day, days) : day));
   return nearestOfRule(lines, to, moved.sort().at(-1) ?? start);
@@ -119,7 +123,7 @@ export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey
 function endingOn({ lines, firstDay }: SeriesMove, last: DayKey): string[] {
   const rule = ruleOf(lines);
   if (rule.has('UNTIL')) {
-    const atEnd = expandRecurrence(lines, firstDay, addMonths(last, longest), last).at(-1);
+    const atEnd = expandRecurrence(lines, firstDay, addMonths(last, longestSeriesMonths), last).at(-1);
     return atEnd === last ? lines : endRuleBefore(lines, addDays(last, 1), true);
   }
   // The events that changed their weekday may now come before or after the others, so the number of times can be

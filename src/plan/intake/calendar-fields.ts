@@ -64,7 +64,7 @@ const person = record<Attendee>(
 );
 
 /** The fields that an event shares with a repeating event. */
-const happening: FieldsAtTimes<
+const sharedEventFields: FieldsAtTimes<
   Pick<CalendarEvent, 'start' | 'end' | 'location' | 'description' | 'boardId' | 'pillarId'> &
     Pick<CalendarEvent, 'pillarIds' | 'tags' | 'reminders' | 'spaceId'>
 > = {
@@ -79,7 +79,7 @@ const happening: FieldsAtTimes<
 export const event = record<CalendarEvent>(
   { id, sourceId: text, title: words, date: vital(day) },
   {
-    ...happening,
+    ...sharedEventFields,
     ...all(flag, 'allDay', 'free', 'seriesOwn'),
     ...all(orNull(text), 'seriesId', 'link', 'meetLink', 'colorId', 'myResponse'),
     type: eventType,
@@ -92,7 +92,7 @@ export const event = record<CalendarEvent>(
 
 export const series = record<LocalSeries>(
   { id, recurrence: listOf(text), date: vital(day), title: words, createdAt: moment },
-  { ...happening, skip: listOf(day), updatedAt: moment },
+  { ...sharedEventFields, skip: listOf(day), updatedAt: moment },
 );
 
 export const zone = record<TimeBlock>(

@@ -51,7 +51,7 @@ export const isAskedAbout = (plan: PlanDocument): ((task: Task) => boolean) =>
   shownInPlaces(plan, 'tasks', 'cleanup');
 
 /** From which day a task is left over, in words. */
-function leftWhy(scheduledFor: DayKey, today: DayKey): string {
+function leftOverText(scheduledFor: DayKey, today: DayKey): string {
   const days = daysBetween(scheduledFor, today);
   if (days > 1) return `Overdue · ${days} days`;
   if (days === 1) return 'From yesterday';
@@ -92,7 +92,7 @@ function compareOffers(a: Offer, b: Offer): number {
 }
 
 /** Computes the text for each day only once, because many tasks have the same day. */
-function saidOnce(say: (day: DayKey) => string): (day: DayKey) => string {
+function cachedByDay(say: (day: DayKey) => string): (day: DayKey) => string {
   const said = new Map<DayKey, string>();
   return (day) => {
     const text = said.get(day) ?? say(day);
@@ -109,8 +109,8 @@ function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Suggestion |
   const firstAhead = day < today ? today : day;
   const firstNew = addDays(day, -newDays);
   const lastDeadline = addDays(day, deadlineDays);
-  const whyLeft = saidOnce((date) => leftWhy(date, today));
-  const whyUndated = saidOnce((made) =>
+  const whyLeft = cachedByDay((date) => leftOverText(date, today));
+  const whyUndated = cachedByDay((made) =>
     made >= today ? 'New · no date' : `No date · ${ageWords(daysBetween(made, today))}`,
   );
   return (task) => {

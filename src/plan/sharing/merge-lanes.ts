@@ -3,7 +3,7 @@ import type { LaneSummary } from '#plan/sync/share-state.ts';
 import { stableHash } from './stable-hash.ts';
 
 /** A fingerprint of a column without its position. */
-const printOf = ({ name, done, rule }: LaneSummary) => stableHash({ name, done: Boolean(done), rule });
+const fingerprintOf = ({ name, done, rule }: LaneSummary) => stableHash({ name, done: Boolean(done), rule });
 
 /**
  * Merges the columns of a list after the owner and a co-owner have both changed them, starting from the same ones. The
@@ -18,7 +18,7 @@ export function mergeSharedLanes(
   const arranged = theirs.toSorted((a, b) => a.order - b.order);
   const kept = arranged.flatMap((lane) => {
     const before = recordById(base, lane.id);
-    return before && printOf(before) === printOf(lane) ? (recordById(mine, lane.id) ?? []) : lane;
+    return before && fingerprintOf(before) === fingerprintOf(lane) ? (recordById(mine, lane.id) ?? []) : lane;
   });
   const added = mine.filter(({ id }) => !recordById(base, id) && !recordById(theirs, id));
   return [...kept, ...added].map((lane, order) => ({ ...lane, order }));

@@ -33,7 +33,7 @@ export function turnPillarLinksRound(plan: PlanDocument): void {
   }
 }
 
-const deepest = 10;
+const mostLevels = 10;
 
 /** The topmost pillar above each pillar that lies inside another. */
 function topPillars(pillars: readonly OlderPillar[]): Map<string, OlderPillar> {
@@ -41,13 +41,13 @@ function topPillars(pillars: readonly OlderPillar[]): Map<string, OlderPillar> {
   const tops = new Map<string, OlderPillar>();
   for (const pillar of pillars) {
     let top: OlderPillar | undefined = pillar;
-    for (let step = 0; step < deepest && top?.parentId; step++) top = byId.get(top.parentId);
+    for (let step = 0; step < mostLevels && top?.parentId; step++) top = byId.get(top.parentId);
     if (top && !top.parentId && top !== pillar) tops.set(pillar.id, top);
   }
   return tops;
 }
 
-function takeIn(top: Pillar, child: Pillar): void {
+function mergeIntoTop(top: Pillar, child: Pillar): void {
   const { notes = [] } = top;
   const known = new Set(notes.map(({ id }) => id));
   top.notes = [...notes, ...(child.notes ?? []).filter(({ id }) => !known.has(id))];
@@ -85,7 +85,7 @@ export function flattenPillars(plan: PlanDocument): void {
   const tops = topPillars(plan.pillars);
   for (const pillar of plan.pillars as OlderPillar[]) {
     const top = tops.get(pillar.id);
-    if (top) takeIn(top, pillar);
+    if (top) mergeIntoTop(top, pillar);
     delete pillar.parentId;
   }
   if (!tops.size) return;

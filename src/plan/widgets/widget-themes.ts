@@ -174,14 +174,14 @@ export const widgetThemes: readonly { readonly id: WidgetThemeId; readonly label
   { id: 'executive_dark', label: 'Executive Dark' },
 ];
 
-const themesOfBefore: ReadonlyMap<unknown, WidgetThemeId> = new Map([
+const replacedThemes: ReadonlyMap<unknown, WidgetThemeId> = new Map([
   ['blueprint', 'slate'],
   ['true_black', 'mono'],
 ]);
 
 /** A stored theme, or the one that replaces it. An unknown theme is replaced by the application's. */
 export function normalizeWidgetTheme(id: unknown): WidgetThemeId {
-  return themesOfBefore.get(id) ?? widgetThemes.find((theme) => theme.id === id)?.id ?? 'app';
+  return replacedThemes.get(id) ?? widgetThemes.find((theme) => theme.id === id)?.id ?? 'app';
 }
 
 /** The colours that the phone uses for a widget. */

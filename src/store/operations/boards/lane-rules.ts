@@ -19,7 +19,7 @@ function withRule({ done: _done, rule: _rule, ...lane }: Lane, rule: string | nu
 }
 
 /** A board has only one done lane and one default lane, so any other lane loses that role when one gets it. */
-function besideRule(lane: Lane, rule: string | null): Lane {
+function withoutTakenRole(lane: Lane, rule: string | null): Lane {
   const gives = rule === doneRule ? 'done' : rule === defaultRule && lane.rule === rule && 'rule';
   if (!gives) return lane;
   const { [gives]: _, ...others } = lane;
@@ -49,7 +49,9 @@ export const laneRuleOperations = {
     const lanes = board ? this.laneBase(board, laneId) : [];
     if (!board || !lanes.some((lane) => lane.id === laneId)) return;
     this.checkpoint('Changed the column');
-    board.lanes = lanes.map((lane) => (lane.id === laneId ? withRule(lane, rule) : besideRule(lane, rule)));
+    board.lanes = lanes.map((lane) =>
+      lane.id === laneId ? withRule(lane, rule) : withoutTakenRole(lane, rule),
+    );
     this.commit();
   },
 

@@ -7,12 +7,12 @@ interface Ordered {
   order: number;
 }
 
-const named = (records: readonly Ordered[], ids: readonly string[]): Ordered[] =>
+const recordsByIds = (records: readonly Ordered[], ids: readonly string[]): Ordered[] =>
   ids.flatMap((id) => recordById(records, id) ?? []);
 
 /** Redistributes the order values of some records, so that these follow a sequence of ids. */
-function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly string[]): void {
-  const shown = named(records, ids);
+function redistributeOrders(store: PlanStore, records: readonly Ordered[], ids: readonly string[]): void {
+  const shown = recordsByIds(records, ids);
   if (shown.length < 2) return;
   const orders = orderValuesFor(shown, ids);
   let last = Number.NEGATIVE_INFINITY;
@@ -36,12 +36,12 @@ export const orderingOperations = {
     index: number,
   ): void {
     const from = shownIds.indexOf(movedId);
-    if (from >= 0) dealOrders(this, records, moveInList(shownIds, movedId, dropIndex(from, index)));
+    if (from >= 0) redistributeOrders(this, records, moveInList(shownIds, movedId, dropIndex(from, index)));
   },
 
   /** Arranges tasks in the sequence of the given ids. */
   sequenceTasks(this: PlanStore, ids: readonly string[]): void {
-    dealOrders(this, this.data.tasks, ids);
+    redistributeOrders(this, this.data.tasks, ids);
   },
 
   reorderPillar(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {

@@ -10,7 +10,12 @@ import {
   ownEventFields,
   ownEventTitle,
 } from '#plan/calendar/own-events.ts';
-import { expandRecurrence, hasRRule, seriesHorizonDays } from '#plan/calendar/recurrence-lines.ts';
+import {
+  expandRecurrence,
+  hasRRule,
+  longestPause,
+  seriesHorizonDays,
+} from '#plan/calendar/recurrence-lines.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import { assignChanges, replaceFields, withoutAbsent } from '#plan/document/record-fields.ts';
@@ -19,8 +24,6 @@ import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const filledDaysBack = 30;
-/** In days: even an event that only falls on February 29 comes back within this time. */
-const longestPause = 8 * 366;
 
 /** The fields that a repeating event can be given. */
 export type SeriesFields = OwnEventFields & { recurrence?: string[] };

@@ -18,7 +18,7 @@ const tieFields = [
  * Gives a record that outlived a deletion the ties back that the deletion removed, unless somebody has tied it anew
  * since.
  */
-function retying(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
+function changesThatRetie(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
   if (change.k !== 'item' || !isPlainObject(change.before) || !isPlainObject(change.after)) return [];
   const { key, id, before, after } = change;
   const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
@@ -36,7 +36,7 @@ function retying(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
 /**
  * A removed list as it comes back. It is no longer the Inbox or the capture list if another list has taken that role.
  */
-function besideOthers(plan: PlanDocument, change: Removal): Removal {
+function withoutTakenRoles(plan: PlanDocument, change: Removal): Removal {
   if (change.key !== 'lists') return change;
   const { isCapture, ...list } = change.before as PlanList;
   if (list.isInbox && plan.lists.some((other) => other.isInbox)) list.isInbox = list.isDefault = false;
@@ -48,15 +48,15 @@ function besideOthers(plan: PlanDocument, change: Removal): Removal {
  * What undoes a removal: it brings back the records and their ties, and corrects what Google and other devices were
  * told.
  */
-function restoring(plan: PlanDocument, changes: readonly ChangeEntry[]): ChangeEntry[] {
+function changesThatRestore(plan: PlanDocument, changes: readonly ChangeEntry[]): ChangeEntry[] {
   const removals = new Map<ChangeEntry, Removal>(removalsIn(plan, changes).map((each) => [each, each]));
   return changes.flatMap((change) => {
     const removal = removals.get(change);
-    if (removal) return besideOthers(plan, removal);
+    if (removal) return withoutTakenRoles(plan, removal);
     const isTold =
       (change.k === 'item' && change.key === 'gtaskGone' && change.before === undefined) ||
       (change.k === 'field' && change.key === 'tombs');
-    return isTold ? change : retying(plan, change);
+    return isTold ? change : changesThatRetie(plan, change);
   });
 }
 
@@ -67,7 +67,7 @@ export const trashOperations = {
     const entry = recordById(this.trash, id);
     if (!entry) return false;
     this.checkpoint('Restored');
-    applyChanges(this.data, restoring(this.data, structuredClone(entry.changes)));
+    applyChanges(this.data, changesThatRestore(this.data, structuredClone(entry.changes)));
     makeSound(this.data);
     findHomes(this.data);
     this.data.trash = this.trash.filter((other) => other !== entry);

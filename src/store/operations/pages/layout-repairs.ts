@@ -106,7 +106,7 @@ function completeOwnViews(store: PlanStore): boolean {
   return changed;
 }
 
-function mendSkeleton(store: PlanStore): boolean {
+function repairStructure(store: PlanStore): boolean {
   const steps = [forgetViewsKey, renewRepeatedIds, separateSharedRows, completeOwnViews];
   return steps.map((step) => step(store)).includes(true);
 }
@@ -120,7 +120,7 @@ export const layoutRepairOperations = {
 
   /** Makes sure that layouts share no parts, and that every own view has a header and a footer. */
   ensureViewSkeleton(this: PlanStore): boolean {
-    return runRepair(this, mendSkeleton);
+    return runRepair(this, repairStructure);
   },
 
   /** Removes the boxes that showed a board's header items. */
