@@ -8,7 +8,7 @@ import { renderAddField } from './add-field.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('what is typed is added once, also when leaving the field lets a redraw go on that has waited', async () => {
+test('the typed text is added only once, even if leaving the field also triggers a redraw that was waiting', async () => {
   const elsewhere = new Remembered(0);
   const isOpen = new Remembered(true);
   const added: string[] = [];
@@ -16,6 +16,7 @@ test('what is typed is added once, also when leaving the field lets a redraw go 
   const draw = () => {
     if (!isOpen.value) return [new Text('Closed')];
     const line = renderAddField({
+      place: 'here',
       placeholder: `New ${elsewhere.value}`,
       text,
       onType: (typed) => (text = typed),

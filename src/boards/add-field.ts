@@ -1,5 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -32,8 +33,22 @@ export function onFocusGone(field: HTMLElement, action: () => void): void {
   );
 }
 
+/** Says of a button that it opens the field of a place. */
+export function opensAddField<Button extends HTMLElement>(button: Button, place: string): Button {
+  button.dataset.opens = place;
+  return button;
+}
+
+/** Goes on at the button that opens the field of a place, which comes back in place of the field. */
+export function focusFieldOpener(place: string): void {
+  drawNow();
+  document.querySelector<HTMLElement>(`[data-opens="${CSS.escape(place)}"]`)?.focus();
+}
+
 /** The open field of a button that adds something by its name. */
 export interface AddFieldOptions {
+  /** What its button says that it opens: that has the focus again when the field is left by a key. */
+  place: string;
   placeholder: string;
   /** What was typed before the last redraw. */
   text: string;
@@ -43,7 +58,8 @@ export interface AddFieldOptions {
 }
 
 /** Makes such a field: Enter and leaving it add what it holds, Escape gives it up. */
-export function renderAddField({ placeholder, text, onType, onFinish }: AddFieldOptions): HTMLInputElement {
+export function renderAddField(options: AddFieldOptions): HTMLInputElement {
+  const { place, placeholder, text, onType, onFinish } = options;
   const field = buildElement('input', {
     class: 'cmp-input add-field',
     type: 'text',
@@ -63,7 +79,9 @@ export function renderAddField({ placeholder, text, onType, onFinish }: AddField
   const finish = (adds: boolean) => {
     if (isOver) return;
     isOver = true;
+    const isLeftByKey = field === document.activeElement;
     onFinish((adds && field.value.trim()) || undefined);
+    if (isLeftByKey) focusFieldOpener(place);
   };
   takeEscape(field, () => {
     finish(false);

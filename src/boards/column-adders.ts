@@ -5,7 +5,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import type { QuickAddRequest } from '#tasks/capture/quick-add-dialog.ts';
-import { focusDrawnField, renderAddField } from './add-field.ts';
+import { focusDrawnField, opensAddField, renderAddField } from './add-field.ts';
 import { boardDrafts, boardState } from './board-state.ts';
 
 /** A way to make something in a column. */
@@ -62,13 +62,15 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd, colum
 
   const key = `${prefix}:${columnId}:${label}`;
   if (!answer(() => boardState.columnAdderOpen === key)) {
-    return addButton(`Add ${word} to this list`, () => {
+    const open = () => {
       closeAdder();
       boardState.columnAdderOpen = key;
-    });
+    };
+    return opensAddField(addButton(`Add ${word} to this list`, open), key);
   }
   if (add.compose) return renderNoteComposer(add);
   return renderAddField({
+    place: key,
     placeholder,
     text: boardDrafts.columnAdderText,
     onType: (text) => {

@@ -1,4 +1,4 @@
-import { renderAddField } from '#boards/add-field.ts';
+import { opensAddField, renderAddField } from '#boards/add-field.ts';
 import { boardDrafts, boardState } from '#boards/board-state.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { answer } from '#foundation/reads.ts';
@@ -23,9 +23,10 @@ export function renderLaneAdder(
   if (!answer(() => boardState.laneAdderOpen === key)) {
     const button = makeButton('lane-adder', () => show(key), `+ ${label}`);
     button.title = `Add a ${word.toLowerCase()} to this list`;
-    return button;
+    return opensAddField(button, key);
   }
   const field = renderAddField({
+    place: key,
     placeholder: `${word} name`,
     text: boardDrafts.laneAddText,
     onType: (text) => {

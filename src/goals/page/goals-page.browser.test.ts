@@ -105,6 +105,7 @@ test('goals are added one after the other, into the column that they were typed 
   write('Add a goal', 'Nothing');
   pressKey('Escape');
   expect([goal('Nothing'), document.querySelector('.add-field')]).toEqual([undefined, null]);
+  expect(document.activeElement?.textContent).toBe('+ Add a goal');
 });
 
 test('without a pillar, the sheet that can make one takes the title', () => {

@@ -1,4 +1,4 @@
-import { renderAddField } from '#boards/add-field.ts';
+import { opensAddField, renderAddField } from '#boards/add-field.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
@@ -45,8 +45,14 @@ function addGoal(store: PlanStore, title: string, { category, columnId }: AddPla
 /** The button that adds a goal, or the field in which its title is typed; Enter leaves it open for the next one. */
 export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   const open = openAdder.value;
-  if (open?.place !== keyOf(place)) return makeButton('goal-add', () => openAt(place), place.label);
+  if (open?.place !== keyOf(place)) {
+    return opensAddField(
+      makeButton('goal-add', () => openAt(place), place.label),
+      keyOf(place),
+    );
+  }
   const field = renderAddField({
+    place: open.place,
     placeholder: place.label.replace('+ ', ''),
     text: open.text,
     onType: (text) => {

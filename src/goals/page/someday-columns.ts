@@ -1,4 +1,4 @@
-import { renderAddField } from '#boards/add-field.ts';
+import { opensAddField, renderAddField } from '#boards/add-field.ts';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from '#boards/anchored-pop.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -23,9 +23,10 @@ export function renderColumnAdder(store: PlanStore): HTMLElement {
       openAdder.value = { place: adderPlace, text: '' };
     };
     const isList = somedayLayout(store.data).show === 'list';
-    return makeButton('goal-add', start, isList ? '+ Segment' : '+ Column');
+    return opensAddField(makeButton('goal-add', start, isList ? '+ Segment' : '+ Column'), adderPlace);
   }
   const field = renderAddField({
+    place: adderPlace,
     placeholder: 'Name the column',
     text: open.text,
     onType: (text) => {

@@ -1,5 +1,5 @@
 import './own-columns.css';
-import { focusDrawnField } from '#boards/add-field.ts';
+import { focusDrawnField, focusFieldOpener, opensAddField } from '#boards/add-field.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -12,7 +12,7 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
 import { addColumn, placeOnColumn, renameColumn } from './board-changes.ts';
-import { boardField, focusFieldOpener, opensBoardField } from './board-state.ts';
+import { boardField } from './board-state.ts';
 import { renderVisionCard } from './vision-card.ts';
 import { addCardButton, cardList, renderBoardGoal } from './vision-cells.ts';
 import { openVisionEditor } from './vision-editor.ts';
@@ -94,7 +94,7 @@ function columnAdder(store: PlanStore, hasColumns: boolean): HTMLElement {
     const opener = hasColumns
       ? addCardButton('Add column', start)
       : makeButton('vb-first-column', start, '+ Add column');
-    return opensBoardField(opener, place);
+    return opensAddField(opener, place);
   }
   const close = () => {
     show(undefined);

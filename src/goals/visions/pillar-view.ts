@@ -1,4 +1,4 @@
-import { renderAddField } from '#boards/add-field.ts';
+import { focusFieldOpener, opensAddField, renderAddField } from '#boards/add-field.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -17,7 +17,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
 import { moveBoardColumn, moveGoalToCell } from './board-changes.ts';
-import { boardField, focusFieldOpener, opensBoardField } from './board-state.ts';
+import { boardField } from './board-state.ts';
 import { renderBoardStart, renderNoColumns } from './empty-board.ts';
 import { bindSidewaysDrag } from './sideways-drag.ts';
 import { renderVisionCard } from './vision-card.ts';
@@ -61,9 +61,10 @@ function goalAdder(store: PlanStore, { id, name }: Pillar, stage: GoalCategory):
     const start = () => {
       boardField.value = { place, text: '' };
     };
-    return opensBoardField(addCardButton(`A new ${word} under ${name}`, start), place);
+    return opensAddField(addCardButton(`A new ${word} under ${name}`, start), place);
   }
   const field = renderAddField({
+    place,
     placeholder: `${stage === 'dream' ? 'A' : 'An'} ${word}…`,
     text: open.text,
     onType: (text) => {
