@@ -8,7 +8,7 @@ import { onLeavePage } from '#shell/cells.ts';
 
 const margin = 8;
 
-// One at a time in the whole application.
+// Only one popover or sheet can be open in the whole application.
 let closeOpen: (() => void) | undefined;
 
 /** Whether a popover or its sheet is open. */
@@ -27,7 +27,7 @@ function prepare(box: HTMLElement): void {
   box.classList.add('anchored-pop');
 }
 
-/** Shows a box beside the control that it belongs to, as wide as asked for where the window has the room. */
+/** Opens a box beside a control. The box is `width` pixels wide, or less if the window is narrower. */
 export function openAnchoredPop(anchor: HTMLElement, box: HTMLElement, width: number): void {
   closeAnchoredPop();
   prepare(box);
@@ -48,7 +48,7 @@ export function openAnchoredPop(anchor: HTMLElement, box: HTMLElement, width: nu
   box.focus({ preventScroll: true });
 }
 
-/** Shows a box as a sheet at the foot of the window, as phones do. */
+/** Opens a box as a sheet at the bottom of the window, for phones. */
 export function openPopSheet(box: HTMLElement): void {
   closeAnchoredPop();
   prepare(box);

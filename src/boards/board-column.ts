@@ -9,39 +9,39 @@ import { onFocusGone } from './add-field.ts';
 import { boardDrafts, editLaneName, laneSettingsToOpen } from './board-state.ts';
 import { type ColumnAdd, columnAddName, renderColumnAdders } from './column-adders.ts';
 
-/** What the head of a column that the person made offers. */
+/** The controls in the head of a column that the person has made. */
 export interface ColumnLaneControls {
   id: string;
   rename: (name: string) => void;
-  /** One place to the left with -1, to the right with 1. */
+  /** Moves the column by one place: -1 to the left, 1 to the right. */
   move: (step: -1 | 1) => void;
   remove: () => void;
   canDelete: boolean;
-  /** What it collects, in a word or two. */
+  /** The rule by which the column fills itself, in a word or two. */
   rule?: string | undefined;
   settings?: (anchor: HTMLElement) => void;
 }
 
-/** A column as it is to be drawn. */
+/** Describes a column to draw. */
 export interface BoardColumnSpec {
   id: string;
   label: string;
   rows?: readonly HTMLElement[];
-  /** The element that holds the rows, where that is drawn by itself. */
+  /** The element that contains the rows, if it is drawn separately. */
   zone?: HTMLElement;
   adds?: readonly ColumnAdd[];
   lane?: ColumnLaneControls | undefined;
-  /** Set on a column that is there for as long as something waits in it; the note says so. */
+  /** Set on a column that exists only while it still has items. The note explains that. */
   holding?: { note: string } | undefined;
-  /** Stands in place of the adders and rows. */
+  /** Replaces the adders and rows. */
   custom?: HTMLElement;
-  /** Shows nothing but what stands in place of them. */
+  /** Draws no heading, only the custom content. */
   headless?: boolean;
 }
 
 const noteShownMs = 5_000;
 
-/** Brings a new column into sight, once the redraw has put the scrolled place back. */
+/** Scrolls a new column into view, after the redraw has restored the scroll position. */
 function bringIntoSight(element: HTMLElement, then: () => void = () => {}): void {
   afterTwoFrames(() => {
     if (!element.isConnected) return;
@@ -50,7 +50,7 @@ function bringIntoSight(element: HTMLElement, then: () => void = () => {}): void
   });
 }
 
-/** The name of a column: read until somebody double-clicks it, then a field. */
+/** The name of a column. It is read-only until a double click turns it into a text field. */
 function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInputElement {
   const hint = 'Double-click to rename';
   const field = buildElement('input', {
@@ -77,7 +77,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   };
   const commit = () => {
     if (field.readOnly) return;
-    // By now the person may be at the name of another column.
+    // The person may already be editing the name of another column.
     if (boardDrafts.laneNameOpen === id) editLaneName(undefined);
     field.readOnly = true;
     field.setSelectionRange(0, 0);
@@ -93,7 +93,8 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   field.addEventListener('input', () => {
     boardDrafts.laneNameText = field.value;
   });
-  // It looks like a field once it was pressed: what is written there then is a new name and no shortcut.
+  // After a press the name looks like a text field, so the next typed character starts editing instead of being a
+  // shortcut.
   let wasPressed = false;
   field.addEventListener('click', () => {
     wasPressed = true;
@@ -109,7 +110,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     if (field.readOnly) edit();
     else {
       commit();
-      // The column is drawn with its new name, which then has the focus.
+      // If the name was changed, the column is redrawn and its new name has the focus.
       if (!isRenamed) field.blur();
     }
   });
@@ -127,7 +128,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   field.value = typed ?? label;
   queueMicrotask(() => {
     if (!field.isConnected || document.activeElement === field) return;
-    // Whoever writes elsewhere by now has left it.
+    // If the person is writing in another field by now, this one has been left.
     if (isField(document.activeElement)) {
       commit();
       return;
@@ -139,7 +140,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   return field;
 }
 
-/** A button with a sign for its face in the head of a column. */
+/** A button with a symbol in the head of a column. */
 export function headButton(className: string, title: string, onClick: () => void, face: string | Node) {
   const button = makeButton(`icon-btn ${className}`, onClick, face);
   button.title = title;
@@ -147,7 +148,7 @@ export function headButton(className: string, title: string, onClick: () => void
   return button;
 }
 
-/** Says beside the name of a column by what it collects; pressed, it opens the settings where there are any. */
+/** The rule of a column, shown beside its name. If `open` is given, pressing it opens the column's settings. */
 export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElement) => void): HTMLElement {
   const face = [buildIcon(iconPaths.bolt, 12), rule !== label && makeSpan('bcol-rule-t', rule)];
   const chip = open ? makeButton('bcol-rule', () => open(chip), face) : makeSpan('bcol-rule', face);
@@ -156,7 +157,7 @@ export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElemen
   return chip;
 }
 
-/** Moves a column by a button in its head, which keeps the focus, and says where the column is now. */
+/** Moves a column by a button in its head. The button keeps the focus, and screen readers announce the new place. */
 export function moveColumn(move: (step: -1 | 1) => void, step: -1 | 1): void {
   move(step);
   sayAloud(() => {
@@ -195,7 +196,10 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
   return head;
 }
 
-/** The head of a column that waits to be emptied. It cannot be removed; asked to, it says why. */
+/**
+ * The head of a column that only exists until it is empty. It can't be removed, and its button shows the note that
+ * explains why.
+ */
 function holdingHead(label: string, note: string): HTMLElement {
   const line = makeDiv('bcol-note', note);
   line.hidden = true;
@@ -223,7 +227,7 @@ function columnHead({ label, lane, holding }: BoardColumnSpec): HTMLElement {
   return buildElement('header', { class: 'bcol-head' }, buildElement('h2', { class: 'bcol-label' }, label));
 }
 
-/** A button in the head of a column that adds something to it; a narrow column shows it as a "+". */
+/** A button in the head of a column that adds something to it. In a narrow column it is only a "+". */
 export function headAddButton(word: string, column: string, onClick: () => void): HTMLButtonElement {
   const button = makeButton('bcol-add', onClick, '+', makeSpan('bcol-add-word', ` ${word}`));
   button.title = `Add a ${word.toLowerCase()} here`;
@@ -231,7 +235,7 @@ export function headAddButton(word: string, column: string, onClick: () => void)
   return button;
 }
 
-/** Repeats in the head what the buttons among the rows do, where it is at hand however long the column is. */
+/** Copies the buttons for adding items to the head, which stays in sight in long columns. */
 function addToHead(head: HTMLElement, adders: HTMLElement, column: string): void {
   const buttons = [...adders.children].flatMap((adder) =>
     adder instanceof HTMLButtonElement ? [{ adder, text: adder.textContent ?? '' }] : [],
@@ -245,7 +249,7 @@ function addToHead(head: HTMLElement, adders: HTMLElement, column: string): void
   );
 }
 
-/** One column, drawn alike wherever columns are: its head, what can be added, its rows. */
+/** Draws a column with its head, the buttons for adding items, and its rows. All views use this. */
 export function renderBoardColumn(spec: BoardColumnSpec, prefix = 'col'): HTMLElement {
   const { id, label, rows = [], zone, adds = [], custom, headless } = spec;
   const column = buildElement('section', {

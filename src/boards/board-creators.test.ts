@@ -9,7 +9,7 @@ import { boardTasksShown } from './board-queries.ts';
 
 const today = todayKey();
 
-test('a column that stands for a day keeps what is made in it, whatever day new tasks get', () => {
+test('a new task in a column for a day gets that day, whatever the default day for new tasks is', () => {
   const lanes = [
     { id: 'later', name: 'Upcoming', order: 0, rule: 'later' },
     { id: 'nodate', name: 'Unscheduled', order: 1, rule: 'nodate' },
@@ -25,7 +25,7 @@ test('a column that stands for a day keeps what is made in it, whatever day new 
   expect(store.data.tasks, 'one step back for one task').toHaveLength(2);
 });
 
-test('a task made on a goal is on the goal, where no list belongs to it', () => {
+test('a task made on a goal is filed under the goal if no list belongs to the goal', () => {
   const store = makeStore({ goals: [makeGoal('Run far')] });
   boardCreators(store, { kind: 'goal', id: 'g-run-far' }).task('Buy shoes');
   const [task] = boardTasksShown(store, 'goal', 'g-run-far', { show: false, keep: 'day' }, today);

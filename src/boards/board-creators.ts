@@ -4,14 +4,14 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Makes tasks and notes on a board. */
+/** Creates tasks and notes on a board. */
 export interface BoardCreators {
-  /** Gives the id of the new task. */
+  /** Returns the id of the new task. */
   task: (title: string) => string;
   note: (title: string, body?: string, laneId?: string, extra?: Changes<Note>) => Note;
 }
 
-/** What makes tasks and notes on a board; tasks go into the lane if one is given. */
+/** Returns the functions that create tasks and notes on a board. If a lane is given, tasks are put into it. */
 export function boardCreators(store: PlanStore, { kind, id }: BoardRef, laneId?: string): BoardCreators {
   return {
     task: (title) =>
@@ -19,7 +19,7 @@ export function boardCreators(store: PlanStore, { kind, id }: BoardRef, laneId?:
         const task = store.addTask(title);
         if (kind === 'list') store.moveTaskToList(task.id, id);
         else store.fileTaskUnder(task.id, kind, id);
-        // The lane has the last word: one that stands for a day would otherwise not hold what was put there.
+        // The lane comes last, because it may stand for another day than the default one.
         const day = defaultNewTaskDay(store.data, task.listId);
         if (day) store.scheduleTask(task.id, day);
         if (laneId) store.setTaskLane(task.id, laneId);

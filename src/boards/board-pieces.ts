@@ -5,9 +5,9 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Something that can be set about a goal. */
+/** A setting of a goal. */
 export interface GoalSetting {
-  /** The heading under which it stands. */
+  /** The heading above the setting. */
   group: string;
   label: string;
   blurb?: string;
@@ -15,16 +15,19 @@ export interface GoalSetting {
   wide?: boolean;
 }
 
-/** Something that has happened to a goal or project. */
+/** An entry in the history of a goal or project. */
 export interface BoardHistoryEntry {
-  /** A moment or a day. */
+  /** A timestamp or a day. */
   at: string;
   kind: string;
   text: string;
   detail?: string;
 }
 
-/** What other rooms give to boards. What none has given is not offered. */
+/**
+ * Functions that other rooms register for boards, because boards can't import these rooms. While one isn't registered,
+ * boards do without it.
+ */
 export interface BoardPieces {
   /** The lists, tasks, habits and notes that are linked to a goal, in columns. */
   renderGoalColumns(
@@ -33,46 +36,45 @@ export interface BoardPieces {
     host: ViewHost | undefined,
     lens?: TaskLens,
   ): HTMLElement;
-  /** How something is shared with others, for its settings. */
+  /** The settings for sharing a board or view. */
   shareSettingsPane(
     store: PlanStore,
     item: { kind: BoardKind | 'view'; id: string; name: string },
   ): HTMLElement;
-  /** Keeps the tasks of a board the same as those of a list in Google Tasks. */
+  /** The control that links a list to one in Google Tasks. */
   gtasksLinkControl(store: PlanStore, kind: BoardKind, id: string): HTMLElement;
-  /** Chooses the list in Google Tasks for a list that is still to be made. */
+  /** Chooses a list in Google Tasks for a list that hasn't been created yet. */
   gtasksListPicker(
     store: PlanStore,
     picked: string | undefined,
     onPick: (googleListId: string | undefined) => void,
   ): HTMLElement;
-  /** Brings a board and its list in Google Tasks up to date at once. */
+  /** Syncs a board with its list in Google Tasks now. */
   syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void;
-  /** What can be set about a goal, part by part. */
+  /** The settings of a goal. */
   goalSettingsSections(store: PlanStore, goal: Goal): readonly GoalSetting[];
-  /** When and how often a goal is worked on. */
+  /** When and how often the person works on a goal. */
   renderGoalPlan(store: PlanStore, goal: Goal): HTMLElement;
-  /** Where a goal began, where it stands and where it leads. */
+  /** The start, the current state and the target of a goal. */
   renderGoalMeasure(goal: Goal, options: { store: PlanStore }): HTMLElement;
   renderMilestoneEditor(store: PlanStore, goalId: string): HTMLElement;
-  /** What has happened to a goal or project, the newest first. */
+  /** The history of a goal or project, newest first. */
   boardHistoryEntries(store: PlanStore, board: BoardRef): readonly BoardHistoryEntry[];
-  /** What is coming up for a board on the calendar, with the way to add more. */
+  /** The coming events of a board, with a form for new ones. */
   renderBoardEvents(store: PlanStore, boardId: string): HTMLElement;
-  /** Makes a goal a someday goal or an achieved one, or deletes it. */
+  /** The buttons that mark a goal as someday or achieved, or delete it. */
   renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete: () => void): HTMLElement;
-  /** When the Assistant comes back to the person about a board. */
+  /** The setting for when the Assistant asks the person about a board again. */
   checkInControl(store: PlanStore, kind: Exclude<BoardKind, 'list'>, id: string): HTMLElement;
-  /** Begins to talk with the Assistant about a goal or project. */
+  /** Starts a conversation with the Assistant about a goal or project. */
   talkItOver(kind: 'goal' | 'project', title: string): void;
-  /** How many others a board is shared with. */
+  /** The number of other people with whom a board is shared. */
   sharedWith(board: BoardRef): number;
 }
 
-/** The pieces there are. */
+/** The registered functions. */
 export const boardPieces = remembered<Partial<BoardPieces>>({});
 
-/** Registers pieces of boards. */
 export function registerBoardPieces(added: Partial<BoardPieces>): void {
   Object.assign(boardPieces, added);
 }

@@ -6,7 +6,7 @@ import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The tasks on a board that are in sight under a display of done tasks. */
+/** The tasks of a board, without done tasks that the given display setting hides. */
 export function boardTasksShown(
   { data }: Pick<PlanStore, 'data'>,
   kind: BoardKind,

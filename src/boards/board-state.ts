@@ -3,34 +3,36 @@ import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { Changes, noteRead, RememberedMap, RememberedSet, remembered } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
-/** What is typed in the form for a new event of a board. */
+/** The content of the form for a new event of a board. */
 export interface BoardEventDraft {
   title: string;
   day: DayKey;
   time: ClockTime;
   minutes: number;
-  /** The id that it gets at Google: whoever tries again makes no second one. */
+  /**
+   * The id that the event will have at Google. It stays the same, so that a second try doesn't create the event twice.
+   */
   readonly newId: string;
 }
 
 /**
- * What the screens of boards remember for as long as the application runs, and are drawn from. What should outlast a reload
- * is in the plan or on the device.
+ * What the screens of boards remember until the application is reloaded. What must survive a reload is stored in the
+ * plan or on the device.
  */
 export interface BoardState {
-  /** The button for a new column whose name field is open. */
+  /** The key of the button for new columns whose name field is open. */
   laneAdderOpen: string | undefined;
-  /** The button for a new item whose field is open. */
+  /** The key of the button for new items whose text field is open. */
   columnAdderOpen: string | undefined;
-  /** The board whose form for a new event is open. */
+  /** The id of the board whose form for a new event is open. */
   boardEventFormFor: string | undefined;
   boardEventSaving: boolean;
   boardEventError: string;
-  /** The layout whose filter panel is open. */
+  /** The id of the layout whose filter panel is open. */
   filterPanelFor: string | undefined;
 }
 
-/** The one set of these. */
+/** The only instance. */
 export const boardState = remembered<BoardState>({
   laneAdderOpen: undefined,
   columnAdderOpen: undefined,
@@ -40,30 +42,30 @@ export const boardState = remembered<BoardState>({
   filterPanelFor: undefined,
 });
 
-/** The column that a phone shows of each strip, by strip. */
+/** For each strip, the id of the column that a phone shows. */
 export const phoneColumnPick = new RememberedMap<string, string>();
 
-/** The columns of list pages that show their done tasks. */
+/** The keys of the columns on list pages that currently show their done tasks. */
 export const listDoneOpen = new RememberedSet<string>();
 
 /**
- * What the person is at in a field or with the pointer. The element that they do it in shows it by itself: nothing is drawn
- * for it, but what is drawn meanwhile begins with it.
+ * What the person is typing or dragging. The element itself already shows it, so a change causes no redraw. But if the
+ * element is redrawn for another reason, it starts with these values.
  */
 export interface BoardDrafts {
-  /** What is typed for a new column, and for a new item. */
+  /** The text in the fields for a new column and a new item. */
   laneAddText: string;
   columnAdderText: string;
   columnAdderTitle: string;
-  /** The column whose name is edited, and what is typed there once the person has begun. */
+  /** The id of the column whose name is being edited, and the typed text once there is some. */
   laneNameOpen: string | undefined;
   laneNameText: string | undefined;
   boardEvent: BoardEventDraft | undefined;
-  /** The column that is being dragged by its head. */
+  /** The id of the column that is being dragged by its head. */
   draggedLaneId: string | undefined;
 }
 
-/** The one set of these. */
+/** The only instance. */
 export const boardDrafts: BoardDrafts = {
   laneAddText: '',
   columnAdderText: '',
@@ -74,13 +76,16 @@ export const boardDrafts: BoardDrafts = {
   draggedLaneId: undefined,
 };
 
-/** Has the name of a column be a field, through all redraws until it is left; or, without a column, that of none. */
+/**
+ * Turns the name of a column into a text field, which survives redraws until it is left. Without an id, no name is
+ * edited.
+ */
 export function editLaneName(id: string | undefined): void {
   boardDrafts.laneNameOpen = id;
   boardDrafts.laneNameText = undefined;
 }
 
-/** Something that is to open once what it belongs to is drawn. That takes it, and is not drawn again for it. */
+/** A request to open something as soon as its owner is drawn. The owner takes the request, which doesn't redraw it. */
 class ToOpen<Asked> {
   readonly #asking = new Changes();
   #asked: Asked | undefined;
@@ -100,15 +105,15 @@ class ToOpen<Asked> {
   }
 }
 
-/** The column whose settings are to open. */
+/** Requests to open the settings of a column, by its id. */
 export const laneSettingsToOpen = new ToOpen<string>();
 
-/** The board whose settings are to open, and the section of them. */
+/** Requests to open the settings of a board at a section. */
 export const boardSettingsToOpen = new ToOpen<{ readonly id: string; readonly section: string }>();
 
 const phoneColumnsKey = 'orvane.phoneColumns';
 
-/** How a phone shows the columns of a list: one under the other, or side by side. */
+/** How a phone shows the columns of a list: one below the other, or side by side. */
 export type PhoneColumnsMode = 'rows' | 'columns';
 
 export function phoneColumnsMode(): PhoneColumnsMode {

@@ -17,7 +17,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Opens the settings of a column and keeps what they change. */
+/** Opens the settings of a column and records what they change. */
 function open(changes: Partial<ColumnSettingsSpec> = {}) {
   const kept: { name?: string; rule?: string | null; filter?: RuleGroup } = {};
   const spec: ColumnSettingsSpec = {
@@ -32,13 +32,13 @@ function open(changes: Partial<ColumnSettingsSpec> = {}) {
   openColumnSettings(anchor, spec);
   return kept;
 }
-/** Writes a name and goes on. */
+/** Enters a name and leaves the field. */
 const rename = (name: string) => write('Name', name).dispatchEvent(new Event('change'));
 const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
 const says = () => dialog()?.querySelector('.rules-say')?.textContent;
 const isOn = (name: string) => button(name).getAttribute('aria-pressed') === 'true';
 
-test('a column gets another name and rule, and its settings show each at once', () => {
+test('a column gets another name and rule, and its settings show both at once', () => {
   const kept = open();
   expect(isOn('Tasks you put here')).toBe(true);
   rename(' Soon ');
@@ -60,7 +60,7 @@ test('a column gets another name and rule, and its settings show each at once', 
   expect(isAnchoredPopOpen()).toBe(false);
 });
 
-test('rules are put together with a press each, and their sentence says what they mean', () => {
+test('rules can be built by pressing buttons, and a sentence describes them', () => {
   const kept = open();
   press('Advanced');
   expect(says()).toBe('No rules yet: this column takes nothing.');
@@ -85,7 +85,7 @@ test('rules are put together with a press each, and their sentence says what the
   expect(kept.filter?.rules).toEqual([]);
 });
 
-test('rules that the short editor cannot show open in the one for trees of rules', () => {
+test('rules that the simple editor cannot show open in the nested editor', () => {
   const kept = open({
     rule: 'filter',
     filter: {
@@ -109,7 +109,7 @@ test('rules that the short editor cannot show open in the one for trees of rules
   expect(says()).toMatch(/^No rules yet/);
 });
 
-test('a column that has to follow a rule is not offered to be filled by hand', () => {
+test('a column that must follow a rule has no choice to be filled by hand', () => {
   open({ smartOnly: true, rule: 'today' });
   expect(buttonsNamed('Tasks you put here')).toEqual([]);
   expect(buttonsNamed('Delete column')).toEqual([]);

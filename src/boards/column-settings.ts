@@ -15,10 +15,10 @@ import { groupToSimpleRules, simpleRulesToGroup } from '#plan/rules/simple-rules
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
 import { optionButtons } from './option-buttons.ts';
 
-/** A column whose settings are open, and what changes it. */
+/** The column whose settings are open, and the functions that change it. */
 export interface ColumnSettingsSpec {
   name: string;
-  /** What it collects; null on one that holds what is put there. */
+  /** The rule by which the column fills itself, or null if it is filled by hand. */
   rule: string | null;
   word?: 'Column' | 'Segment';
   filter?: RuleGroup | undefined;
@@ -26,18 +26,21 @@ export interface ColumnSettingsSpec {
   setFilter?: (filter: RuleGroup) => void;
   rename: (name: string) => void;
   setRule: (rule: string | null) => void;
-  /** Absent where the column has to stay. */
+  /** Absent if the column can't be removed. */
   remove?: (() => void) | undefined;
-  /** It cannot hold what is put there: it has to follow a rule. */
+  /** Whether the column must follow a rule, because it can't be filled by hand. */
   smartOnly?: boolean;
 }
 
 const usualWidth = 300;
 const widthWithRules = 440;
-/** Stands for no rule among the choices. */
+/** The id of the choice without a rule. */
 const byHand = '';
 
-/** Opens the settings of a column beside a control, or as a sheet on a phone: its name, what it collects, and its removal. */
+/**
+ * Opens the settings of a column: its name, its rule, and the button that removes it. They open beside a control, or as
+ * a sheet on a phone.
+ */
 export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec): void {
   const { word = 'Column', data, setFilter, smartOnly, remove } = spec;
   const shown = remembered({ name: spec.name, rule: spec.rule, filter: spec.filter });

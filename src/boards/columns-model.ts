@@ -10,7 +10,7 @@ import type { ColumnRow, ColumnsSectionModel, GroupSortChoice } from './group-so
 const ownColumns = 'column';
 const newName = 'New column';
 
-/** The columns of a board, as the editor for grouping and sorting shows and makes them. */
+/** Describes the columns of a board for the Group & Sort editor, with the functions that create new ones. */
 export function boardColumnsModel(
   store: PlanStore,
   kind: BoardKind,

@@ -4,16 +4,16 @@ import { columnRules } from '#plan/boards/column-rules.ts';
 import type { ColumnRow, ColumnsSectionModel } from './group-sort-model.ts';
 import { optionButtons } from './option-buttons.ts';
 
-/** What the section asks of the editor around it. */
+/** What this section needs from the editor around it. */
 export interface ColumnsSectionActions {
-  /** Whether the choice of new smart columns is open. */
+  /** Whether the list of new smart columns is open. */
   isAdding: boolean;
-  /** Whether the person has come for a column of their own. */
+  /** Whether the editor was opened to add a column that is filled by hand. */
   wantsCustom: boolean;
   toggleAdding: () => void;
-  /** Does something, which ends the choice of new columns. */
+  /** Runs an action and closes the list of new columns. */
   run: (action: () => void) => void;
-  /** The same, after closing the editor: what follows happens on the page. */
+  /** Closes the whole editor and runs an action that continues on the page. */
   closeAndRun: (action: () => void) => void;
 }
 
@@ -75,7 +75,7 @@ function smartChoices(model: ColumnsSectionModel, { run, closeAndRun }: ColumnsS
   return list;
 }
 
-/** The columns of a view: the person's own, those that a grouping makes, and those that follow a rule. */
+/** The columns of a view: those filled by hand, those from a grouping, and those that follow a rule. */
 export function renderColumnsSection(
   model: ColumnsSectionModel,
   actions: ColumnsSectionActions,

@@ -23,14 +23,14 @@ function remove(store: PlanStore, listId = 'l-home') {
 const sheet = () => document.querySelector('.key-sheet')?.textContent;
 const names = (store: PlanStore) => store.lists.map(({ name }) => name);
 
-test('a list with nothing on it goes without a question', () => {
+test('an empty list is deleted without a question', () => {
   const store = make();
   expect(remove(store)).toEqual([undefined]);
   expect(names(store)).toEqual(['Inbox', 'Work']);
   expect(remove(store)).toEqual(['That list no longer exists.']);
 });
 
-test('the tasks of a list move to the Inbox unless the person says otherwise', () => {
+test('the tasks of a list move to the Inbox unless the person chooses otherwise', () => {
   const store = make({ tasks: [makeTask('Paint', { listId: 'l-home', goalId: 'g-move' })] });
   remove(store);
   expect(sheet()).toContain('It has 1 task.');
@@ -50,7 +50,7 @@ test('the tasks of a list move to the Inbox unless the person says otherwise', (
   expect(store.data.tasks).toEqual([]);
 });
 
-test('habits and people who share the list are not forgotten', () => {
+test('the question also mentions habits on the list and people who share it', () => {
   registerBoardPieces({ sharedWith: () => 2 });
   const store = make({ habits: [makeHabit('Stretch', { listId: 'l-home' })] });
   remove(store);
@@ -62,7 +62,7 @@ test('habits and people who share the list are not forgotten', () => {
   expect(store.data.habits[0]?.listId).toBeNull();
 });
 
-test('the Inbox goes only when another list takes its place', () => {
+test('the Inbox can only be deleted if another list replaces it', () => {
   const lonely = makeStore({ lists: [structuredClone(inbox)] });
   expect(remove(lonely, 'l-inbox')[0]).toMatch(/^Make another list first: when Inbox goes/);
 

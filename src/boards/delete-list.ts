@@ -26,8 +26,8 @@ function noteOn(list: PlanList, tasks: readonly Task[], habits: number): string 
 }
 
 /**
- * Deletes a list after asking what becomes of its tasks. `report` is told why it could not be done, or nothing once
- * the list is gone.
+ * Deletes a list after asking what should happen to its tasks. `report` is called with the reason if that is not
+ * possible, and without one when the list has been deleted.
  */
 export function confirmDeleteList(
   store: PlanStore,

@@ -8,18 +8,18 @@ interface NamedTarget {
   name: string;
 }
 
-/** A column or list that is to go, and what may become of what it holds. */
+/** A column or list to delete, and what can happen to its items. */
 export interface DeleteSheetSpec {
   what?: 'column' | 'list';
   name: string;
   noun: 'task' | 'goal';
   count: number;
-  /** Where its items can move, and the one that is picked first. */
+  /** The places to which its items can move, and the one that is preselected. */
   others: readonly NamedTarget[];
   pick?: string | undefined;
-  /** What else the person should know. */
+  /** A further warning. */
   note?: string | undefined;
-  /** Set on the list that new tasks go to: another has to take its place. */
+  /** Set if new tasks go to this list. Then another list has to replace it. */
   home?:
     | {
         others: readonly NamedTarget[];
@@ -29,13 +29,13 @@ export interface DeleteSheetSpec {
     | undefined;
   move: (targetId: string) => void;
   remove: () => void;
-  /** Called at once, in place of all questions, when there is nothing to ask. */
+  /** Called instead of opening the sheet if there is nothing to ask. */
   empty: () => void;
 }
 
 const optionsOf = (targets: readonly NamedTarget[]) => targets.map(({ id, name }) => ({ id, label: name }));
 
-/** Asks what becomes of what a column or list holds before it is deleted. */
+/** Asks what should happen to the items of a column or list before it is deleted. */
 export function openDeleteSheet(spec: DeleteSheetSpec): void {
   const { what = 'column', name, noun, count, others, note, home } = spec;
   if (count === 0 && !note && !home) {

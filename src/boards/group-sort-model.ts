@@ -8,19 +8,19 @@ export interface GroupSortChoice {
 export interface ColumnRow {
   id: string;
   name: string;
-  /** What kind of column it is. */
+  /** The kind of column, in words. */
   sub?: string | undefined;
-  /** It is out of sight while a grouping makes the columns. */
+  /** Whether the column is hidden because a grouping currently makes the columns. */
   off?: boolean;
 }
 
-/** The columns of a view, and how more of them are made. What a view cannot do is absent. */
+/** The columns of a view, and the functions that add new ones. What a view doesn't support is absent. */
 export interface ColumnsSectionModel {
   word: 'Column' | 'Segment';
-  /** The person's own columns. */
+  /** The columns that are filled by hand. */
   custom?: readonly ColumnRow[] | undefined;
   customNote?: string | undefined;
-  /** The groupings that make the columns by themselves, and the one that does; none with an empty id. */
+  /** The groupings that can make the columns, and the id of the current one, or '' if there is none. */
   autos: readonly GroupSortChoice[];
   auto: string;
   setAuto: (id: string) => void;
@@ -32,15 +32,15 @@ export interface ColumnsSectionModel {
   addDone?: (() => void) | undefined;
   addRule: (rule: string) => void;
   addFilter: () => void;
-  /** Whether a column can take everything else, and whether one can take the habits. */
+  /** Whether the view can have a column for everything else, and one for habits. */
   defaultOk: boolean;
   habitsOk: boolean;
   settings?: ((columnId: string) => void) | undefined;
 }
 
 /**
- * How a set of items is laid out, and what changes it. Every view that can be grouped and sorted describes itself so;
- * a section whose choices are absent is not offered.
+ * The layout of a set of items, and the functions that change it. Every view that can be grouped and sorted describes
+ * itself in this way. Sections whose choices are absent are not offered.
  */
 export interface GroupSortModel {
   shows?: readonly GroupSortChoice[] | undefined;
@@ -49,12 +49,12 @@ export interface GroupSortModel {
   groups: readonly GroupSortChoice[];
   group: string;
   setGroup: (id: string) => void;
-  /** Stands in place of the plain groupings. */
+  /** Replaces the simple list of groupings. */
   columns?: ColumnsSectionModel | undefined;
   splits?: readonly GroupSortChoice[] | undefined;
   split?: string | undefined;
   setSplit?: ((id: string) => void) | undefined;
-  /** How rows that cross the columns are made. */
+  /** The groupings for swimlanes, which are rows that cross the columns. */
   lanes?: readonly GroupSortChoice[] | undefined;
   lane?: string | undefined;
   setLane?: ((id: string) => void) | undefined;
@@ -63,7 +63,7 @@ export interface GroupSortModel {
   setSort: (id: string) => void;
   pinFirst?: boolean | undefined;
   setPinFirst?: ((first: boolean) => void) | undefined;
-  /** Whether the person has put groups in an order, which can be given up. */
+  /** Whether the person has reordered the groups. `resetOrder` restores the default order. */
   ordered?: boolean | undefined;
   resetOrder?: (() => void) | undefined;
   reset: () => void;

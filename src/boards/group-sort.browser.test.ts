@@ -40,7 +40,7 @@ const plainModel = (changes: Partial<GroupSortModel> = {}): GroupSortModel => ({
 const headings = () => [...document.querySelectorAll('.group-sort-h')].map((each) => each.textContent);
 const box = () => document.querySelector('.group-sort')?.getBoundingClientRect() ?? new DOMRect();
 
-test('it shows what the view can do, beside its button, until a press elsewhere', async () => {
+test('the editor opens beside its button, shows what the view supports, and closes by a press elsewhere', async () => {
   const sort = new Remembered('manual');
   const setSort = (id: string) => {
     sort.value = id;
@@ -58,7 +58,7 @@ test('it shows what the view can do, beside its button, until a press elsewhere'
   expect(isAnchoredPopOpen()).toBe(false);
 });
 
-test('on a phone it is a sheet with a tab for each part', async () => {
+test('on a phone the editor is a sheet with a tab for each section', async () => {
   await page.viewport(390, 800);
   const shows = [
     { id: 'list', label: 'List' },
@@ -75,7 +75,7 @@ test('on a phone it is a sheet with a tab for each part', async () => {
   expect(isAnchoredPopOpen()).toBe(false);
 });
 
-test('columns are added from it, and go on being edited on the page', async () => {
+test('columns can be added in the editor, and are then named on the page', async () => {
   const store = makeStore({ lists: [makeList('Home', { lanes: [{ id: 'a', name: 'Ideas', order: 0 }] })] });
   store.setMainBlockView('list', 'l-home', { shape: 'kanban' });
   const view = () => store.mainBlockView('list', 'l-home');
@@ -107,7 +107,7 @@ test('columns are added from it, and go on being edited on the page', async () =
   expect(columns(), 'for whoever has pressed “+ Column”').toEqual(['Ideas', 'Overdue', 'Done', 'New column']);
   await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'New column'));
   expect(document.activeElement).toHaveProperty('readOnly', false);
-  // Drawn twice at once, and then in the middle of the name.
+  // Redraws twice at once, and then again while the name is being typed.
   draw();
   draw();
   await userEvent.keyboard('Some');

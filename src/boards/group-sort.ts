@@ -10,12 +10,12 @@ import { renderColumnsSection } from './columns-section.ts';
 import type { GroupSortChoice, GroupSortModel } from './group-sort-model.ts';
 import { optionButtons } from './option-buttons.ts';
 
-/** What every button is called that opens the editor. */
+/** The label of all buttons that open the editor. */
 export function groupSortLabel(): string {
   return 'Group & Sort';
 }
 
-/** A part of the editor: one thing that can be chosen about the layout. */
+/** A section of the editor, for one aspect of the layout. */
 interface Section {
   id: string;
   tab?: string;
@@ -95,7 +95,7 @@ const shapeIcons: Readonly<Record<string, IconName>> = {
 const headOf = ({ id }: Section, { columns }: GroupSortModel): string =>
   id === groupBy && columns ? `${columns.word}s` : id;
 
-// What was open last is open again the next time.
+// The section that was open last, which is opened again the next time.
 const groupSortTab = new Remembered('Show as');
 const groupSortAddOpen = new Remembered<'custom' | 'smart' | undefined>(undefined);
 
@@ -195,14 +195,14 @@ function renderGroupSortSheet(box: HTMLElement, model: GroupSortModel): void {
   );
 }
 
-/** On a phone, bands that cross the columns have no room. */
+/** Removes swimlanes from the choices, because a phone has no room for them. */
 function forPhone(model: GroupSortModel): GroupSortModel {
   return model.shows ? { ...model, shows: model.shows.filter(({ id }) => id !== 'swimlanes') } : model;
 }
 
 /**
- * Opens the editor for how a set of items is laid out: beside its button, or as a sheet on a phone. `getModel` is
- * asked anew after every change.
+ * Opens the editor for the layout of a set of items, beside its button or as a sheet on a phone. `getModel` is called
+ * again after every change.
  */
 export function openGroupSort(
   anchor: HTMLElement | undefined,

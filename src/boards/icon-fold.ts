@@ -10,7 +10,7 @@ import {
 } from '#foundation/ui/glyph-picker.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
 
-/** How the icon and colour of something are shown, and where they are picked. */
+/** The icon and colour to show, and what the picker needs. */
 export interface IconFoldOptions extends GlyphPickerOptions {
   label: string;
   title?: string;
@@ -18,7 +18,7 @@ export interface IconFoldOptions extends GlyphPickerOptions {
   onToggle: () => void;
 }
 
-/** A button with the icon and colour of something, which opens what offers others below it. */
+/** A button with the icon and colour of something. It opens the picker below. */
 export function iconFold({ label, title = '', isOpen, onToggle, ...picker }: IconFoldOptions): HTMLElement {
   const { value, hue } = picker;
   const colour = hue === undefined || hue === null ? undefined : hueColor(hue);
@@ -37,7 +37,8 @@ export function iconFold({ label, title = '', isOpen, onToggle, ...picker }: Ico
   const button = makeButton('mini-btn', toggle, mark, label);
   button.title = title;
   button.ariaExpanded = String(isOpen);
-  // It marks by itself what was picked, and is searched meanwhile: what is drawn around it leaves it as it is.
+  // The picker marks the chosen icon itself, and the person may be searching in it. So redraws around it leave it
+  // alone.
   const icons = () => settledPart('icons', [], () => buildGlyphPicker(picker));
   return makeDiv('icon-fold', button, isOpen && icons());
 }

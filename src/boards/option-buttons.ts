@@ -1,16 +1,16 @@
 import './option-buttons.css';
 import { buildElement, type Child, makeGroup } from '#foundation/ui/element.ts';
 
-/** One of several things that a view or a column can be. */
+/** A choice for a view or column. */
 export interface OptionButton {
   id: string;
   label: string;
-  /** Says more, beside the label. */
+  /** An explanation beside the label. */
   hint?: string | undefined;
   icon?: Child;
 }
 
-/** Things of which one holds, each a button; the one that holds is shown pressed. The name tells what they are. */
+/** A group of buttons for choices of which one is current. `name` is the accessible name of the group. */
 export function optionButtons(
   name: string,
   options: readonly OptionButton[],

@@ -35,7 +35,7 @@ const presses: [string, (store: PlanStore) => void][] = [
   ['Renamed the list', (store) => store.renameBoard('list', home.id, 'House')],
 ];
 
-test.each(presses)('"%s" is a step of its own, so that undo takes back nothing older', (step, act) => {
+test.each(presses)('"%s" is a separate step, so that undo takes back nothing older', (step, act) => {
   const { store } = openFrame({
     goals: [run],
     lists: [home, makeList('Work')],

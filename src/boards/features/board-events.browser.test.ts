@@ -39,7 +39,7 @@ function openEvents(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
 
 const rows = () => [...document.querySelectorAll('.board-event')].map(({ textContent }) => textContent);
 
-test('a board shows what is linked to it and what its own calendar holds, for the next months', () => {
+test('a board shows events that are linked to it and those of its own calendar, for the next months', () => {
   openEvents({
     events: [
       makeEvent('Yesterday', '2026-03-09', { sourceId: 'club' }),
@@ -59,7 +59,7 @@ test('a board shows what is linked to it and what its own calendar holds, for th
   ]);
 });
 
-test('a new event goes to the own calendar when that of the board can’t be written to', async () => {
+test('a new event goes to the own calendar if the calendar of the board is read-only', async () => {
   const store = openEvents();
   press('+ Event');
   await expect.poll(() => document.activeElement).toBe(field('Title'));
@@ -78,7 +78,7 @@ test('a new event goes to the own calendar when that of the board can’t be wri
   expect(store.events).toEqual([]);
 });
 
-test('of an event that is too far off to be listed the person is told', async () => {
+test('if a new event is too far away to be listed, a message says that it was added', async () => {
   const store = openEvents();
   press('+ Event');
   write('Day', '2026-12-24').dispatchEvent(new Event('change'));
@@ -88,7 +88,7 @@ test('of an event that is too far off to be listed the person is told', async ()
   expect([rows(), store.events[0]?.date]).toEqual([[], '2026-12-24']);
 });
 
-test('a calendar that refuses is told of, and nothing typed is lost', async () => {
+test('if a calendar refuses an event, the error is shown and the typed text stays', async () => {
   const store = openEvents();
   const create = () => {
     throw new Error('No room for it.');

@@ -28,20 +28,20 @@ const lengths = [15, 30, 45, 60, 90, 120, 180].map((minutes) => ({
   label: minutes < 60 ? `${minutes} min` : `${minutes / 60} h`,
 }));
 
-// The board whose form has just been opened or closed: the focus goes to what has come in its place.
+// The board whose form has just been opened or closed. The focus then moves to the element that replaced the old one.
 let focusedNext: string | undefined;
 
 function takeFocusAfterDrawing(boardId: string, control: HTMLElement): void {
   if (focusedNext !== boardId) return;
   queueMicrotask(() => {
-    // It may have been drawn once more before the drawing was whole.
+    // The control may have been replaced by another redraw in the meantime.
     if (!control.isConnected) return;
     focusedNext = undefined;
     control.focus({ preventScroll: true });
   });
 }
 
-/** What is coming up for a board: events that are linked to it, and all of its own calendar. */
+/** The coming events of a board: those linked to it, and all events of its own calendar. */
 function comingEvents(store: PlanStore, boardId: string): CalendarEvent[] {
   const calendarId = boardCalendarOf(store, boardId);
   const today = todayKey();
@@ -64,7 +64,7 @@ function eventRow(store: PlanStore, event: CalendarEvent): HTMLElement {
   return makeDiv('board-event', open, makeSpan('board-event-when', more));
 }
 
-/** The calendar that takes a new event of a board: its own, else the person's main one, as far as they can be written to. */
+/** The calendar for new events of a board: its own one, else the person's main one. Read-only calendars are skipped. */
 function calendarForNew(store: PlanStore, boardId: string): string {
   const offered = offeredCalendars(store.data);
   const wanted = [boardCalendarOf(store, boardId), store.calendar.connectedAs];
@@ -84,7 +84,7 @@ async function addEvent(
     await store.batch('Added an event', () => googleClient().createEvent(calendarId, fields));
     setForm(boardId, false);
     const today = todayKey();
-    // The list holds only what comes soon: of anything else the person is told.
+    // The list only shows events of the next months, so a message confirms an event on any other day.
     if (day < today || day > addDays(today, daysAhead)) {
       shellToast(store)(`Event added on ${shortDayLabel(day)}`);
     }
@@ -98,7 +98,7 @@ async function addEvent(
   }
 }
 
-/** Opens the form for a new event of a board, or closes it. */
+/** Opens or closes the form for a new event of a board. */
 function setForm(boardId: string, isOpen: boolean): void {
   focusedNext = boardId;
   Object.assign(boardState, {
@@ -154,12 +154,12 @@ function eventForm(store: PlanStore, boardId: string): HTMLElement {
     ),
     makeDiv('board-event-acts', add, makeButton('mini-btn', cancel, 'Cancel')),
   );
-  // What would be typed now is not in the event that is on its way.
+  // While the event is being saved, further changes would be lost.
   for (const field of form.querySelectorAll<HTMLInputElement>('input, select')) field.disabled = isSaving;
   return form;
 }
 
-/** What is coming up for a board on the calendar, with the way to add more. */
+/** The coming events of a board, with a form for new ones. */
 export function renderBoardEvents(store: PlanStore, boardId: string): HTMLElement {
   const openForm = () => setForm(boardId, true);
   const adder = () => {

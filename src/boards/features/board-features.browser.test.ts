@@ -17,7 +17,7 @@ const goal: BoardRef = { kind: 'goal', id: learn.id };
 
 beforeEach(() => setClock('2026-03-10T09:00:00Z'));
 
-/** What a part of a board says; nothing when it has nothing to show. */
+/** The text of a feature of a board. Undefined if it has nothing to show. */
 function textOf(store: PlanStore, { kind, id }: BoardRef, feature: string): string | undefined {
   const main = document.createElement('main');
   document.body.replaceChildren(main);
@@ -25,7 +25,7 @@ function textOf(store: PlanStore, { kind, id }: BoardRef, feature: string): stri
   return main.textContent || undefined;
 }
 
-test('progress counts what was not set aside', () => {
+test('progress leaves out released tasks', () => {
   const on = (status: 'open' | 'done' | 'released', index: number) =>
     makeTask(`${status} ${index}`, { listId: home.id, status });
   const tasks = [
@@ -51,7 +51,7 @@ test.each([
   );
 });
 
-test('a goal without a deadline is given one, and what it lacks is not shown', () => {
+test('a goal without a deadline can be given one, and features without content are not shown', () => {
   const store = makeStore({
     lists: [home],
     goals: [learn],
@@ -77,7 +77,7 @@ test('a goal without a deadline is given one, and what it lacks is not shown', (
   ]);
 });
 
-test('actions put a board in the sidebar; history tells the last 80 things, notes only the loose ones', () => {
+test('actions put a board in the sidebar; history shows the last 80 entries, and notes only those without a column', () => {
   const store = makeStore({
     lists: [home],
     goals: [learn],
@@ -110,7 +110,7 @@ test('actions put a board in the sidebar; history tells the last 80 things, note
   if (!before.boardHistoryEntries) delete boardPieces.boardHistoryEntries;
 });
 
-test('what the Assistant knows about a goal, and when it comes back, show with test features only', () => {
+test('the Assistant’s notes on a goal and its check-ins show only while experimental features are on', () => {
   const before = { ...boardPieces };
   registerBoardPieces({
     checkInControl: () => Object.assign(document.createElement('p'), { textContent: 'Soon' }),

@@ -15,17 +15,17 @@ import * as panels from './feature-panels.ts';
 
 const mostHistory = 80;
 
-/** A part of a goal, project or list that can stand on its page by itself. */
+/** A part of a goal, project or list that can be a block on its page. */
 export interface BoardFeature {
   id: string;
   label: string;
   blurb: string;
-  /** Most are drawn as a column with a head, the others as they are. */
+  /** Most features are drawn as a column with a head. The others have a panel. */
   column?: (context: FeatureContext) => Omit<BoardColumnSpec, 'id' | 'label'> | undefined;
   panel?: FeaturePanel;
 }
 
-/** A project in one line: its name, when it is due, and when it counts as done. */
+/** A project in one line: its name, its due date and its definition of done. */
 export function projectLine({ title, targetDate, definitionOfDone }: Project): HTMLElement {
   const more = [
     targetDate && `due ${relativeDay(targetDate)}`,
@@ -71,10 +71,10 @@ function historyColumn({ store, kind, id }: FeatureContext) {
   return { rows };
 }
 
-/** What a block shows that was not told which part of the board it is. */
+/** The feature of a block without a chosen one. */
 export const usualFeature = 'tasks';
 
-/** The parts that there are, in the order in which they are offered. */
+/** The features that are offered, in order. */
 export const boardFeatureCatalog: readonly BoardFeature[] = [
   { id: 'notes', label: 'Notes', blurb: 'What is written down about it.', column: notesColumn },
   {
@@ -148,7 +148,7 @@ export const boardFeatureCatalog: readonly BoardFeature[] = [
   },
 ];
 
-/** Parts that are drawn where a page has them already, but that nobody is offered. */
+/** Features that are still drawn on existing pages, but no longer offered. */
 const otherFeatures: readonly BoardFeature[] = [
   {
     id: usualFeature,
@@ -163,12 +163,12 @@ const otherFeatures: readonly BoardFeature[] = [
   { id: 'gtasks', label: 'Google Tasks', blurb: '', panel: panels.googleTasksPanel },
 ];
 
-/** A part of a board by its id. */
+/** A feature of a board by its id. */
 export function boardFeature(id: string): BoardFeature | undefined {
   return [...boardFeatureCatalog, ...otherFeatures].find((feature) => feature.id === id);
 }
 
-/** Lets notes that lie in a column of the board be taken out of it. */
+/** Lets notes be dragged out of the columns of the board. */
 function bindLooseNotes({ store }: FeatureContext, column: HTMLElement): void {
   column.title = 'Notes with no column. Drag one out of a column to put it back here.';
   bindDropTarget(column, {
@@ -177,7 +177,7 @@ function bindLooseNotes({ store }: FeatureContext, column: HTMLElement): void {
   });
 }
 
-/** One part of a board, or nothing when there is nothing to show of it. */
+/** Draws a feature of a board. Undefined if there is nothing to show. */
 export function renderBoardFeatureBlock(
   store: PlanStore,
   kind: BoardKind,

@@ -21,7 +21,7 @@ const experimentalFeatures: ReadonlySet<string> = new Set(['coach', 'checkin']);
 const partOf = ({ config: { part } }: Pick<Block, 'config'>): string =>
   typeof part === 'string' && part ? part : usualFeature;
 
-/** The board whose page it is. */
+/** The board whose page this is. */
 function boardOfPage({ store, host }: Pick<BlockPlace, 'store' | 'host'>): BoardRef | undefined {
   return host && boardHeader(store.data, host.page.view, host.page.query);
 }
@@ -56,7 +56,7 @@ registerBlockKinds({
     isPlain: true,
     title: (block) => {
       const feature = boardFeature(partOf(block));
-      // A column has its name in its own head.
+      // A column already shows its name in its own head.
       return feature?.panel ? feature.label : '';
     },
     draw(context) {

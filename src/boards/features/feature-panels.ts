@@ -12,12 +12,12 @@ import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { actionButton, goalObjectActions, projectActions } from './goal-actions.ts';
 
-/** The board whose feature is drawn. */
+/** The board whose feature is being drawn. */
 export interface FeatureContext extends BoardRef {
   store: PlanStore;
 }
 
-/** Draws a feature, or nothing when there is nothing to show of it. */
+/** Draws a feature. Returns nothing if there is nothing to show. */
 export type FeaturePanel = (context: FeatureContext) => HTMLElement | null | undefined;
 
 const goalOf = ({ store, kind, id }: FeatureContext): Goal | undefined =>
@@ -77,7 +77,7 @@ export const measurePanel: FeaturePanel = (context) => {
   );
 };
 
-/** How long it is until a day, or since. */
+/** The number of days until a day, or since then, in words. */
 function timeLeft(day: DayKey): { text: string; isLate: boolean } {
   const past = daysBetween(day);
   const unit = Math.abs(past) === 1 ? 'day' : 'days';

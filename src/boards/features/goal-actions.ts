@@ -5,14 +5,14 @@ import type { Goal, Project } from '#plan/document/goal-types.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** One thing that can be done with a board. */
+/** A button for an action on a board. */
 export function actionButton(label: string, title: string, run: () => void): HTMLButtonElement {
   const button = makeButton('obj-action', run, label);
   button.title = title;
   return button;
 }
 
-/** Begins to talk a board through with the Assistant; nothing where that is not offered. */
+/** The button that starts a conversation with the Assistant about a board. Empty if the Assistant isn't available. */
 function talkAction(store: PlanStore, kind: 'goal' | 'project', title: string): HTMLElement[] {
   const { talkItOver } = boardPieces;
   if (!talkItOver || !experimentalOn(store.data)) return [];
@@ -20,12 +20,12 @@ function talkAction(store: PlanStore, kind: 'goal' | 'project', title: string): 
   return [actionButton('Assistant', `Talk this ${kind} through with Assistant`, talk)];
 }
 
-/** What can be done with a project. */
+/** The buttons for actions on a project. */
 export function projectActions(store: PlanStore, { title }: Project): HTMLElement[] {
   return talkAction(store, 'project', title);
 }
 
-/** What can be done with a goal. */
+/** The buttons for actions on a goal. */
 export function goalObjectActions(store: PlanStore, { id, title }: Goal): HTMLElement[] {
   const edit = () => boardSettingsToOpen.ask({ id, section: 'goal' });
   return [actionButton('Edit', 'Why, measure, target, plan', edit), ...talkAction(store, 'goal', title)];

@@ -5,17 +5,17 @@ import type { FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { FeedEditing } from './feed-editing.ts';
 
-/** A Feed Box while it is drawn. */
+/** A Feed Box that is being drawn. */
 export interface DrawnFeed extends FeedEditing {
   store: PlanStore;
-  /** The columns that it has of its own, while it is grouped by them. */
+  /** Its own columns, if it is grouped by them. Otherwise empty. */
   own: readonly FeedOwnColumn[];
-  /** What its page narrows it to. */
+  /** The filter of its page. */
   lens: TaskLens | undefined;
-  /** Whether tasks stay where they are when they are done. */
+  /** Whether done tasks stay in their place. */
   showsDone: boolean;
-  /** The one day that it is about, which its rows then need not say. */
+  /** If the box only shows one day, that day. Its rows then don't repeat it. */
   day: DayKey | null;
-  /** Which parts the cards of goals show. */
+  /** Which details the cards of goals show. */
   card: Record<VisionCardField, boolean>;
 }

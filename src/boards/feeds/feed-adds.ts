@@ -34,30 +34,36 @@ import type { DrawnFeed } from './drawn-feed.ts';
 import { applyFeedDrop } from './feed-drops.ts';
 import { sayInFeed } from './feed-notices.ts';
 
-/** The column that something is added in, and the section of it: what they are grouped by, and their value. */
+/**
+ * The column in which something is added, and possibly its section. For each, `group` is the grouping and `key` its
+ * value.
+ */
 export type FeedPlace = readonly { group: string; key: string }[];
 
 const keyIn = (place: FeedPlace, ...groups: string[]): string | undefined =>
   place.find(({ group, key }) => groups.includes(group) && isValueKey(key))?.key;
 
-/** The board to which things made in a place go: that of the place, else the one that the rules ask for. */
+/**
+ * The board for new items in a place: the one that the place stands for, else the one that the rules of the box
+ * require.
+ */
 function boardOfPlace({ store, spec }: DrawnFeed, place: FeedPlace): BoardRef | undefined {
   const id = keyIn(place, 'board', 'boardOnly') ?? feedBoardOf(spec);
   return id ? { kind: boardKindOf(store.data, id), id } : undefined;
 }
 
-/** The day that a task made in a place would have, if that says one. */
+/** The day for new tasks in a place: null for no day, or undefined if the place doesn't say. */
 function dayOfPlace({ store, spec, own }: DrawnFeed, place: FeedPlace): DayKey | null | undefined {
   const column = recordById(own, keyIn(place, 'columns'));
   const at = { plan: store.data, today: todayKey() };
   const { move } = columnDrop(groupings.due, keyIn(place, 'day') ?? '', at);
   const patch = column && columnDropPatch(column.rule, { scheduledFor: null });
   const day = (move ?? patch)?.scheduledFor;
-  // Null says something as well: it has none there.
+  // Null is a valid answer: a task without a day.
   return day === undefined ? feedNewItemDefaults(spec).task.scheduledFor : day;
 }
 
-// The groupings whose value a new task is given as if it were dropped there.
+// The groupings that change a new task in the same way as if it were dropped there.
 const groupsToFit = ['pillar', 'day', 'deadline', 'stage', 'starred', 'impact', 'timeOfDay', 'columns'];
 
 function createTask(feed: DrawnFeed, place: FeedPlace, title: string): string {
@@ -157,13 +163,13 @@ const homes: Readonly<Record<FeedKind, string>> = {
   vision: 'your goals',
 };
 
-/** Where something lives, as it is told to the person. */
+/** The name of the place where an item is stored, to tell the person. */
 export function feedPlaceName(plan: PlanDocument, item: FeedItem): string {
   const board = item.kind !== 'vision' && boardOfItem(plan, item);
   return board ? boardTitleOf(plan, board) : homes[item.kind];
 }
 
-/** Has the box say where something new went that it does not show. */
+/** If the box doesn't show a new item, makes it say where the item went. */
 function sayWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): void {
   const item = itemNow(store.data, kind, id);
   if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return;
@@ -195,7 +201,7 @@ function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd
         createOfKind[kind](feed, place, title, body),
       );
       if (!id) return;
-      // The sheet that asked for it lays its own choices over it first.
+      // The sheet for new items first applies its own choices to the item.
       setTimeout(() => sayWhenNotShown(feed, kind, id));
     },
   };
@@ -203,19 +209,22 @@ function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd
 
 const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 
-/** The kinds of things that can be made in a place. */
+/** The kinds of items that can be added in a place. */
 function kindsFor({ spec }: DrawnFeed, place: FeedPlace): FeedKind[] {
   if (place.some(({ key }) => key === goneKey || key === nofitKey)) return [];
   const only = keyIn(place, 'type');
   return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only));
 }
 
-/** What can be made in a column or section of a Feed Box so that it belongs there; in the whole box without a place. */
+/**
+ * The buttons that add items to a column or section of a Feed Box, so that they belong there. Without a place, they add
+ * to the whole box.
+ */
 export function feedAdds(feed: DrawnFeed, place: FeedPlace = []): ColumnAdd[] {
   return kindsFor(feed, place).map((kind) => addOfKind(feed, place, kind));
 }
 
-/** The small "+" in the head of a section; it asks what to make where that can be several things. */
+/** The "+" button in the head of a section. If several kinds of items are possible, it asks for one. */
 export function sectionAddButton(
   feed: DrawnFeed,
   place: FeedPlace,

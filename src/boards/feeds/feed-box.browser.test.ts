@@ -30,7 +30,7 @@ const records = () => ({
   goals: [makeGoal('Sail', { pillarId: 'p-home', status: 'dormant' })],
 });
 
-/** Opens a page with one Feed Box that pulls everything of its kinds, unless it says otherwise. */
+/** Opens a page with a Feed Box. Unless `spec` says otherwise, it shows all items of its kinds. */
 function openFeed(
   spec: Partial<FeedSpec>,
   given: Partial<ReturnType<typeof records>> = {},
@@ -44,7 +44,7 @@ function openFeed(
 const feedOf = ({ dashboards }: PlanStore) =>
   dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config.feed as FeedSpec;
 
-/** The columns with what is in them: "Today: Dig". */
+/** The columns with their items, such as "Today: Dig". */
 const columnsIn = (root: ParentNode) =>
   [...root.querySelectorAll<HTMLElement>('.bcol')].map((column) => {
     const names = [...column.querySelectorAll('.title-t, .habit-card-label, .vcard-title')];
@@ -75,7 +75,7 @@ test.each([
   expect(root.textContent).not.toContain(not);
 });
 
-test('what is dragged into a column is changed to fit there, and one step takes it back', async () => {
+test('an item dragged into a column is changed to fit there, which is one step to undo', async () => {
   const { store, drawAnew } = openFeed({ kinds: ['task', 'habit'], group: 'pillar', split: 'timeOfDay' });
   const task = () => store.data.tasks[0];
   await userEvent.dragAndDrop(
@@ -88,20 +88,20 @@ test('what is dragged into a column is changed to fit there, and one step takes 
   drawAnew();
   expect(task()).toMatchObject({ pillarId: 'p-home', scheduledStart: null });
 
-  // By keys as well.
+  // The same by keyboard.
   button('Dig').focus();
   pressKey('ArrowRight', { altKey: true });
   expect(task()?.pillarIds).toEqual(['p-job']);
 });
 
-test('a column refuses what no change could make fit', async () => {
+test('a column refuses an item that no change could make fit', async () => {
   const { page: root } = openFeed({ group: 'day' }, { tasks: [makeTask('Dig')] });
   expect(column('Overdue').classList).toContain('is-closed');
   await userEvent.dragAndDrop(row('Dig'), column('Overdue'));
   expect(columnsIn(root)).toContain('No date: Dig');
 });
 
-test('columns change places for good: groups by their keys, own columns by themselves', () => {
+test('reordered columns keep their new order, for groups as well as own columns', () => {
   const groups = openFeed({ group: 'pillar' });
   const moveRight = (name: string) => {
     column(name).querySelector<HTMLElement>('[data-order-stop]')?.focus();
@@ -127,7 +127,7 @@ test('columns change places for good: groups by their keys, own columns by thems
   ]);
 });
 
-test('an own column is named, ruled and removed, and the last one stays', () => {
+test('own columns can be renamed, given rules and removed, but the last one stays', () => {
   const cols = [
     { id: 'a', name: 'Now', rule: 'today' },
     { id: 'b', name: 'Pinned', rule: 'pinned' },
@@ -135,7 +135,7 @@ test('an own column is named, ruled and removed, and the last one stays', () => 
   const open = openFeed({ group: 'columns', cols });
   press('Pinned Column Settings');
   press('No date');
-  // The settings are still open, and know what was changed before.
+  // The settings are still open and include the earlier change.
   const name = write('Name', 'Someday');
   name.dispatchEvent(new Event('change'));
   expect(feedOf(open.store).cols?.[1]).toMatchObject({ name: 'Someday', rule: 'nodate' });
@@ -145,7 +145,7 @@ test('an own column is named, ruled and removed, and the last one stays', () => 
   expect(buttonsNamed('Remove Someday. Nothing in it is deleted.')).toEqual([]);
 });
 
-test('a task that would fit several own columns says so', () => {
+test('a task that fits several own columns says so', () => {
   const { page: root } = openFeed({
     group: 'columns',
     cols: [
@@ -156,7 +156,7 @@ test('a task that would fit several own columns says so', () => {
   expect(root.querySelector('.bcol-fits')?.textContent).toBe('Also fits Open end');
 });
 
-test('columns of its own are only offered to a box of tasks', () => {
+test('own columns are only offered for a box with tasks', () => {
   openFeed({ kinds: ['task', 'habit'], group: 'type' }).page.remove();
   expect(buttonsNamed('+ Column')).toEqual([]);
   const { store } = openFeed({ group: 'boardOnly' });
@@ -167,7 +167,7 @@ test('columns of its own are only offered to a box of tasks', () => {
   pressKey('Escape');
 });
 
-test('what is added in a column belongs there, and a box tells where a thing went that it does not show', async () => {
+test('an item added in a column belongs there, and a box says where an item went that it doesn’t show', async () => {
   const rules = allOf(ruleCondition('pillar', 'is', ['p-home']), ruleCondition('deadline', 'dated'));
   const open = openFeed(
     { group: 'columns', rules },
@@ -192,7 +192,7 @@ test('what is added in a column belongs there, and a box tells where a thing wen
   await expect
     .poll(() => open.page.querySelector('[role=status]')?.textContent)
     .toBe('“Sow” was added to Inbox for Wednesday Jun 4th. It isn’t shown here.');
-  // It has been seen, and is not said again.
+  // The message has been seen, so it isn't repeated.
   await new Promise<void>(afterTwoFrames);
   open.drawAnew();
   expect(open.page.querySelector('[role=status]')).toBeNull();
@@ -200,7 +200,7 @@ test('what is added in a column belongs there, and a box tells where a thing wen
   expect(open.store.data.tasks).toHaveLength(1);
 });
 
-test('goals are made on their shelf, and dragged from one to another', async () => {
+test('goals can be added to a shelf, and dragged to another one', async () => {
   const { store } = openFeed({ kinds: ['vision'], group: 'visionStage', shape: 'gallery' });
   press('Add achieved goal to Achieved goals');
   write('Title', 'Debt free');
@@ -215,7 +215,7 @@ test('goals are made on their shelf, and dragged from one to another', async () 
   expect(store.data.goals[0]?.status).toBe('active');
 });
 
-test('a page that nobody has arranged keeps how its box is laid out', () => {
+test('changing the layout of a box on a page that nobody has arranged stores it', () => {
   const open = openPage(builtInLayout('today'), records(), { view: 'today', query: '' });
   expect(columnsIn(open.page)).toEqual(['Tasks: Dig', 'Habits: Water']);
   const choose = (part: string, choice: string) => {
@@ -232,7 +232,7 @@ test('a page that nobody has arranged keeps how its box is laid out', () => {
   expect(open.page.querySelector('.strip.is-list')).not.toBeNull();
 });
 
-test.each(['none', 'type'])('a done task leaves all others in place in a box grouped by %s', (group) => {
+test.each(['none', 'type'])('marking a task done moves no other item in a box grouped by %s', (group) => {
   const { store, drawAnew } = openFeed({ kinds: ['task', 'habit'], group });
   const standing = () => [row('Dig'), row('Water')].flatMap((each) => [each, each.parentElement]);
   const before = standing();

@@ -33,15 +33,15 @@ import { feedNotice } from './feed-notices.ts';
 import { feedSettingsRows } from './feed-settings.ts';
 import { renderFeedStrip } from './feed-strip.ts';
 
-/** What surrounds a Feed Box on its page. */
+/** What a Feed Box needs to know about its page. */
 export interface FeedSurroundings extends BlockActions {
-  /** What the page narrows it to. */
+  /** The filter of the page. */
   lens?: TaskLens | undefined;
-  /** The page, when lists can be kept out of that. */
+  /** The page, if lists can be excluded from it. */
   place?: string | undefined;
 }
 
-/** Opens the editor for the layout of the box, and adds a column. */
+/** The buttons that open the layout editor of the box and add a column. */
 function feedBar(feed: DrawnFeed): HTMLElement {
   const { store, spec } = feed;
   const open = (anchor: HTMLElement, options?: { add: 'smart' }) =>
@@ -86,7 +86,7 @@ function goneText(names: readonly string[]): string {
 const note = (text: string | undefined) =>
   text ? buildElement('div', { class: 'feed-note', role: 'status' }, text) : undefined;
 
-/** What the box shows of what its rules let through, in its shape. */
+/** The content of the box in its chosen shape. */
 function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult): HTMLElement[] {
   const { blockId, spec } = feed;
   const { group, shape } = spec;
@@ -106,7 +106,7 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   return withMore(flat, adders());
 }
 
-/** What stands in a Feed Box that has rules. */
+/** The elements of a Feed Box: its rule, messages and content. */
 function partsOfFeed(
   store: PlanStore,
   { id, config }: Block,
@@ -133,7 +133,7 @@ function partsOfFeed(
   ];
 }
 
-/** A live list of what meets its rules, from everywhere in the plan. */
+/** A list of all items in the plan that match its rules. It is always up to date. */
 export function renderFeedBox(
   store: PlanStore,
   block: Block,
@@ -158,7 +158,7 @@ export function renderFeedBox(
     'feed-box',
     parts.flatMap((part) => part || []),
   );
-  // An event of the calendar that is dropped here becomes a task.
+  // A calendar event that is dropped here becomes a task on this list.
   if (spec.kinds.includes('task')) box.dataset.eventDrop = `list:${store.taskHome().id}`;
   else delete box.dataset.eventDrop;
   return box;

@@ -8,13 +8,13 @@ import { feedAdds } from './feed-adds.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 import { bindFeedDrop, isDroppable } from './feed-strip.ts';
 
-/** What stands where there is nothing to show. */
+/** The text of an empty section. */
 export const nothingHere = () => makeDiv('dash-quiet', 'None');
 
 const cardsOf = (feed: DrawnFeed, items: readonly FeedItem[]) =>
   items.flatMap((item) => renderFeedItem(feed, item) ?? []);
 
-/** The columns of a Feed Box as rows of cards, each under its name. */
+/** The columns of a Feed Box as rows of cards, each with a heading. */
 export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
   const { blockId, spec } = feed;
   const { group } = spec;
@@ -43,9 +43,9 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
 const isPinned = (item: FeedItem) =>
   (item.kind === 'note' && item.note.pinned) || (item.kind === 'task' && item.task.starred);
 
-/** Everything in a Feed Box on one wall of cards, what has the Priority Pin on top. */
+/** All items of a Feed Box as one wall of cards. Those with the Priority Pin come first. */
 export function renderFeedWall(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
-  // One thing can stand in several columns.
+  // An item can be in several columns, but is shown only once here.
   const items = [
     ...new Map(columns.flatMap((column) => column.items).map((item) => [item.id, item])).values(),
   ];

@@ -51,7 +51,7 @@ test.each([
   },
 );
 
-test('notes, habits and goals fit where they are dropped, and one step takes each back', () => {
+test('notes, habits and goals are changed to fit where they are dropped, each in one step to undo', () => {
   setClock('2025-06-04T10:00:00Z');
   const store = makeStore(records());
   const [note] = store.data.notes;

@@ -11,14 +11,14 @@ import { boardKindOf } from '#plan/lists/board-reads.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Makes a thing belong to the value that a column or section stands for. */
+/** Changes an item so that it belongs to the value that a column or section stands for. */
 type Drop = (store: PlanStore, id: string, key: string, own: readonly FeedOwnColumn[]) => void;
 type Drops = Partial<Record<FeedKind, Drop>>;
 
 const moveIn = ({ data }: PlanStore, grouping: Grouping, key: string) =>
   columnDrop(grouping, key, { plan: data, today: todayKey() }).move;
 
-/** Changes a task as the columns of every view do. */
+/** Changes a task in the same way as a drop on a column of any other view. */
 const moveTask =
   (grouping: Grouping): Drop =>
   (store, id, key) => {
@@ -26,7 +26,7 @@ const moveTask =
     if (move) store.applyMove(id, move);
   };
 
-/** Makes a task fit the rule of a column that the box has of its own. */
+/** Changes a task so that it matches the rule of an own column of the box. */
 const fitIntoColumn: Drop = (store, id, key, own) => {
   const task = recordById(store.data.tasks, id);
   const column = recordById(own.length > 0 ? own : defaultFeedColumns, key);
@@ -38,7 +38,10 @@ const fitIntoColumn: Drop = (store, id, key, own) => {
   if (starred) store.setStarred('task', id, true);
 };
 
-/** Puts a pillar in the place of the main one; on a board it comes before the others instead. */
+/**
+ * Replaces the main pillar of an item and keeps its other pillars. On boards, unlike here, the old main pillar is kept
+ * as well.
+ */
 const setMainPillar =
   (kind: 'task' | 'note' | 'habit'): Drop =>
   (store, id, key) => {
@@ -61,7 +64,7 @@ const toBoard: Drops = {
   habit: (store, id, key) => store.moveHabitToBoard(id, boardKindOf(store.data, key), key),
 };
 
-// By the grouping and the kind of thing. What is not here cannot be dropped.
+// What a drop does, by the grouping and the kind of item. Combinations that are missing here can't be dropped.
 const dropsOfGroup: Readonly<Record<string, Drops>> = {
   day: { task: moveTask(groupings.due) },
   deadline: { task: moveTask(groupings.deadline) },
@@ -97,14 +100,14 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
   },
 };
 
-/** Whether a drop on the columns of a grouping can change this kind of thing. */
+/** Whether an item of this kind can be dropped on the columns of a grouping. */
 export function takesFeedDrop(group: string, kind: string): boolean {
   return dropsOfGroup[group]?.[kind as FeedKind] !== undefined;
 }
 
 /**
- * Changes something so that it belongs in the column or section that a key of a grouping stands for, in one step.
- * `own` are the columns that the box has of its own.
+ * Changes an item so that it belongs to the column or section with a key of a grouping, as one step to undo. `own` are
+ * the box's own columns.
  */
 export function applyFeedDrop(
   store: PlanStore,

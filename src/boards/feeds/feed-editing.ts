@@ -5,19 +5,19 @@ import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { type FeedSpec, normalizeFeedSpec, repairFeedSpec } from '#plan/feeds/feed-spec.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Choices of a spec; undefined takes a choice back. */
+/** Changes to a spec. Undefined removes a setting. */
 type SpecChanges = Changes<FeedSpec>;
 
-/** The spec of a Feed Box, and what changes it. */
+/** The spec of a Feed Box, and the function that changes it. */
 export interface FeedEditing {
   blockId: string;
-  /** As it is after the last change made here. */
+  /** The spec, including the changes that were made through this object. */
   readonly spec: FeedSpec;
-  /** Stores changes. A function is given the settings as they are stored by now. */
+  /** Stores changes. If `changes` is a function, it is called with the settings as they are stored now. */
   change: (changes: SpecChanges | ((stored: FeedSpec) => SpecChanges)) => void;
 }
 
-/** Gives the settings of a Feed Box to whatever shows and changes it. */
+/** Makes the settings of a Feed Box editable for the screens that show them. */
 export function editFeed(
   store: PlanStore,
   { id, config }: Block,

@@ -18,7 +18,10 @@ import { impactEnabled } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 
-/** What the editor offers for Feed Boxes, in order; the labels are those of the groupings and sorts themselves. */
+/**
+ * The choices of the Group & Sort editor for Feed Boxes, in order. Their labels come from the groupings and sorts
+ * themselves.
+ */
 const feedGroupSortChoices = {
   groups: [
     'columns',
@@ -52,7 +55,7 @@ const feedGroupSortChoices = {
   ],
 } as const;
 
-/** The options that are offered, in the order in which they are. */
+/** The options that are offered, in the given order. */
 function offered(
   order: readonly string[],
   options: readonly GroupSortChoice[],
@@ -63,26 +66,26 @@ function offered(
     .flatMap((id) => options.filter((option) => option.id === id));
 }
 
-/** Whether a Feed Box can have columns of its own: they follow rules that only tasks can meet. */
+/** Whether a Feed Box can have its own columns. They follow rules for tasks, so the box must show tasks. */
 export function canHaveOwnColumns({ kinds }: Pick<FeedSpec, 'kinds'>): boolean {
   return feedGroupsFor(kinds).some(({ id }) => id === 'columns');
 }
 
-/** The columns that a Feed Box has of its own while it is grouped by them. */
+/** The own columns of a Feed Box that is grouped by them. Empty for other groupings. */
 export function ownColumnsOf({ group, cols = [] }: Pick<FeedSpec, 'group' | 'cols'>): FeedOwnColumn[] {
   if (group !== 'columns') return [];
   return cols.length > 0 ? cols : [...defaultFeedColumns];
 }
 
 /**
- * What a column is called where its settings are to open at the next drawing. The columns that boxes start with are
- * called alike in all of them.
+ * The key under which a column asks for its settings to open at the next redraw. The default columns have the same ids
+ * in all boxes, so their key includes the block.
  */
 export function ownColumnMark({ blockId }: Pick<FeedEditing, 'blockId'>, columnId: string): string {
   return recordById(defaultFeedColumns, columnId) ? `${blockId}:${columnId}` : columnId;
 }
 
-/** The columns of a Feed Box, as the editor for grouping and sorting shows and makes them. */
+/** Describes the columns of a Feed Box for the Group & Sort editor, with the functions that create new ones. */
 export function feedColumnsModel(
   editing: FeedEditing,
   groups: readonly GroupSortChoice[],
@@ -117,7 +120,7 @@ export function feedColumnsModel(
   };
 }
 
-/** How a Feed Box is laid out, and what changes it. */
+/** Describes the layout of a Feed Box for the Group & Sort editor, with the functions that change it. */
 export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): GroupSortModel {
   const { spec, change } = editing;
   const { kinds, split = 'none', seqs = {} } = spec;
@@ -160,7 +163,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
   };
 }
 
-/** Gives what builds the model of a Feed Box anew after every change. */
+/** Returns a function that builds this model from the latest settings, to be called after every change. */
 export function feedGroupSortOpener(
   store: PlanStore,
   block: Block,
@@ -170,7 +173,7 @@ export function feedGroupSortOpener(
   return () => feedGroupSortModel(store, editing);
 }
 
-/** How a Feed Box is laid out now. */
+/** The current layout of a Feed Box. */
 export function currentFeedGroupSort(store: PlanStore, block: Block): GroupSortModel {
   return feedGroupSortOpener(store, block)();
 }

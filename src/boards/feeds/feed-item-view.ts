@@ -8,8 +8,8 @@ import type { DrawnFeed } from './drawn-feed.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 
 /**
- * One thing in a Feed Box, as it is shown everywhere; nothing for a kind that no room shows. `under` are the names that
- * stand over it.
+ * Draws an item of a Feed Box as other pages do. Undefined if no room has registered a view for its kind. `under` are
+ * the headings above the item.
  */
 export function renderFeedItem(
   { store, showsDone, day, card }: DrawnFeed,

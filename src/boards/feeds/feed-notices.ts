@@ -4,13 +4,13 @@ import { afterTwoFrames } from '#foundation/ui/frames.ts';
 const notices = new Map<string, string>();
 const added = new Changes();
 
-/** Has a Feed Box say something once, by the id of its block. */
+/** Shows a message in a Feed Box once. The box is given by the id of its block. */
 export function sayInFeed(blockId: string, notice: string): void {
   notices.set(blockId, notice);
   added.note();
 }
 
-/** What a Feed Box that is being drawn has to say. Once the person has seen that, it is not drawn again. */
+/** The message that a Feed Box should show now. After it has been on the screen, the next redraw leaves it out. */
 export function feedNotice(blockId: string): string | undefined {
   noteRead(added);
   const notice = notices.get(blockId);

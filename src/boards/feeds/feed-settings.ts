@@ -40,7 +40,7 @@ const feedShapes: readonly { id: FeedShape; label: string; blurb: string }[] = [
   },
 ];
 
-/** Says what did not fit together in a box as it is stored. */
+/** Says which stored settings of a box contradicted each other and were replaced. */
 function repairNote(spec: FeedSpec, stored: unknown): HTMLElement | undefined {
   const { group = spec.group, sort = spec.sort } = (stored ?? {}) as Partial<FeedSpec>;
   const { changed } = repairFeedSpec({ ...spec, group, sort });
@@ -54,7 +54,7 @@ function kindRows({ spec, change }: FeedEditing): HTMLElement[] {
     const isOn = spec.kinds.includes(kind);
     const flip = () => {
       const kinds = isOn ? spec.kinds.filter((other) => other !== kind) : [...spec.kinds, kind];
-      // A box that shows nothing is none: the last kind stays.
+      // At least one kind must stay on, or the box would show nothing.
       change(kinds.length > 0 ? { kinds } : {});
     };
     return switchRow({ label: feedKindLabels[kind], on: isOn, flip });
@@ -71,7 +71,7 @@ function sourceRows({ spec, change }: FeedEditing): HTMLElement[] {
   });
 }
 
-/** The button that leads to the grouping and sorting of the box, and says what they are. */
+/** The button that opens the Group & Sort editor of the box. Its text is the current choice. */
 function groupSortRow({ store, block, saveConfig }: BlockSettingsContext): HTMLElement {
   const { groups, group, sorts, sort } = currentFeedGroupSort(store, block);
   const labels = [
@@ -118,7 +118,7 @@ function goalCardRows({ spec, change }: FeedEditing): HTMLElement[] {
   return [configSectionHead('Vision and goal cards'), settingsRow('Cards show', chips, { wide: true })];
 }
 
-/** What can be set about a Feed Box. */
+/** The settings of a Feed Box. */
 export function feedSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { store, block, write, saveConfig } = context;
   const { feed, showRule } = block.config;
@@ -128,7 +128,7 @@ export function feedSettingsRows(context: BlockSettingsContext): BlockSettingsRo
     data: store.data,
     rules: spec.rules,
     kinds: spec.kinds,
-    // It shows by itself what it changes, and the person may be typing in it.
+    // The rules editor already shows the change, and the person may still be typing in it, so nothing is redrawn.
     onChange: (changed) => editFeed(store, block, saveConfig).change({ rules: changed }),
   });
   return {

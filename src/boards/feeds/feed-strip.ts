@@ -22,10 +22,10 @@ import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';
 import { ownColumnMark, ownColumnsOf } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
-/** Whether a place can change things so that they belong there. */
+/** Whether items can be dropped on a column, and are then changed to belong there. */
 export const isDroppable = ({ key, droppable }: FeedColumn) => droppable && isValueKey(key);
 
-/** Lets things be dropped on a column or section: they are changed so that they belong in every place named. */
+/** Lets items be dropped on a column or section. They are changed so that they belong to all of the given places. */
 export function bindFeedDrop(
   { store, own }: DrawnFeed,
   element: HTMLElement,
@@ -46,7 +46,7 @@ export function bindFeedDrop(
   });
 }
 
-/** What the head of a column that the box has of its own does. */
+/** The controls in the head of an own column of the box. */
 function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
   const { store, spec, own, change } = feed;
   const { id, name, rule, filter } = column;
@@ -88,7 +88,9 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
   };
 }
 
-/** Draws things of a column, and says under the tasks of an own one which other columns would take them as well. */
+/**
+ * Returns a function that draws items of a column. In an own column, each task also shows which other columns it fits.
+ */
 function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string[]) {
   const { own } = feed;
   const ownColumn = own.find(({ id }) => id === key);
@@ -102,7 +104,7 @@ function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string
     items.flatMap((item) => [renderFeedItem(feed, item, labels) ?? [], noteFor(item)].flat());
 }
 
-/** The things of a column, divided into sections. */
+/** The items of a column, divided into sections. */
 function sections(
   feed: DrawnFeed,
   column: FeedColumn,
@@ -132,7 +134,7 @@ function sections(
   return inBands([], drawn, []);
 }
 
-/** Draws a column around the element that holds its things, which change more often than that. */
+/** Draws a column around the element with its items. The items change more often than the column. */
 function renderFrame(
   feed: DrawnFeed,
   column: FeedColumn,
@@ -161,7 +163,7 @@ function renderFrame(
   } else {
     element.classList.add('is-closed');
     element.title = feedGroupOptions.find(({ id }) => id === group)?.hint ?? '';
-    // It explains the grouping, which is told once where that is chosen.
+    // The description explains the grouping, and the place where the grouping is chosen says so already.
     element.ariaDescription = '';
   }
   element.classList.toggle('is-loose', key === nofitKey);
@@ -178,10 +180,10 @@ function emptyHint(feed: DrawnFeed, column: FeedColumn): HTMLElement[] {
   return [makeDiv('bcol-hint', `Add a ${add.label.toLowerCase()}${orDrag}.`)];
 }
 
-// By the element that holds them: the frame around it outlasts them.
+// The current items by the element that contains them. The frame around this element can be older than the items.
 const heldItems = new WeakMap<HTMLElement, readonly FeedItem[]>();
 
-/** Draws a column; its frame is handed to `bind` whenever that was drawn anew. */
+/** Draws a column. `bind` is called with its frame whenever the frame has been redrawn. */
 function renderColumn(
   feed: DrawnFeed,
   column: FeedColumn,
@@ -205,7 +207,7 @@ function renderColumn(
   });
 }
 
-/** The columns of a Feed Box: side by side, as sections one under another, or as bands. */
+/** The columns of a Feed Box: side by side, as sections below one another, or as bands. */
 export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
   const { store, blockId, spec, own, change } = feed;
   const { group, split = '', shape, groupOrder } = spec;

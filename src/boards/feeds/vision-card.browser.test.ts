@@ -30,7 +30,7 @@ test.each([
   expect(card.querySelector('.vcard-photo')).toBeNull();
 });
 
-test('a photo is shown once it was found, and missed where it is not', async () => {
+test('a photo appears once it has loaded, and a placeholder says if it is missing', async () => {
   const imageId = (await saveImage(new Blob(['GIF'], { type: 'image/gif' }))) ?? '';
   const here = draw({ photo: { imageId } });
   const away = draw({ photo: { imageId: 'im-away' } });
@@ -38,7 +38,7 @@ test('a photo is shown once it was found, and missed where it is not', async () 
   await expect.poll(() => away.textContent).toContain('Photo is on another device');
 });
 
-test('a card without any part still opens its goal: the page of it where nothing smaller can', () => {
+test('a card without any details still opens its goal, on the goal’s page if there is no popover', () => {
   const card = draw(
     {},
     { photo: true, title: false, outcome: false, date: false, pillar: false, stage: false },

@@ -30,7 +30,7 @@ function metaLine({ data }: PlanStore, goal: Goal, fields: Record<VisionCardFiel
   ].filter(Boolean);
 }
 
-/** A goal as a card with its picture, showing the given parts. */
+/** A goal as a card with its photo and the chosen details. */
 export function renderGoalVisionCard(
   store: PlanStore,
   goal: Goal,

@@ -4,10 +4,10 @@ import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton } from '#foundation/ui/element.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 
-/** Google gives no more lists than this at once. */
+/** The largest number of lists that Google returns in one answer. */
 const mostGiven = 100;
 
-/** The task lists that Google has named, and for which connection. */
+/** The task lists that Google has returned, and the connection that they belong to. */
 interface NamedLists {
   readonly connection: string | undefined;
   readonly lists: readonly GoogleTaskList[];
@@ -19,24 +19,24 @@ const loadError = new Remembered('');
 
 const connection = () => googleSync()?.connection;
 
-/** The person's lists in Google Tasks, once they were asked for. */
+/** The person's lists in Google Tasks. Undefined until they have been loaded. */
 export function googleLists(): readonly GoogleTaskList[] | undefined {
   return named.value?.connection === connection() ? named.value?.lists : undefined;
 }
 
-/** Whether Google has named all lists, and this is none of them. */
+/** Whether a list certainly doesn't exist at Google any more. This is only known if Google has returned all lists. */
 export function isUnknownList(listId: string): boolean {
   const lists = googleLists();
   return lists !== undefined && lists.length < mostGiven && !lists.some(({ id }) => id === listId);
 }
 
-/** What to tell the person of a failed question to Google Tasks. */
+/** The message for a failed request to Google Tasks. */
 export function googleProblem(error: unknown): string {
   const said = error instanceof Error ? googleErrorText(error).trim() : '';
   return said || 'Google didn’t answer. If a pop-up was blocked, allow pop-ups for this site and try again.';
 }
 
-/** Asks Google for the person's lists, who may have to give access first. */
+/** Loads the person's lists from Google Tasks. The person may have to grant access first. */
 export async function loadGtasksLists(): Promise<void> {
   if (isLoading.value) return;
   isLoading.value = true;
@@ -44,7 +44,7 @@ export async function loadGtasksLists(): Promise<void> {
   try {
     const lists = await googleTasksClient().lists();
     named.value = { connection: connection(), lists };
-    // Whoever has just given access finds their calendars here as well.
+    // If access has just been granted, this also loads the person's calendars.
     void googleSync()?.run();
   } catch (error) {
     loadError.value = googleProblem(error);
@@ -52,7 +52,7 @@ export async function loadGtasksLists(): Promise<void> {
   isLoading.value = false;
 }
 
-/** Makes a list in Google Tasks, which is among the others from then on. */
+/** Creates a list in Google Tasks and adds it to the loaded ones. */
 export async function createGoogleList(title: string): Promise<GoogleTaskList> {
   const made = await googleTasksClient().createList(title);
   const lists = googleLists();
@@ -60,7 +60,7 @@ export async function createGoogleList(title: string): Promise<GoogleTaskList> {
   return made;
 }
 
-/** The button that asks for the lists, with what came of it when that is nothing good. */
+/** The button that loads the lists, with an error message if that has failed. */
 export function loadListsButton(label: string, title: string): Child {
   const button = makeButton(
     'mini-btn',

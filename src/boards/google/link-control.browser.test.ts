@@ -23,7 +23,7 @@ makeGoogleSync(store);
 const text = () => document.body.textContent;
 afterEach(() => document.body.replaceChildren());
 
-test('a list is linked to one at Google, and finds another when that one is gone', async () => {
+test('a list can be linked to a Google list, and to another one if that was deleted', async () => {
   lists.mockRejectedValueOnce(new NeedsConsentError('Google sign-in was closed.'));
   const main = document.createElement('main');
   document.body.append(main);
@@ -46,7 +46,7 @@ test('a list is linked to one at Google, and finds another when that one is gone
   await expect.poll(text).toContain('Orvane can’t find the Google list this was syncing with.');
   expect(buttonsNamed('Sync now')).toEqual([]);
 
-  // The list at Google stays the one that is gone until there is another.
+  // The list stays linked to the deleted Google list until there is a new one.
   createList.mockRejectedValueOnce(new GoogleTasksError('Quota exceeded.', 403));
   press('Create a new list');
   write('Name of the new Google list', 'Errands');

@@ -21,7 +21,7 @@ import {
 
 const makeNew = '+ Create a new list…';
 
-/** A new Google list that is being named, and the board that it is for. */
+/** The form for a new Google list, and the board that it will be linked to. */
 interface NewGoogleList {
   readonly boardId: string;
   title: string;
@@ -30,10 +30,10 @@ interface NewGoogleList {
 }
 
 const creating = new Remembered<NewGoogleList | undefined>(undefined);
-/** The board for which another Google list is being chosen in the place of one that is gone. */
+/** The id of the board whose deleted Google list is being replaced by another one. */
 const replacing = new Remembered<string | undefined>(undefined);
 
-/** The account that Google knows the person by. */
+/** The address of the connected Google account. */
 function googleAccountChip(store: PlanStore): HTMLElement | undefined {
   const address = store.calendar.connectedAs;
   if (!address) return undefined;
@@ -45,13 +45,13 @@ function googleAccountChip(store: PlanStore): HTMLElement | undefined {
   );
 }
 
-/** A list with its link to Google Tasks. */
+/** The list whose link to Google Tasks is shown. */
 interface Link {
   readonly store: PlanStore;
   readonly id: string;
 }
 
-/** Brings a list and its Google list up to date. */
+/** Syncs a list with its Google list now. */
 export function syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void {
   const google = googleSync();
   if (google && store.gtaskList(kind, id)) void google.syncBoard(kind, id);
@@ -69,7 +69,7 @@ function openNewList({ store, id }: Link): void {
   creating.value = { boardId: id, title: boardTitleOf(store.data, id) };
 }
 
-// The form whose field has had the focus: it takes that once, and not with every drawing.
+// The form whose field has already been focused. This happens once per form, not at each redraw.
 let focusedForm: NewGoogleList | undefined;
 
 function takeFocus(form: NewGoogleList, field: HTMLElement): void {
@@ -122,7 +122,7 @@ function newListForm(control: Link, form: NewGoogleList): Child {
   ];
 }
 
-/** What can be done when the Google list is gone. */
+/** The choices if the Google list was deleted. */
 function missingList(control: Link): Child {
   const { id } = control;
   const withLists = (then: () => void) => {
@@ -143,7 +143,7 @@ function missingList(control: Link): Child {
   ];
 }
 
-/** Chooses the Google list, as soon as Google has named them. */
+/** The menu of Google lists, or the button that loads them. */
 function listChoice(control: Link, linked: string | null): Child {
   const lists = googleLists();
   if (!lists) {
@@ -165,7 +165,7 @@ function listChoice(control: Link, linked: string | null): Child {
   });
 }
 
-/** How a linked list stands to its Google list. */
+/** The sync state of a linked list. */
 function linkedState(control: Link): Child {
   const { store, id } = control;
   const google = googleSync();
@@ -214,7 +214,10 @@ function linkParts(control: Link): Child {
   ];
 }
 
-/** Keeps the tasks of a list the same as those of a list in Google Tasks; `account` names the account, too. */
+/**
+ * The control that keeps the tasks of a list in sync with a list in Google Tasks. With `account`, it also shows the
+ * Google account.
+ */
 export function gtasksLinkControl(
   store: PlanStore,
   kind: BoardKind,
@@ -229,7 +232,7 @@ export function gtasksLinkControl(
   return makeDiv('gtl', account && isLinked && googleAccountChip(store), linkParts({ store, id }));
 }
 
-/** Chooses the Google list for a list that is still to be made. */
+/** Chooses a Google list for a list that hasn't been created yet. */
 export function gtasksListPicker(
   _store: PlanStore,
   picked: string | undefined,

@@ -31,7 +31,7 @@ export const listShapeChoices: readonly { id: ListShape; label: string; icon: Ic
 const plainChoices = (options: readonly GroupSortChoice[]): GroupSortChoice[] =>
   options.map(({ id, label }) => ({ id, label }));
 
-/** The person's orders of groups, by grouping. */
+/** The order of groups that the person has chosen, by grouping. */
 function sequences(stored: unknown): Record<string, unknown> {
   return typeof stored === 'object' && stored !== null ? { ...stored } : {};
 }
@@ -46,7 +46,7 @@ function withoutOrder(stored: unknown, group: string): Record<string, unknown> {
   return others;
 }
 
-/** How the tasks of a board are grouped and sorted, and what changes it. */
+/** Describes how the tasks of a board are grouped and sorted, with the functions that change it. */
 export function buildGroupSortModel(store: PlanStore, { kind, id }: BoardRef): GroupSortModel {
   const stored = store.mainBlockView(kind, id);
   const { group, sort } = normalizeBoardView(stored);
@@ -103,12 +103,12 @@ export function buildGroupSortModel(store: PlanStore, { kind, id }: BoardRef): G
   };
 }
 
-/** Opens Group & Sort where a new column of a board is made. */
+/** Opens the Group & Sort editor at the place where new columns are added. */
 export function openAddLane(store: PlanStore, board: BoardRef, anchor: HTMLElement | undefined): void {
   openGroupSort(anchor, () => buildGroupSortModel(store, board), { add: 'custom' });
 }
 
-/** The button that leads to a new column of a list. */
+/** The button that adds a column to a list. */
 export function addLaneButton(store: PlanStore, board: BoardRef): HTMLButtonElement {
   const shape = listShapeOf(store, board.id);
   const button = makeButton('bar-btn', () => openAddLane(store, board, button), `+ ${laneWordTitle(shape)}`);
@@ -116,7 +116,10 @@ export function addLaneButton(store: PlanStore, board: BoardRef): HTMLButtonElem
   return button;
 }
 
-/** The button that opens Group & Sort for a board. It is marked while the board is grouped or sorted in any way. */
+/**
+ * The button that opens the Group & Sort editor for a board. It is highlighted unless the board has the default
+ * grouping and sorting.
+ */
 export function groupSortButton(store: PlanStore, board: BoardRef): HTMLElement {
   const view = normalizeBoardView(store.mainBlockView(board.kind, board.id));
   const isOn = !isDefaultBoardView(view);
@@ -132,7 +135,7 @@ export function groupSortButton(store: PlanStore, board: BoardRef): HTMLElement 
   return makeSpan(`bar-group${mark}`, button, board.kind === 'list' && addLaneButton(store, board));
 }
 
-/** Two buttons between which a list is shown as rows or as columns. */
+/** Two buttons that switch a list between rows and columns. */
 export function shapeButtons(current: ListShape, pick: (shape: ListShape) => void): HTMLElement {
   const group = makeSpan(
     'bar-shapes',
@@ -154,7 +157,7 @@ export function shapeButtons(current: ListShape, pick: (shape: ListShape) => voi
   return group;
 }
 
-/** The buttons that choose the shape of a list of the plan. */
+/** The buttons that change the shape of a list in the plan. */
 export function listShapeSwitch(store: PlanStore, listId: string): HTMLElement {
   return shapeButtons(listShapeOf(store, listId), (shape) => store.setListShape(listId, shape));
 }

@@ -4,7 +4,7 @@ import { renderLensEditor } from '#pages/rules/lens-editor.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Narrows everything on a page to the tasks that a filter lets through. */
+/** The panel for the filter of a page, which applies to all tasks on it. */
 export function layoutFilterPanel(store: PlanStore, layout: Dashboard): HTMLElement {
   const close = () => {
     boardState.filterPanelFor = undefined;

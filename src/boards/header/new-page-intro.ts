@@ -12,7 +12,7 @@ const steps = (): Child[] => [
   'Drag blocks to move them. Press Save when finished.',
 ];
 
-/** Tells in three steps how a page that was just made gets its blocks, and leads there. */
+/** Explains in three steps how to add blocks to a new page, with a button that starts arranging it. */
 export function showNewPageIntro(noun: 'list' | 'view', onArrange: () => void): void {
   const open = () => {
     const arrange = makeButton(
@@ -41,6 +41,6 @@ export function showNewPageIntro(noun: 'list' | 'view', onArrange: () => void): 
       focus: arrange,
     });
   };
-  // The page that it stands over is being drawn.
+  // The page below the sheet is still being drawn.
   queueMicrotask(open);
 }

@@ -20,10 +20,10 @@ const run = makeGoal('Run 10 km', { status: 'dormant' });
 
 beforeEach(() => setClock('2026-11-12T09:00:00Z'));
 
-/** The page's heading with what stands beside it. */
+/** The text of the page's heading, including what is beside the name. */
 const heading = () => document.querySelector('.bbar-name')?.textContent;
 
-/** Gives the page another name, as typed. */
+/** Renames the page. */
 function rename(name: string, typed: string): void {
   press(name);
   const field = document.activeElement as HTMLInputElement;
@@ -31,7 +31,7 @@ function rename(name: string, typed: string): void {
   pressKey('Enter');
 }
 
-test('a page tells its name, its date where wanted, and the state of a goal', () => {
+test('a page shows its name, its date if wanted, and the state of a goal', () => {
   const store = makeStore({ lists: [home], goals: [run], settings: { viewDates: { week: 'tomorrow' } } });
   openBar(store, 'today');
   expect(heading()).toBe('Usual today- Thursday Nov 12th');
@@ -50,7 +50,7 @@ test('a page tells its name, its date where wanted, and the state of a goal', ()
   expect(document.querySelector('.bbar')).toBeNull();
 });
 
-test('pages, views, goals and lists are renamed in place', () => {
+test('pages, views, goals and lists can be renamed in place', () => {
   const store = makeStore({
     lists: [home],
     goals: [run],
@@ -74,7 +74,7 @@ test('pages, views, goals and lists are renamed in place', () => {
   expect(heading()).toBe('Usual tasks');
 });
 
-test('a list that holds only its tasks has nothing to arrange; other pages are arranged from their bar', () => {
+test('a list page with only tasks has nothing to arrange; other pages are arranged from their bar', () => {
   const store = makeStore({ lists: [home], goals: [run] });
   openBar(store, 'list', home.id);
   expect(buttonsNamed('Arrange this list')).toEqual([]);
@@ -89,7 +89,7 @@ test('a list that holds only its tasks has nothing to arrange; other pages are a
   expect(buttonsNamed('Home Settings')).toEqual([]);
 });
 
-test('a list is shown as rows or as columns, and says when it is grouped', () => {
+test('a list can be shown as rows or columns, and says when it is grouped', () => {
   const store = makeStore({ lists: [home] });
   const changes = vi.fn();
   const bar = openBar(store, 'list', home.id);
@@ -117,7 +117,7 @@ test('a list is shown as rows or as columns, and says when it is grouped', () =>
   expect(store.mainBlockView('list', home.id)).not.toHaveProperty('split');
 });
 
-test('what was asked for before a page is drawn happens once', async () => {
+test('a request made before the page is drawn is carried out once', async () => {
   const store = makeStore({ goals: [run], dashboards: [makeLayout([makeRow([[]])])] });
   boardSettingsToOpen.ask({ id: run.id, section: 'manage' });
   const goal = openBar(store, 'goal', run.id);

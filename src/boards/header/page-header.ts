@@ -33,7 +33,7 @@ import {
   pageSubject,
 } from './page-subject.ts';
 
-/** The mark before the name of a board. Boards that stand in the sidebar can be given another one there. */
+/** The icon or dot before the name of a board. If the board is in the sidebar, the person can change it here. */
 function boardMark({ store }: HeaderBarOptions, board: BoardIdentity): Child {
   const { kind, id, glyph, colour } = board;
   const face = glyph
@@ -49,14 +49,14 @@ function boardMark({ store }: HeaderBarOptions, board: BoardIdentity): Child {
   });
 }
 
-/** Gives what the page shows another name. */
+/** Renames the board, view or page. */
 function renamePage({ store, target }: HeaderBarOptions, { board, view }: PageSubject, name: string): void {
   if (board) store.renameBoard(board.kind, board.id, name);
   else if (view) store.updateDashboard(view.id, { name });
   else store.setViewName(target, name);
 }
 
-/** The day that the page is about, where the person wants to read it beside the name. */
+/** The day that the page is about, if the person wants to see it beside the name. */
 function titleDate({ store, target }: HeaderBarOptions, { board, view }: PageSubject): Child {
   const { settings } = store.data;
   if (board || !showsTitleDate(settings, titleDateKey(target, view?.id))) return null;
@@ -106,7 +106,7 @@ function gearButton(options: HeaderBarOptions, { name }: PageSubject): HTMLEleme
   return button;
 }
 
-/** Says that a filter hides things of the page, and opens it. */
+/** A button that shows only while the page has a filter, and opens it. */
 function filterMark({ layout }: PageSubject): Child {
   if (!layout || isEmptyFilter(layout.lens)) return null;
   const says = 'Only what passes the filter of this page is shown. Press to see or change it.';
@@ -125,7 +125,7 @@ function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
   ];
 }
 
-/** Opens the settings that were asked for before their page was drawn. */
+/** Opens settings that were requested before the page was drawn. */
 function openAwaitedSettings(options: HeaderBarOptions, { board }: PageSubject): void {
   const { asked } = boardSettingsToOpen;
   if (!board || asked?.id !== board.id) return;
@@ -133,7 +133,7 @@ function openAwaitedSettings(options: HeaderBarOptions, { board }: PageSubject):
   setTimeout(() => openScreen('openPageSettings', options, asked.section));
 }
 
-/** Says how a page that was just made is filled, once. */
+/** Shows the introduction to a new page, once. */
 function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void {
   const { board, view } = subject;
   if (!takeNewPageMark(view?.id ?? board?.id) || !subject.hasLayout) return;
@@ -141,8 +141,8 @@ function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void
 }
 
 /**
- * The bar above a page of blocks: what it is called, and what can be changed about it as a whole. None for pages that
- * are not made of blocks.
+ * The bar above a page of blocks: its name, and the controls for the page as a whole. Undefined for pages without
+ * blocks.
  */
 export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | undefined {
   const { store, target } = options;
@@ -164,13 +164,13 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
     'header',
     { class: 'bbar' },
     ribbon || bar(),
-    // A phone has no such bar.
+    // On phones, where the bar doesn't have this button.
     !ribbon && isPhoneWidth() && filterMark(subject),
     layout && boardState.filterPanelFor === layout.id && layoutFilterPanel(store, layout),
   );
 }
 
-/** What a phone's menu offers for the page that is shown. */
+/** The entry for the current page in a phone's menu. */
 function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null {
   const { store, target } = options;
   if (!hasBlockLayout(target)) return null;

@@ -9,22 +9,22 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a page of blocks is about. */
 export interface PageSubject {
-  /** The goal, project or list whose page it is. */
+  /** The goal, project or list whose page this is. */
   board: BoardIdentity | undefined;
-  /** The own view that it is. */
+  /** The person's own view, if this is one. */
   view: Dashboard | undefined;
-  /** The layout that it is drawn from; a page that nobody has arranged has none. */
+  /** The stored layout of the page. Undefined if nobody has arranged the page. */
   layout: Dashboard | undefined;
   name: string;
-  /** What it is in a word: "goal", "list", "view" or "page". */
+  /** The kind of page in a word: "goal", "project", "list", "view" or "page". */
   word: string;
-  /** Whether there is a layout to change: the page of all own views has none itself. */
+  /** Whether the page has a layout that can be changed. The page that lists all own views has none. */
   hasLayout: boolean;
 }
 
 const viewsPage = 'views';
 
-/** Works out what the page shows. */
+/** Determines what a page is about. */
 export function pageSubject({ store, target, defaultLabel, page }: HeaderBarOptions): PageSubject {
   const board = boardHeader(store.data, page.view, page.query);
   const asked = target === viewsPage ? recordById(store.dashboards, page.query) : undefined;
@@ -39,7 +39,10 @@ export function pageSubject({ store, target, defaultLabel, page }: HeaderBarOpti
   };
 }
 
-/** The layout of a page that takes its changes. It is the one shown from then on. */
+/**
+ * The stored layout of a page that can be changed. If there is none yet, it is created, and the page shows it from then
+ * on.
+ */
 export function editableLayoutFor(store: PlanStore, target: string): Dashboard {
   const active = store.activeLayout(target);
   return active && !active.isDefault && active.target === target ? active : store.editableDefault(target);
@@ -47,7 +50,7 @@ export function editableLayoutFor(store: PlanStore, target: string): Dashboard {
 
 const plainKinds: ReadonlySet<string> = new Set(['items', 'header']);
 
-/** Whether the page of a list holds nothing but its tasks, so that there is little to arrange. */
+/** Whether the page of a list only shows its tasks, so that there is nothing to arrange. */
 export function isPlainListPage(store: PlanStore, board: BoardIdentity | undefined, target: string): boolean {
   return (
     board?.kind === 'list' &&
@@ -58,7 +61,7 @@ export function isPlainListPage(store: PlanStore, board: BoardIdentity | undefin
   );
 }
 
-/** Begins to arrange a page, and tells whether it could. */
+/** Starts arranging a page. Returns whether that is possible. */
 export function arrangePage(options: HeaderBarOptions): boolean {
   const subject = pageSubject(options);
   if (!subject.hasLayout) return false;
@@ -67,7 +70,7 @@ export function arrangePage(options: HeaderBarOptions): boolean {
   return true;
 }
 
-/** The key of the side window that holds the settings of a page. */
+/** The key of the side window with the settings of a page. */
 export function pageSettingsKey({ target, page }: Pick<HeaderBarOptions, 'target' | 'page'>): string {
   return `page:${target}:${page.query}`;
 }

@@ -25,7 +25,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
 
-/** What belongs to a goal: by a link, or through a list that serves it. */
+/** Tests for what belongs to a goal, either by a link or through a list that serves the goal. */
 function goalTests(store: PlanStore, goalId: string): LinkedTests {
   const lists = new Set(
     store.lists
@@ -50,7 +50,7 @@ function goalTests(store: PlanStore, goalId: string): LinkedTests {
   };
 }
 
-/** Makes something new for a goal. */
+/** The functions that create new items for a goal. */
 function addForGoal(
   store: PlanStore,
   goalId: string,
@@ -77,7 +77,7 @@ function addForGoal(
   };
 }
 
-/** Links something that there is already to a goal. */
+/** The functions that link existing items to a goal. */
 function linkToGoal(
   store: PlanStore,
   goalId: string,
@@ -121,7 +121,7 @@ function linkToGoal(
   };
 }
 
-/** Everything that works towards a goal and passes the filter of its page, with the ways to add more. */
+/** Everything that belongs to a goal and passes the filter of its page, with buttons that add more. */
 export function renderGoalColumns(
   store: PlanStore,
   goalId: string,

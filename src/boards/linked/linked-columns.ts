@@ -26,14 +26,14 @@ import { pinIcon } from '#tasks/row/task-marks.ts';
 
 type Column = keyof LinkedItems;
 
-/** What can be done in the columns. A column without an entry has no such button. */
+/** What the person can do in the columns. A column without an entry doesn't have the button. */
 export interface LinkedColumnsOptions {
   go: ShellHooks['go'];
   hide?: readonly Column[];
-  /** Makes something new in a column. */
+  /** Creates a new item in a column. */
   add?: Partial<Record<Column, () => void>> | undefined;
   addLabel?: Partial<Record<Column, string>>;
-  /** Links something that there is already. */
+  /** Links an existing item. */
   link?: Partial<Record<Column, () => void>> | undefined;
 }
 
@@ -97,7 +97,7 @@ function habitLine({ store }: Context, habit: Habit): HTMLElement {
   );
 }
 
-/** A line that opens something, where there is a screen of it. */
+/** A line that opens an item, if there is a screen for it. */
 function openLine(
   opener: 'openNote' | 'openEventEditor',
   open: () => void,
@@ -152,7 +152,7 @@ const eachLine =
 const columns: readonly {
   key: Column;
   title: string;
-  /** What one of them is called. */
+  /** The kind of a single item. */
   one: CreateKind;
   lines: (context: Context, items: LinkedItems) => HTMLElement[];
 }[] = [
@@ -189,7 +189,7 @@ const columns: readonly {
   { key: 'goals', title: 'Goals', one: 'goal', lines: (context, { goals }) => goalLines(context, goals) },
 ];
 
-/** What belongs to something, in columns by kind, with the ways to add more. */
+/** Items that belong to something, in columns by kind, with buttons that add more. */
 export function renderLinkedColumns(
   store: PlanStore,
   items: LinkedItems,
@@ -215,7 +215,8 @@ export function renderLinkedColumns(
   return makeDiv(
     'linked-cols',
     columns
-      // What has no screen yet can't be added; a synced plan may have some all the same.
+      // Kinds without a screen can't be added. But a synced plan may already have items of them, and then they are
+      // shown.
       .filter(({ key, one }) => !hide.includes(key) && (isKindOffered(one) || items[key].length > 0))
       .map(({ key, title, one, lines }) =>
         buildElement(

@@ -5,25 +5,25 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Something that a list or notebook is linked to. */
+/** An item that a list or notebook is linked to. */
 export interface LinkedItem {
   kind: 'list' | 'goal' | 'pillar' | 'calendar' | 'notebook' | 'event' | 'note';
   id: string;
   title: string;
-  /** Says more, in a second line. */
+  /** A second line with details. */
   sub?: string;
   colour?: string | undefined;
-  /** Opens it, given the element that was pressed; absent where there is no screen of it. */
+  /** Opens the item, given the element that was pressed. Absent if there is no screen for the item. */
   open?: ((element: HTMLElement) => void) | undefined;
 }
 
-/** What a strip shows, and what links more. */
+/** The content of a strip, and the function that adds links. */
 export interface LinkedStrip {
-  /** The list or notebook that it belongs to. */
+  /** The id of the list or notebook that the strip belongs to. */
   ownerId: string;
   look: LinkedLook;
   items: readonly LinkedItem[];
-  /** How many events come after those that are shown. */
+  /** The number of further events that are not shown. */
   moreEvents?: number;
   title: string;
   onLink: () => void;
@@ -42,7 +42,7 @@ const kindOrder = Object.keys(kindLabels);
 
 const keyOf = ({ kind, id }: LinkedItem) => `${kind}:${id}`;
 
-/** Puts items as the person arranged them; those that came later follow, kind by kind. */
+/** Sorts items in the order that the person has chosen. Newer items follow, sorted by kind. */
 function inOrder({ data }: PlanStore, { ownerId, items }: LinkedStrip): LinkedItem[] {
   const arranged = data.settings.linkedOrder?.[ownerId] ?? [];
   const place = (item: LinkedItem) => {
@@ -70,7 +70,7 @@ function itemButton({ kind, title, sub, colour, open }: LinkedItem, isCard: bool
   return button;
 }
 
-/** A row that can be longer than the page is wide, with arrows that scroll it. */
+/** A row that scrolls sideways if it is too long, with an arrow at each end. */
 function scrollingRow(items: readonly HTMLElement[]): HTMLElement {
   const row = makeDiv('linked-row', items);
   const arrow = (side: 'left' | 'right', face: string) => {
@@ -88,12 +88,12 @@ function scrollingRow(items: readonly HTMLElement[]): HTMLElement {
     rail.classList.toggle('is-at-end', scrollLeft + clientWidth >= scrollWidth - 2);
   };
   row.addEventListener('scroll', mark, { passive: true });
-  // Tells of its first size as well.
+  // This also runs once for the initial size.
   new ResizeObserver(mark).observe(row);
   return rail;
 }
 
-/** What something is linked to, in the person's order. */
+/** The items that a list or notebook is linked to, in the person's order. */
 export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip): HTMLElement {
   const { ownerId, look, moreEvents = 0, title, onLink } = strip;
   const isCard = look === 'large';

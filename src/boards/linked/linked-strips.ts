@@ -36,7 +36,7 @@ function openPage(page: string, query?: string): LinkedItem['open'] {
   };
 }
 
-/** What a goal asks for next. */
+/** The next step of a goal: its milestone or its target date, else its category. */
 function nextOfGoal(goal: Goal): string {
   const next = nextMilestone(goal);
   if (next) return `Next: ${next.title}${next.date ? ` · ${shortDayOrYear(next.date)}` : ''}`;
@@ -45,7 +45,7 @@ function nextOfGoal(goal: Goal): string {
   return category ? goalCategoryLabels[category] : '';
 }
 
-/** The colour of a linked record, where it has one. */
+/** The colour of a linked record, if it has one. */
 function colourOf(plan: PlanDocument, { kind, id }: LinkTarget): string | undefined {
   if (kind === 'pillar') return pillarColor(plan, pillarById(plan, id));
   const hue = kind === 'calendar' ? sourceById(plan, id)?.hue : recordById(plan.lists, id)?.hue;
@@ -78,7 +78,7 @@ function linkedRecords(store: PlanStore, target: LinkTarget): LinkedItem[] {
   });
 }
 
-/** The next events of the calendars that a list is linked to, and those that belong to the list itself. */
+/** The coming events of the calendars that a list is linked to, and those that belong to the list itself. */
 function comingEvents(store: PlanStore, listId: string, calendars: ReadonlySet<string>): CalendarEvent[] {
   const today = todayKey();
   const isOfList = ({ sourceId, boardId }: CalendarEvent) => boardId === listId || calendars.has(sourceId);
@@ -116,7 +116,7 @@ function noteItem(store: PlanStore, note: Note): LinkedItem {
   };
 }
 
-/** What a list is linked to, with what is coming up on its calendars; nothing where the person hides it. */
+/** What a list is linked to, and the coming events of its calendars. Undefined if the person has hidden it. */
 export function renderListLinkedStrip(store: PlanStore, listId: string): HTMLElement | undefined {
   const look = linkedLookOf(store, listId);
   if (look === 'hidden' || !recordById(store.data.lists, listId)) return undefined;

@@ -39,7 +39,7 @@ const words = makeList('Words', {
 
 const shown = () => [...document.querySelectorAll('.linked-title')].map(({ textContent }) => textContent);
 
-test('a list shows what it is linked to and what is coming up, in the person’s order', () => {
+test('a list shows its links and coming events in the person’s order', () => {
   registerOpeners({ openEventPopover: vi.fn(), openNote: vi.fn() });
   const event = (title: string, date: string) => makeEvent(title, date, { sourceId: calendar.id });
   const store = makeStore({
@@ -70,7 +70,7 @@ test('a list shows what it is linked to and what is coming up, in the person’s
   expect(shown()).toEqual(['Words']);
 });
 
-test('what belongs to a pillar stands in columns, and can be done there', () => {
+test('items of a pillar are shown in columns, where they can be used', () => {
   const ofLife = { pillarId: life.id };
   const store = makeStore({
     lists: [words],
@@ -125,7 +125,7 @@ test('what belongs to a pillar stands in columns, and can be done there', () => 
   expect(add).toHaveBeenCalledOnce();
 });
 
-test('a goal gathers what serves it, and takes what is there already', () => {
+test('a goal shows what belongs to it, and existing items can be linked to it', () => {
   const store = makeStore({
     lists: [{ ...words, links: [] }, makeList('Films')],
     goals: [learn],

@@ -40,7 +40,7 @@ const button = (name: string) =>
   [...document.querySelectorAll('button')].find((each) => (each.ariaLabel ?? each.textContent) === name);
 const options = () => [...document.querySelectorAll('.link-option-name')].map((name) => name.textContent);
 
-test('several things are linked in a row, and each shows the link from its side', async () => {
+test('several items can be linked one after the other, and each shows the link from its side', async () => {
   const store = makeLinkedStore();
   const home = { kind: 'list', id: 'l-home' } as const;
   const main = document.createElement('main');
@@ -56,7 +56,7 @@ test('several things are linked in a row, and each shows the link from its side'
   await userEvent.keyboard('{Escape}');
   expect(chips(main)).toEqual(['RunGoal×', 'RecipesNotebook×']);
   expect(chips(linkChips(store, { kind: 'notebook', id: 'np-recipes' }))).toEqual(['HomeList×']);
-  // The pillar of a goal is no link: it is chosen elsewhere.
+  // The pillar of a goal is not a link that can be removed here. It is chosen elsewhere.
   const goal = linkChips(store, { kind: 'goal', id: 'g-run' });
   expect(chips(goal)).toEqual(['HealthPillar', 'HomeList×']);
   main.replaceChildren(goal);
@@ -64,7 +64,7 @@ test('several things are linked in a row, and each shows the link from its side'
   expect(listLinksOf(store.data, 'l-home')).toMatchObject({ goals: [], notebooks: ['np-recipes'] });
 });
 
-test('the links of a list are changed in a copy, and saved as one step', async () => {
+test('the links of a list are edited in a copy, and saved as one step', async () => {
   const store = makeLinkedStore();
   let links: ListLinks = listLinksOf(store.data, 'l-home');
   const before = links;

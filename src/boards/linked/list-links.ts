@@ -15,7 +15,7 @@ const fields: readonly (readonly [kind: ListLinkKind, field: keyof ListLinks])[]
   ['notebook', 'notebooks'],
 ];
 
-/** Edits a copy of what a list is linked to. Nothing is stored, and each change makes a new copy. */
+/** Edits a copy of a list's links. Nothing is stored: `onChange` is called with a new copy after each change. */
 export function listLinksEditor(
   { data }: Pick<PlanStore, 'data'>,
   links: ListLinks,
@@ -31,7 +31,8 @@ export function listLinksEditor(
       .map((source) => ({ id: source.id, label: calendarName(source) })),
     notebook: data.notepads.map(({ id, name }) => ({ id, label: name })),
   };
-  // Several are picked one after the other while the picker is open, whatever is drawn behind it.
+  // The picker stays open for several links, even if the page behind it is redrawn. So each change starts from the
+  // latest copy.
   let latest = links;
   const change = (key: string, edit: (ids: readonly string[], id: string) => string[]) => {
     const at = key.indexOf(':');
@@ -59,7 +60,7 @@ export function listLinksEditor(
   });
 }
 
-/** Links a list to what an edited copy says, in one step, and to nothing else. */
+/** Stores the edited links of a list in one step. Links that are missing in the copy are removed. */
 export function saveListLinks(store: PlanStore, listId: string, links: ListLinks): void {
   const before = listLinksOf(store.data, listId);
   if (fields.every(([, field]) => links[field].join() === before[field].join())) return;

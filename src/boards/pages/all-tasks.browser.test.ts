@@ -17,7 +17,7 @@ const onWork = { listId: work.id, createdAt: now };
 beforeEach(() => setClock(now));
 afterEach(() => document.body.replaceChildren());
 
-/** Shows the page as the shell does, which draws it from what the address says. */
+/** Opens the page as the shell does, which redraws it when the address changes. */
 function open(store: PlanStore, query = ''): { query: string } {
   const address = remembered({ query });
   const main = document.createElement('main');
@@ -34,7 +34,7 @@ function open(store: PlanStore, query = ''): { query: string } {
   return address;
 }
 
-/** The titles of the tasks by the heading above them. */
+/** The titles of the tasks, by the heading of their section. */
 function sections(): Record<string, (string | null)[]> {
   return Object.fromEntries(
     [...document.querySelectorAll('.at-section')].map((section) => [
@@ -46,7 +46,7 @@ function sections(): Record<string, (string | null)[]> {
 
 const pageText = () => document.body.textContent ?? '';
 
-test('a task stands once, where it first asks for something', () => {
+test('each task is listed once, in the first section that applies', () => {
   const waiting = (since: string) => ({
     ...onWork,
     kind: 'waiting' as const,
@@ -76,7 +76,7 @@ test('a task stands once, where it first asks for something', () => {
   expect(pageText()).toContain('added 3 weeks ago');
 });
 
-test('a section that piles up can be emptied in one step', () => {
+test('the section for tasks that pile up can be emptied in one step', () => {
   const store = makeStore({
     lists: [inbox, work],
     tasks: ['A', 'B', 'C'].flatMap((name) => [
@@ -104,7 +104,7 @@ describe('searching', () => {
     ],
   });
 
-  test('finds by words and by tokens, and the address says what is asked', () => {
+  test('finds tasks by words and by tokens, and puts the query into the address', () => {
     const address = open(makeStore(plan()));
     write('Find a task', 'DENTIST');
     expect(Object.values(sections()).flat()).toHaveLength(2);
@@ -125,7 +125,7 @@ describe('searching', () => {
     expect(Object.values(sections()).flat()).toHaveLength(3);
   });
 
-  test('a question is kept, asked again, changed and forgotten', () => {
+  test('a query can be saved, used again, changed and deleted', () => {
     const store = makeStore(plan());
     const address = open(store);
     write('Find a task', 'p:health');
@@ -151,7 +151,7 @@ describe('searching', () => {
     expect([store.filters, store.shortcuts]).toEqual([[], []]);
   });
 
-  test('hints complete the token being typed while the search is in use', async () => {
+  test('hints complete the token that is being typed while the search has the focus', async () => {
     const address = open(makeStore(plan()));
     write('Find a task', 'p:');
     press('p:Health2');
@@ -169,7 +169,7 @@ describe('searching', () => {
   });
 });
 
-test('what is done is shown on request, the newest 25', () => {
+test('done tasks are shown on request, the newest 25', () => {
   const done = Array.from({ length: 30 }, (_, index) =>
     makeTask(`Done ${index}`, {
       status: 'done',

@@ -26,18 +26,18 @@ const mostDoneShown = 25;
 const hintsOutlastFocusMs = 150;
 const daysUntilAgeIsTold = 7;
 
-/** What the page remembers for as long as the application runs. */
+/** What the page remembers until the application is reloaded. */
 const memory = remembered<{ showsDone: boolean; pickedFilter: string | undefined }>({
   showsDone: false,
   pickedFilter: undefined,
 });
 
-/** One drawing of the page. */
+/** What the parts of the page are drawn from. */
 interface SearchPage {
   readonly store: PlanStore;
-  /** What is searched for. */
+  /** The current query. */
   readonly query: () => string;
-  /** Searches for something else. */
+  /** Changes the query. */
   readonly search: (query: string) => void;
 }
 
@@ -49,7 +49,10 @@ const newestDone = derived((plan) =>
   ),
 );
 
-/** How many open tasks a saved question finds. Otherwise all are counted anew at every key. */
+/**
+ * The number of open tasks that a saved query finds. It is cached, because otherwise all tasks would be counted again
+ * at every keystroke.
+ */
 const countOf = derived(
   (plan, query: string) => tasksMatching(plan, openTasks(plan), parseSearchFilters(plan, query)).length,
 );
@@ -60,13 +63,13 @@ function taskRow(store: PlanStore, task: Task): HTMLElement {
   return renderTaskRow(store, task, { showWhen: true, madeOn: isOld ? made : undefined });
 }
 
-/** A section of the page with its tasks, and the way to be rid of them all where they pile up. */
+/** A section of the page with its tasks. If they tend to pile up, it has a button that deletes them all. */
 export function renderAllTasksSection(
   store: PlanStore,
   { id, title, note, warns, tasks }: TaskSection,
 ): HTMLElement {
   const draw = (some: readonly Task[]) => some.map((task) => taskRow(store, task));
-  // A finger has no keys to bring them back with.
+  // On touch screens there is no Ctrl+Z, so a toast offers to undo the deletion.
   const isTouched = isTouchScreen();
   const deleteAll = () => {
     store.batch(`Deleted ${tasks.length}`, () => {
@@ -122,7 +125,7 @@ function hints({ store, query, search }: SearchPage): HTMLElement[] {
   });
 }
 
-/** What can be done with a question that is saved. */
+/** The controls for a saved query. */
 function keptQuestion({ store }: SearchPage, { id, name }: SavedFilter): Child {
   const isLinked = store.shortcuts.some(
     ({ targetType, targetId }) => targetType === 'filter' && targetId === id,
@@ -140,7 +143,7 @@ function keptQuestion({ store }: SearchPage, { id, name }: SavedFilter): Child {
   ];
 }
 
-/** What the query is understood as, and what can be done with it. */
+/** Describes how the query was understood, with the controls for saving it. */
 function filterLine(page: SearchPage, filters: SearchFilters): Child {
   const { store, query, search } = page;
   const description = describeSearchFilters(filters);
@@ -193,7 +196,7 @@ function foundTasks({ store, query }: SearchPage, filters: SearchFilters): Child
   ];
 }
 
-/** What was finished, behind a button. */
+/** The newest done tasks, behind a button. */
 function doneDrawer(store: PlanStore): HTMLElement | undefined {
   const done = newestDone(store.data);
   if (done.length === 0) return undefined;
@@ -223,7 +226,9 @@ function doneDrawer(store: PlanStore): HTMLElement | undefined {
   );
 }
 
-/** The search through every open task. `setQuery` is told what is searched for, so that the address can say it. */
+/**
+ * The page that searches all open tasks. `setQuery` is called with the current query, which the address then contains.
+ */
 export function renderAllTasksPage({
   store,
   query,
@@ -237,7 +242,7 @@ export function renderAllTasksPage({
     autocomplete: 'off',
     value: query,
   });
-  // The box stays while what it asks for is looked up: only what stands around it is drawn for that.
+  // The search field must stay while the person is typing, so only the parts around it are redrawn.
   const typing = new Changes();
   const sayInAddress = storingShown(setQuery);
   const lookUp = () => {
@@ -253,7 +258,7 @@ export function renderAllTasksPage({
     },
     search(text) {
       box.value = text;
-      // On a phone, the keyboard would cover what was found.
+      // On a phone, the keyboard would cover the results.
       if (isAsking.value || !isPhoneWidth()) box.focus();
       lookUp();
     },
@@ -270,8 +275,8 @@ export function renderAllTasksPage({
     part('questions', () => makeDiv('at-chips', savedQuestions(page))),
     part('hints', () => makeDiv('at-chips', isAsking.value && hints(page))),
   );
-  // The hints can be reached by key, so they stay while the focus is on one of them. What is being pressed below them
-  // must not move away.
+  // The hints stay while one of them has the focus, because they can be reached by keyboard. They also stay until a
+  // press has ended, so that the pressed element below doesn't move away.
   const hideHints = () => {
     if (!asking.contains(document.activeElement)) isAsking.value = false;
   };

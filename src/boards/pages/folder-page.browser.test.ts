@@ -17,7 +17,7 @@ const folder = (name: string, parentId?: string) => ({
   ...(parentId && { parentId }),
 });
 
-test('a folder shows what is open on its lists and goals', () => {
+test('a folder shows the open tasks of its lists and goals', () => {
   const house = makeList('House', { folderId: 'bf-Home' });
   const learn = makeGoal('Learn Dutch', { folderId: 'bf-Home' });
   const store = makeStore({
@@ -47,7 +47,7 @@ test('a folder shows what is open on its lists and goals', () => {
   expect(document.querySelector('h1')?.textContent).toBe('That folder is gone');
 });
 
-test('a folder is named, painted and deleted; what lies in it moves up', () => {
+test('a folder can be renamed, coloured and deleted; its contents then move up one level', () => {
   const store = makeStore({
     boardFolders: [folder('Home'), folder('Garden', 'bf-Home')],
     lists: [makeList('Roses', { folderId: 'bf-Garden' })],

@@ -30,7 +30,7 @@ onLeavePage(() => {
 const dot = (colour: string) =>
   buildElement('span', { class: 'folder-dot', style: { '--dot': colour }, 'aria-hidden': 'true' });
 
-/** What is open on a board, at a glance. */
+/** A card for a board, with its first open tasks. */
 function folderCard({ store, go }: PageContext, board: BoardEntry): HTMLElement {
   const { kind, id, name, glyph, route } = board;
   const colour = boardColor(store.data, board);
@@ -87,7 +87,7 @@ function folderActions({ store, go }: PageContext, { id, hue = plainHue }: Board
   );
 }
 
-/** The lists and goals that are filed in a folder of the sidebar. */
+/** The lists and goals in a folder of the sidebar. */
 export function renderFolderPage(context: PageContext): HTMLElement {
   const { store, query, go } = context;
   const folder = recordById(store.boardFolders, query);

@@ -7,21 +7,21 @@ import { registerOpeners } from '#shell/openers.ts';
 import type { ListShape } from '#store/list-shape.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 
-/** The list that is being made. It is kept until the person makes it or closes the page by its button. */
+/** The form for a new list. It is kept until the person creates the list or closes the page with its button. */
 export interface NewListDraft {
   name: string;
   shape: ListShape;
   glyph: string | undefined;
   hue: number | undefined;
   folderId: string | undefined;
-  /** Whether it stays out of the pages that gather items from everywhere. */
+  /** Whether the list is excluded from pages that gather items from everywhere. */
   isKeptOut: boolean;
   taskDefaults: TaskDefaults;
   links: ListLinks;
-  /** The list in Google Tasks that it is kept the same as. */
+  /** The id of the list in Google Tasks that the new list will be synced with. */
   gtasksList: string | undefined;
   areIconsOpen: boolean;
-  /** Whether the page has been shown: the name has the focus only at first. */
+  /** Whether the page has been shown before. Only the first time, the name gets the focus. */
   isOpened: boolean;
 }
 
@@ -54,9 +54,10 @@ function emptyDraft(): NewListDraft {
   };
 }
 
-/** The list that is being made: one that was begun and left is there again. */
+/** The form for a new list. If the person has left an unfinished one, it is restored. */
 export function newListDraft(): NewListDraft {
-  // What is written down of it at every letter is shown already: its page does not depend on that.
+  // The form is stored at each keystroke. The page already shows that, so reading the form here doesn't count as
+  // something to redraw for.
   return Reads.of(() => {
     if (!draft || owner !== draftOwner()) {
       owner = draftOwner();
@@ -66,18 +67,18 @@ export function newListDraft(): NewListDraft {
   }).result;
 }
 
-/** Writes down what is chosen so far, after a change of it. */
+/** Stores the form after a change. */
 export function keepNewListDraft(): void {
   writeStoredJson(key, { ...draft, areIconsOpen: false, isOpened: false });
 }
 
-/** Forgets the list that was being made. */
+/** Discards the form. */
 export function resetNewListDraft(): void {
   removeStoredKey(key);
   draft = undefined;
 }
 
-/** The next new list begins with a link to a pillar or goal. */
+/** Makes the next new list start with a link to a pillar or goal. */
 export function presetNewListLink(kind: 'pillar' | 'goal', id: string): void {
   presets = kind === 'pillar' ? { ...presets, pillars: [id] } : { ...presets, goals: [id] };
 }

@@ -17,7 +17,7 @@ const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
 const life = makePillar('Life');
 const learn = makeGoal('Learn Dutch', { pillarId: life.id });
 
-test('a list begins as described, with one task, and can be taken back in one step', () => {
+test('a new list has the chosen settings and a first task, and creating it is one step to undo', () => {
   const store = makeStore({ lists: [inbox], pillars: [life], goals: [learn] });
   presetNewListLink('goal', learn.id);
   openScreen('presetNewListName', 'Vocabulary');
@@ -45,7 +45,7 @@ test('a list begins as described, with one task, and can be taken back in one st
   expect([store.lists.length, store.data.tasks.length]).toEqual([1, 0]);
 });
 
-test('a name that a list or project has is refused; that of an archived list is free', () => {
+test('a name that a list or project already has is refused, but that of an archived list is free', () => {
   const store = makeStore({
     lists: [inbox, makeList('Old ideas', { archivedAt: '2026-01-01T00:00:00Z' })],
     projects: [makeProject('Reading')],
@@ -59,7 +59,7 @@ test('a name that a list or project has is refused; that of an archived list is 
   pressKey('Enter');
   expect(store.lists).toHaveLength(3);
 
-  // What was made does not come back, and what was only begun does until it is closed.
+  // After creating a list, the form is empty. An unfinished form stays until it is closed.
   page.go('newboard');
   expect(field('Name').value).toBe('');
   write('Name', 'Half a thou');
@@ -74,7 +74,7 @@ test('a name that a list or project has is refused; that of an archived list is 
   expect(field('Name').value).toBe('');
 });
 
-test('the search for an icon has the focus when it is opened, and takes it from nobody later', async () => {
+test('the icon search gets the focus only when it is opened, not at later redraws', async () => {
   openRoomPage(makeStore({ lists: [inbox] }), 'newboard');
   press('Pick an icon');
   expect(document.activeElement).toBe(field('Find an icon'));

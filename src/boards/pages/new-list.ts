@@ -32,7 +32,7 @@ const shapes: readonly { id: ListShape; label: string }[] = [
   { id: 'kanban', label: 'Kanban' },
 ];
 
-/** Makes the list that a draft describes, with a task that shows how it works. Gives its id. */
+/** Creates the list from the form, with an example task. Returns its id. */
 export function createNewList(store: PlanStore, draft: NewListDraft): string {
   const { name, shape, glyph, hue, folderId, isKeptOut, taskDefaults, links } = draft;
   return store.batch('Added a list', () => {
@@ -65,7 +65,7 @@ function shapeButton(shape: (typeof shapes)[number], isOn: boolean, onPick: () =
   return button;
 }
 
-/** What is chosen about the new list beside its name. */
+/** The settings of the new list, other than its name. */
 function fields(
   store: PlanStore,
   draft: NewListDraft,
@@ -127,10 +127,11 @@ function fields(
   ];
 }
 
-// Of the draft, and not of a drawing: links are picked in a window that may outlast the page that it was opened from.
+// Shared by all redraws of the page, because the window for choosing links can stay open while the page behind it is
+// redrawn.
 const choosing = new Changes();
 
-/** The page on which a list is made. */
+/** The page for creating a list. */
 export function renderNewListPage({ store, go }: PageContext): HTMLElement {
   const draft = newListDraft();
   let isMade = false;
@@ -167,7 +168,7 @@ export function renderNewListPage({ store, go }: PageContext): HTMLElement {
     make();
   });
   const create = makeButton('mini-btn is-main', make, 'Create list');
-  // The name keeps the focus, so that it can be put right at once.
+  // The name keeps the focus, so that the person can correct it at once.
   create.addEventListener('mousedown', (event) => event.preventDefault());
   const close = () => {
     resetNewListDraft();

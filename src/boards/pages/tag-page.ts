@@ -18,7 +18,7 @@ import type { PageContext } from '#shell/page-builders.ts';
 
 const pillarNameOf = (tag: string): string => tag.charAt(0).toUpperCase() + tag.slice(1);
 
-/** The tag that the address names. Addresses made by hand may have it encoded twice. */
+/** The tag in the address. It may be encoded twice if the address was written by hand. */
 function tagOfQuery(query: string): string {
   try {
     return decodeURIComponent(query).trim().toLowerCase();
@@ -27,7 +27,7 @@ function tagOfQuery(query: string): string {
   }
 }
 
-/** Renames a tag and goes on with it under its new name; what can be no tag leaves it as it is. */
+/** Renames a tag and opens its new page. An invalid name changes nothing. */
 function rename({ store, go }: PageContext, tag: string, typed: string): void {
   const name = normalizeTag(typed);
   if (!name || name === tag) {
@@ -37,7 +37,7 @@ function rename({ store, go }: PageContext, tag: string, typed: string): void {
   go('tag', name);
 }
 
-/** Makes a pillar of a tag: everything that carries the tag belongs to the pillar from then on. */
+/** Turns a tag into a pillar. All items with the tag then belong to the pillar. */
 function makeTagPillar({ store, go }: PageContext, tag: string): void {
   const { data } = store;
   const name = pillarNameOf(tag);
@@ -110,7 +110,7 @@ function openTagSettings(context: PageContext, tag: string): void {
   });
 }
 
-/** Everything that carries a tag or one nested under it. */
+/** The page with all items that have a tag or one nested under it. */
 export function renderTagPage(context: PageContext): HTMLElement {
   const { store, query, go, toast } = context;
   const tag = tagOfQuery(query);

@@ -10,7 +10,7 @@ import { renderTagsPage } from './tags-page.ts';
 
 registerPages({ tag: renderTagPage, tags: renderTagsPage });
 
-test('tags are added, renamed with what is nested under them, and removed', () => {
+test('tags can be added, renamed together with their nested tags, and removed', () => {
   const store = makeStore({
     tasks: [makeTask('Wash up', { tags: ['home/kitchen'] }), makeTask('Read', { tags: ['homework'] })],
   });
@@ -36,7 +36,7 @@ test('tags are added, renamed with what is nested under them, and removed', () =
   expect(page.at).toBe('tasks?tag:homework');
 });
 
-test('a tag goes on under the name that it was given, or as a pillar', () => {
+test('renaming a tag or making it a pillar opens the new page', () => {
   const life = makePillar('Life');
   const store = makeStore({
     pillars: [life],

@@ -21,7 +21,7 @@ const kinds: readonly { id: GridObject; label: string }[] = [
 
 const itemsPerTag = 25;
 
-/** What the page remembers; what is being edited ends when the person leaves it. */
+/** What the page remembers. Editing ends when the person leaves the page. */
 const memory = remembered<{ kind: GridObject; isEditing: boolean; renaming: string | undefined }>({
   kind: 'task',
   isEditing: false,
@@ -32,7 +32,7 @@ onLeavePage(() => {
   memory.renaming = undefined;
 });
 
-/** Everything of a kind, in a column for each tag. */
+/** All items of a kind, with a column for each tag. */
 function tagBoard({ store, host }: PageContext): Child {
   const { kind } = memory;
   return renderBlock(
@@ -106,7 +106,7 @@ function plainRow({ store, go }: PageContext, tag: string): Child[] {
   ];
 }
 
-/** Every tag, with what carries it. */
+/** The page with all tags and their items. */
 export function renderTagsPage(context: PageContext): HTMLElement {
   const { store } = context;
   const { isEditing, renaming } = memory;

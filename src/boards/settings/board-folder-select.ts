@@ -5,7 +5,7 @@ import { boardRecord } from '#plan/lists/board-reads.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Every folder of boards as the sidebar has them, those in others with the whole way to them. */
+/** All folders of boards in the order of the sidebar, each with its full path. */
 export function folderPaths(plan: PlanDocument): { id: string; label: string }[] {
   const pathsIn = (parentId: string | undefined, way: string): { id: string; label: string }[] =>
     boardFolderChildren(plan, parentId).flatMap((item) => {
@@ -17,7 +17,7 @@ export function folderPaths(plan: PlanDocument): { id: string; label: string }[]
   return pathsIn(undefined, '');
 }
 
-/** Moves a board into a folder of the sidebar, behind what lies there, or out of all folders. */
+/** The menu that moves a board to the end of a folder in the sidebar, or out of all folders. */
 export function boardFolderSelect(store: PlanStore, board: BoardRef): HTMLSelectElement {
   const { data } = store;
   const folders = folderPaths(data);

@@ -7,10 +7,10 @@ import { ownState } from '#foundation/ui/parts.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Says that a word files tasks somewhere else already. */
+/** The message for a keyword that already belongs to another list. */
 export const takenText = (word: string, name: string): string => `“${word}” already files to ${name}.`;
 
-/** The words that file a typed task on a board, with a field for more of them. */
+/** The keywords of a board, with a field for new ones. A typed task with such a word is filed on the board. */
 export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HTMLElement {
   const own = store.smartKeywords.filter((keyword) => keyword.kind === kind && keyword.id === id);
   const chips = own.map(({ word }) => {

@@ -38,16 +38,16 @@ import { nameField } from './settings-fields.ts';
 
 const refusalMs = 5_000;
 
-/** A board with the window that holds its settings. */
+/** The board whose settings are drawn, and their window. */
 interface BoardSettings extends PageSettings {
   readonly board: BoardIdentity;
   readonly record: BoardFields;
-  /** The board as what it is. */
+  /** The board as a list or as a goal, whichever it is. */
   readonly list: PlanList | undefined;
   readonly goal: Goal | undefined;
 }
 
-/** The board whose icons are open. */
+/** The id of the board whose icon picker is open. */
 const iconsOpenFor = new Remembered<string | undefined>(undefined);
 onLeavePage(() => {
   iconsOpenFor.value = undefined;
@@ -92,12 +92,14 @@ const statuses = [
   { id: 'someday', label: 'Someday' },
 ] as const;
 
-/** New tasks go to this list, so it can neither rest nor be put away: they would be seen nowhere. */
+/**
+ * Whether new tasks go to this list. Then it can't be marked as someday or archived, because new tasks would be hidden.
+ */
 function takesNewTasks({ store, list }: BoardSettings): boolean {
   return list !== undefined && (list.isInbox || captureList(store.data)?.id === list.id);
 }
 
-/** Where a list is seen beside its own page. */
+/** The settings for where a list appears outside its own page. */
 function listPlaceRows(settings: BoardSettings): Rows {
   const { store, list } = settings;
   if (!list) return [];
@@ -190,7 +192,7 @@ function layoutRows({ store, list, arrangeButton, layoutActions }: BoardSettings
   ];
 }
 
-/** What can be set about a goal itself, with a heading where another group begins. */
+/** The settings of a goal, with a heading for each group. */
 function goalRows({ store, goal }: BoardSettings): Rows {
   const rows = (goal && boardPieces.goalSettingsSections?.(store, goal)) ?? [];
   return rows.flatMap(({ group, label, control, blurb, wide }, index) => [
@@ -204,7 +206,7 @@ function googleTasksRows({ store, board }: BoardSettings): Rows {
   return [control && settingsRow('Sync with Google Tasks list', control, { wide: true })];
 }
 
-/** The panes of the features that a goal has. */
+/** The panes for the features that a goal has. */
 function featurePanes(settings: BoardSettings): SidePane[] {
   const { store, board, record } = settings;
   const on = store.boardFeatures(board.kind, board.id);
@@ -334,7 +336,7 @@ function manageRows(settings: BoardSettings): Rows {
   ];
 }
 
-/** Everything about a goal or list that is not what it holds. */
+/** The panes with all settings of a goal or list. */
 export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): SidePane[] {
   const { store, go } = page;
   const { data } = store;
@@ -349,7 +351,7 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
     threadPane(which, () => threadAccess(store, 'goal', id), { names: mentionNames(store, 'goal', id) });
 
   return [
-    // What makes a goal of it has a pane of its own, named so.
+    // The settings that only goals have are in a pane named "Goal".
     { id: 'board', label: goal ? 'General' : 'List', body: boardRows(settings) },
     { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board) },
     { id: 'scheduling', label: 'Scheduling', body: schedulingRows(store, board, record) },

@@ -15,7 +15,7 @@ function sourceLabel(source: CalendarSource): string {
   return source.writable ? calendarName(source) : `${calendarName(source)} (read-only)`;
 }
 
-/** The calendar whose events belong to a board. */
+/** The setting for the calendar whose events belong to a board. */
 export function calendarRow(store: PlanStore, board: BoardIdentity, record: BoardFields): HTMLElement {
   const linked = linkedCalendarId(record);
   const sources = store.calendar.sources.filter(({ id, enabled }) => enabled || id === linked);

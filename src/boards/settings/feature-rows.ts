@@ -15,7 +15,7 @@ import { experimentalOn } from '#plan/settings/offered.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// By board, the feature that the person is asked about before it is taken off.
+// For each board, the feature whose removal the person has to confirm.
 const removalAsked = new RememberedMap<string, string>();
 onLeavePage(() => removalAsked.clear());
 
@@ -24,13 +24,13 @@ const assistantFeatures: ReadonlySet<string> = new Set(['coach', 'checkin']);
 const inWords = (words: readonly string[]): string => new Intl.ListFormat('en').format(words);
 const labelsOf = (features: readonly ListFeature[]): string => inWords(features.map(({ label }) => label));
 
-/** The panes that hold what can be set about a feature. */
+/** The names of the settings panes for a feature. */
 function settingPlaces({ fields }: ListFeature, kind: BoardKind): string[] {
   const place: Readonly<Record<string, string>> = { gtaskList: 'Google Tasks', context: 'Assistant' };
   return [...new Set(fields.flatMap((field) => place[field] ?? (kind === 'goal' ? 'Goal' : [])))];
 }
 
-/** Why a feature can't be switched now, if so. */
+/** The reason why a feature can't be switched now, or an empty string. */
 function blockedReason(feature: ListFeature, kind: BoardKind, on: ReadonlySet<string>): string {
   if (on.has(feature.id)) {
     const blockers = featureBlockers(feature.id, kind, on);
@@ -43,7 +43,9 @@ function blockedReason(feature: ListFeature, kind: BoardKind, on: ReadonlySet<st
   return missing.length ? `Needs ${labelsOf(missing)} first.` : '';
 }
 
-/** The features that a goal can have, to be switched on and off. `onMoved` is told when it became another board. */
+/**
+ * The switches for the features of a goal. `onMoved` is called if the change turns the goal into another kind of board.
+ */
 export function featuresRow(
   store: PlanStore,
   board: BoardRef,

@@ -7,8 +7,8 @@ import { isEmptyFilter } from '#plan/rules/lens.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Opens the filter above a page or closes it again; marked while the page is narrowed. `leave` makes way for an open
- * filter.
+ * The button that opens or closes the filter above a page. It is highlighted while the page has a filter. `leave` is
+ * called to close what would cover the filter.
  */
 export function filterButton(
   layout: Dashboard | null | undefined,
@@ -31,7 +31,7 @@ export function filterButton(
   return button;
 }
 
-/** What can be done with the layout of a page as a whole: filter it, and go back to the page as it was made. */
+/** The actions for the layout of a page as a whole: filtering it, and restoring the default layout. */
 export function layoutActions(store: PlanStore, target: string, leave: () => void): HTMLElement {
   const standard = store.defaultLayout(target);
   const picked = store.pickedLayout(target);

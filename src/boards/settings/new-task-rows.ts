@@ -23,7 +23,7 @@ function notifyRow(store: PlanStore, board: BoardIdentity): HTMLElement {
   );
 }
 
-/** What new tasks of a board start with, and what files them there. */
+/** The settings for new tasks of a board: their defaults, and the keywords that file tasks there. */
 export function newTaskRows(store: PlanStore, board: BoardIdentity): Rows {
   const { kind, id } = board;
   const list = kind === 'list' ? recordById(store.data.lists, id) : undefined;

@@ -18,20 +18,23 @@ export interface PageSettings extends HeaderBarOptions {
   readonly subject: PageSubject;
   /** Closes the settings. */
   readonly leave: () => void;
-  /** Leads to arranging the page, where it can be arranged. */
+  /** The button that starts arranging the page, if that is possible. */
   readonly arrangeButton: HTMLElement | undefined;
-  /** Filters the page, or puts it back to what it was; where it has a layout. */
+  /** The buttons that filter the page and restore its default layout, if it has a layout. */
   readonly layoutActions: HTMLElement | undefined;
 }
 
 const wide = { wide: true };
 
-// Pages about a stretch of time. The others show what they show whatever the day.
+// Pages that show a range of dates. The content of the others doesn't depend on the day.
 const datedPages: ReadonlySet<string> = new Set(['today', 'week']);
 const pagesOfLists: ReadonlySet<string> = new Set([...datedPages, 'tasks']);
 const pagesOfNotebooks: ReadonlySet<string> = new Set([...datedPages, 'notes']);
 
-/** Leads to how All notes groups, sorts and filters: the settings of its first feed. */
+/**
+ * The button that opens the settings of the first feed on All notes, where the person can group, sort and filter the
+ * notes.
+ */
 function notesRow({ store, leave }: PageSettings): HTMLElement | undefined {
   const { openBlockSettings } = pageTools;
   if (!openBlockSettings) return undefined;
@@ -48,13 +51,13 @@ function notesRow({ store, leave }: PageSettings): HTMLElement | undefined {
   });
 }
 
-/** Takes Today or The week out of the sidebar. */
+/** The pane that removes Today or The week from the sidebar. */
 function hidePagePane({ store, target, go }: PageSettings): SidePane {
   const openOn = store.data.settings.openOn ?? 'today';
   const label = 'Delete this view';
   const hide = () => {
     if (!store.isViewHidden(target)) store.toggleViewHidden(target);
-    // The page that the application opens on may be the one that is now hidden.
+    // The start page may be the one that was just hidden.
     const [page = ''] = openOn.split(':', 1);
     if (page === target) go('today');
     else go(page, openOn.slice(page.length + 1));
@@ -82,7 +85,7 @@ function hidePagePane({ store, target, go }: PageSettings): SidePane {
   return { id: 'delete', label: 'Delete', body: [row], danger: true };
 }
 
-/** The settings of a page that the application comes with. */
+/** The settings of a built-in page. */
 export function builtInPagePanes(settings: PageSettings): SidePane[] {
   const { store, target, subject, arrangeButton, layoutActions } = settings;
   const isDated = datedPages.has(target);
@@ -110,11 +113,11 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
       isDated && makeCopyRow(settings, { target }, subject.name, scope),
     ],
   };
-  // Only Global Settings bring a hidden page back.
+  // A hidden page can only be brought back in Global Settings, so there must be such a screen.
   return isDated && hasScreen('settings') ? [general, hidePagePane(settings)] : [general];
 }
 
-/** The settings of a view of the person's own. */
+/** The settings of one of the person's own views. */
 export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[] {
   const { store, go, leave, arrangeButton } = settings;
   const { id, name } = view;

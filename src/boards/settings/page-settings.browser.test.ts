@@ -33,7 +33,7 @@ const rows = () =>
 const panes = () => [...document.querySelectorAll('.sw-side .sw-tab')].map(({ textContent }) => textContent);
 
 describe('a page', () => {
-  test('has what belongs to it', () => {
+  test('has the settings that apply to it', () => {
     const store = makeStore();
     const expected: Record<string, string[]> = {
       today: ['Name', 'Dates', "Today's date in the title", 'Lists', 'Notebooks', 'Filter', 'Make a copy'],
@@ -49,7 +49,7 @@ describe('a page', () => {
     }
   });
 
-  test('is about other dates, and a view starts as its copy', () => {
+  test('can show other dates, and be copied as a view', () => {
     const store = makeStore();
     openSettings(store, 'today');
     choose('Dates', 'Any date');
@@ -65,13 +65,13 @@ describe('a page', () => {
     expect(bar.at).toBe(`views?${copy?.id}`);
   });
 
-  test('is taken out of the sidebar, but never the one that comes first', () => {
+  test('can be removed from the sidebar, except for the start page', () => {
     const store = makeStore();
     openSettings(store, 'today', '', 'Delete');
     expect(document.querySelector('.sw-rows')?.textContent).toContain('Opens on Today');
     expect(buttonsNamed('Delete view')).toEqual([]);
 
-    // The application opens on the very page that is hidden.
+    // The start page is the one that gets hidden.
     store.updateSettings({ openOn: 'week' });
     const bar = openSettings(store, 'week', '', 'Delete');
     press('Delete view');
@@ -82,7 +82,7 @@ describe('a page', () => {
     expect(buttonsNamed('Delete view')).toHaveLength(1);
   });
 
-  test('that was arranged can be put back', () => {
+  test('can be restored after it was arranged', () => {
     const store = makeStore();
     openSettings(store, 'today', '', 'General');
     expect(buttonsNamed('Reset')).toEqual([]);
@@ -94,7 +94,7 @@ describe('a page', () => {
   });
 });
 
-test('a view is narrowed by a filter above it', () => {
+test('a view can be filtered as a whole', () => {
   const view = makeLayout([makeRow([[]])], { id: 'a', name: 'Money' });
   const store = makeStore({ dashboards: [view], tasks: [makeTask('Pay the rent'), makeTask('Read')] });
   openSettings(store, 'views', 'a', 'General');
@@ -113,7 +113,7 @@ test('a view is narrowed by a filter above it', () => {
   expect(document.querySelector('.page-filter'), 'the page itself says that it hides things').toBeTruthy();
 });
 
-test('an own view keeps a name that is free, and closes its settings when it is deleted', async () => {
+test('an own view refuses a name that is taken, and its settings close when it is deleted', async () => {
   const views = [
     makeLayout([makeRow([[]])], { id: 'a', name: 'Money' }),
     makeLayout([], { id: 'b', name: 'Trips' }),
@@ -139,7 +139,7 @@ test('an own view keeps a name that is free, and closes its settings when it is 
 });
 
 describe('a list', () => {
-  test('that takes new tasks is never put away', () => {
+  test('that takes new tasks can’t be archived', () => {
     const store = makeStore({
       lists: [inbox, home, { ...work, isCapture: true }],
       settings: {},
@@ -156,7 +156,7 @@ describe('a list', () => {
     }
   });
 
-  test('gives its new tasks what it says, and keeps its words apart from those of others', async () => {
+  test('sets defaults for its new tasks, and refuses keywords of other lists', async () => {
     const store = makeStore({
       lists: [inbox, home, { ...work, taskDefaults: { estimateMin: 45 } }],
       settings: { newTaskDay: 'tomorrow', smartKeywords: [{ word: 'report', kind: 'list', id: work.id }] },
@@ -184,7 +184,7 @@ describe('a list', () => {
     expect(field<HTMLSelectElement>('Duration').selectedOptions[0]?.text).toBe('Default');
   });
 
-  test('has its tasks scheduled in its zones first, or there only', () => {
+  test('has its tasks scheduled in its zones first, or only there', () => {
     const openZoneEditor = vi.fn();
     registerOpeners({ openZoneEditor });
     const store = makeStore({ lists: [inbox, home] });
@@ -205,7 +205,7 @@ describe('a list', () => {
     expect(store.data.timeBlocks).toMatchObject([{ boardIds: [work.id] }]);
   });
 
-  test('is copied with what is open on it, and deleted with a way back', () => {
+  test('can be copied with its open tasks, and deleting it can be undone', () => {
     const tasks = [
       makeTask('Paint the fence', { listId: home.id }),
       makeTask('Mow', { listId: home.id, status: 'done' }),
@@ -222,7 +222,7 @@ describe('a list', () => {
 describe('a goal', () => {
   const learn = makeGoal('Learn Dutch');
 
-  test('says what is lost before it becomes a list', () => {
+  test('says what would be lost before it becomes a list', () => {
     const store = makeStore({ lists: [inbox], goals: [learn], settings: { experimental: false } });
     const bar = openSettings(store, 'goal', learn.id, 'Features');
     expect(panes()).not.toContain('Assistant');

@@ -17,7 +17,7 @@ function arrangeButton(options: HeaderBarOptions, { word }: PageSubject, leave: 
   return button;
 }
 
-/** What the settings of a page show now; nothing when the view that they are about is gone. */
+/** The current content of a page's settings. Undefined if the view was deleted, which closes the window. */
 function drawPageSettings(options: HeaderBarOptions, close: () => void): SideWindowLayout | undefined {
   const { store, target, page } = options;
   const subject = pageSubject(options);
@@ -43,7 +43,7 @@ function drawPageSettings(options: HeaderBarOptions, close: () => void): SideWin
     : { kind: 'Page', name, panes: builtInPagePanes(settings) };
 }
 
-/** Opens the settings of a page, at one of their panes if asked for. */
+/** Opens the settings of a page, at a pane if one is given. */
 export function openPageSettings(options: HeaderBarOptions, pane?: string): void {
   if (!hasBlockLayout(options.target)) return;
   openSideWindow({

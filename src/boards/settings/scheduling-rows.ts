@@ -11,7 +11,7 @@ import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The dedicated zones in which the tasks of a board are scheduled first. */
+/** The setting for the dedicated zones in which the tasks of a board are scheduled first. */
 function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string): HTMLElement {
   const zones = zonesOf(store.data).filter(({ dns }) => !dns);
   const isLinked = (boardIds: readonly string[] | undefined) => boardIds?.includes(zoneKey) === true;
@@ -53,14 +53,14 @@ function outsideZonesRow(store: PlanStore, board: BoardIdentity, on: boolean): H
   });
 }
 
-/** When and where on the calendar the tasks of a board are scheduled. */
+/** The settings for when tasks of a board are scheduled on the calendar. */
 export function schedulingRows(
   store: PlanStore,
   board: BoardIdentity,
   record: BoardFields,
 ): SidePane['body'] {
   const { kind, id } = board;
-  // Zones know the tasks of a goal by the list that holds them.
+  // Zones refer to lists, so for a goal this is the list with its tasks.
   const zoneKey = kind === 'list' ? id : defaultListOfGoal(store.data, id)?.id;
   if (zoneKey === undefined) return [];
   return [zonesRow(store, board, zoneKey), outsideZonesRow(store, board, record.outsideZones !== false)];

@@ -10,21 +10,24 @@ import { type ViewScope, viewDateChoices } from '#plan/pages/view-scope.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The name of a record, saved once the field is left. An empty one is none, and Escape brings the old one back. */
+/**
+ * A field for the name of a record. The name is saved when the field is left. An empty name is ignored, and Escape
+ * restores the old one.
+ */
 export function nameField(name: string, onSave: (name: string) => void): HTMLInputElement {
   const field = textInput('Name', name);
   field.ariaLabel = 'Name';
   field.addEventListener('blur', () => {
     const typed = field.value.trim();
     if (typed && typed !== name) onSave(typed);
-    // Another field shows a new name by then; this one is only left when that was refused.
+    // If the new name was accepted, this field has been redrawn by then. If it is still here, the name was refused.
     afterPointerUp(() => {
       field.value = name;
     });
   });
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    // The window around it would take the key as its own.
+    // The window around the field must not handle the key as well.
     event.stopPropagation();
     if (event.key === 'Escape') field.value = name;
     field.blur();
@@ -32,14 +35,14 @@ export function nameField(name: string, onSave: (name: string) => void): HTMLInp
   return field;
 }
 
-/** The dates that a page or view is about. */
+/** The setting for the dates that a page or view shows. */
 export function viewDatesRow(scope: ViewScope | null, onPick: (scope: ViewScope | '') => void): HTMLElement {
   return settingsRow('Dates', selectControl('Dates', scope ?? '', viewDateChoices, onPick), {
     blurb: 'What this view shows. Calendars and lists set to "This view\'s dates" follow it.',
   });
 }
 
-/** Whether the date stands beside the title of a page or view. */
+/** The setting for whether the date shows beside the title of a page or view. */
 export function titleDateRow(store: PlanStore, key: string): HTMLElement {
   const label = "Today's date in the title";
   const on = showsTitleDate(store.data.settings, key);
@@ -49,7 +52,7 @@ export function titleDateRow(store: PlanStore, key: string): HTMLElement {
   });
 }
 
-/** Makes an own view that starts as the page or view does, and goes there. */
+/** The button that copies a page or view to a new view and opens it. */
 export function makeCopyRow(
   { store, go }: HeaderBarOptions,
   source: { target?: string; board?: Dashboard },

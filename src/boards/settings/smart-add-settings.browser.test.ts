@@ -16,7 +16,7 @@ function open(store: PlanStore): void {
 
 const refusals = () => [...document.querySelectorAll('.keyword-taken')].map(({ textContent }) => textContent);
 
-test('a letter stands for one kind, and for none that sentences begin with', () => {
+test('a letter can only stand for one kind, and not be a word of its own', () => {
   const store = makeStore({ settings: { smartAdd: { dates: false } } });
   open(store);
   const type = (kind: string, letter: string) => {
@@ -43,7 +43,7 @@ test('a letter stands for one kind, and for none that sentences begin with', () 
   });
 });
 
-test('a word files to one list, and is taken over from one that is gone', () => {
+test('a keyword belongs to one list, and can be reused if that list was deleted', () => {
   const [home, work, old] = [
     makeList('Home'),
     makeList('Work'),
@@ -64,7 +64,7 @@ test('a word files to one list, and is taken over from one that is gone', () => 
   write('Keyword', 'Boss');
   pressKey('Enter');
   expect(refusals().at(-1)).toBe('“Boss” already files to Work.');
-  // What was begun outlasts a change of something else.
+  // The unfinished keyword stays when another setting is changed.
   choose('File by keywords', 'No');
   expect([field('Keyword').value, field('List').value]).toEqual(['Boss', `list:${home.id}`]);
   write('Keyword', 'paint');

@@ -21,7 +21,7 @@ const kinds: readonly { id: PrefixKind; label: string; article: string }[] = [
   { id: 'note', label: 'Note', article: 'a' },
 ];
 
-/** Why a letter can't begin the lines of a kind, or nothing when it can. */
+/** The reason why a letter can't be the prefix of a kind, or undefined if it can. */
 export function checkTypeLetter(
   letters: TypeLetters['letters'],
   kind: PrefixKind,
@@ -37,7 +37,7 @@ export function checkTypeLetter(
 
 interface Settings {
   readonly store: PlanStore;
-  /** Changes one of the settings for typed lines. */
+  /** Changes one of the settings for smart add. */
   readonly change: (changes: Record<string, unknown>) => void;
 }
 
@@ -54,7 +54,7 @@ function lettersRow({ store, change }: Settings): HTMLElement {
     field.ariaLabel = `Letter for ${label}`;
     field.addEventListener('change', () => {
       const reason = checkTypeLetter(letters, id, field.value);
-      // It moves what lies below, which may be being pressed.
+      // The message moves the elements below it, one of which the person may just be pressing.
       afterPointerUp(() => {
         refusal.textContent = reason ?? '';
       });
@@ -79,7 +79,7 @@ function keywordRow({ store }: Settings, keyword: SmartKeyword): HTMLElement {
   );
 }
 
-/** Takes a new word and the list that it files to; both stay until it is added, whatever is changed meanwhile. */
+/** The form for a new keyword and its list. Its content is kept until it is added, even if other settings change. */
 function newKeywordRow({ store }: Settings): HTMLElement {
   const begun = ownState('begun keyword', { word: '', place: '' }).value;
   const word = textInput('Word', begun.word);
@@ -110,7 +110,7 @@ function newKeywordRow({ store }: Settings): HTMLElement {
   return makeDiv('smart-add', word, place, makeButton('mini-btn', add, 'Add'), refusal);
 }
 
-/** What is read from a typed line: letters for kinds, dates, and words that file a task on a list. */
+/** The settings for how a typed line is understood: letters for kinds, dates, and keywords that file tasks on lists. */
 export function renderSmartAddSettings(store: PlanStore): HTMLElement {
   const change: Settings['change'] = (changes) =>
     store.updateSettings({ smartAdd: { ...store.data.settings.smartAdd, ...changes } });

@@ -22,8 +22,8 @@ const durations: readonly Choice[] = [15, 30, 60, 120].map((minutes) => ({
 }));
 
 /**
- * Chooses what new tasks of a list start with. Only what changed is told, as undefined where the person's settings
- * decide.
+ * The settings that new tasks of a list start with. `onChange` only gets the changed settings. Undefined stands for the
+ * default from the person's own settings.
  */
 export function taskDefaultsPicker(
   plan: PlanDocument,

@@ -19,7 +19,7 @@ import { spaceDot } from './space-switcher.ts';
 
 const mostLetters = 40;
 
-/** Something that can be filed in a space. */
+/** An item that can belong to a space. */
 interface SpaceItem {
   kind: SpaceItemKind;
   id: string;
@@ -28,7 +28,7 @@ interface SpaceItem {
   spaceId?: string | undefined;
 }
 
-/** Files something in a space, or in none. */
+/** The menu that moves an item to a space, or out of all spaces. */
 export function spaceSelect(store: PlanStore, { kind, id, name, spaceId }: SpaceItem): HTMLSelectElement {
   const choices = [
     { id: '', label: 'Personal' },
@@ -47,7 +47,7 @@ function nameInput(placeholder: string, label: string, value = ''): HTMLInputEle
   return input;
 }
 
-/** Makes a new space. What is typed there stays while others are changed. */
+/** The form for a new space. Its text is kept while other spaces are changed. */
 const newSpaceRow = kept(
   () => 'new space',
   (store: PlanStore): HTMLElement => {
@@ -83,7 +83,7 @@ function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
   return makeDiv('space-row', spaceDot(store.data, id), input, button);
 }
 
-/** Everything that can be filed, kind by kind. */
+/** All items that can belong to a space, grouped by kind. */
 function filedItems(store: PlanStore): Readonly<Record<string, SpaceItem[]>> {
   const { data } = store;
   const { shareSpaces = {} } = data.settings;
@@ -126,7 +126,7 @@ function filedItems(store: PlanStore): Readonly<Record<string, SpaceItem[]>> {
 
 const card = (...content: Child[]) => buildElement('section', { class: 'space-card' }, content);
 
-/** Makes, names and deletes spaces, and files everything in them. */
+/** The settings for creating, renaming and deleting spaces, and for choosing what belongs to them. */
 export function renderSpacesSettings(store: PlanStore): HTMLElement {
   const spaces = sortedSpaces(store.data);
   const itemRow = (item: SpaceItem) =>

@@ -18,7 +18,7 @@ function spaceColour(plan: PlanDocument, space: string): string {
   return hue === undefined ? 'var(--ink-faint)' : hueTone(hue, '60% 50%');
 }
 
-/** The mark of a space, of "all" or of "personal" before its name. */
+/** The coloured dot of a space, or of the entries "all" and "personal". */
 export function spaceDot(plan: PlanDocument, space: string): HTMLElement {
   return buildElement('span', {
     class: 'space-dot',
@@ -27,7 +27,7 @@ export function spaceDot(plan: PlanDocument, space: string): HTMLElement {
   });
 }
 
-/** Chooses the part of the plan that every page shows; `manage` leads to where spaces are made. */
+/** The menu for the space to which all pages are limited. `manage` opens the settings of spaces. */
 export function renderSpaceSwitcher(
   store: PlanStore,
   { manage }: { manage: () => void },

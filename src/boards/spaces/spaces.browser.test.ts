@@ -21,7 +21,7 @@ afterEach(() => {
 
 const main = document.createElement('main');
 
-/** Shows something as the shell does, which looks up the chosen space before every drawing. */
+/** Draws something as the shell does, which restores the chosen space before each redraw. */
 function show(store: PlanStore, draw: (store: PlanStore) => HTMLElement | null): void {
   document.body.replaceChildren(main);
   restoreCurrentSpace(store);
@@ -30,14 +30,14 @@ function show(store: PlanStore, draw: (store: PlanStore) => HTMLElement | null):
 
 const switcher = (store: PlanStore) => renderSpaceSwitcher(store, { manage() {} });
 
-test('spaces are offered once there are some, or a page to make them on', () => {
+test('the space switcher shows if there are spaces, or a page for creating them', () => {
   const drawn = (store: PlanStore) => switcher(store) !== null;
   expect([drawn(makeStore()), drawn(makeStore({ spaces: [studio] }))]).toEqual([false, true]);
   registerPages({ settings: () => document.createElement('div') });
   expect(drawn(makeStore())).toBe(true);
 });
 
-test('the chosen space is remembered on the device for as long as there is one', () => {
+test('the chosen space is remembered on the device as long as it exists', () => {
   const store = makeStore({ spaces: [studio] });
   show(store, switcher);
   press('Space: All');
@@ -61,7 +61,7 @@ test('the chosen space is remembered on the device for as long as there is one',
   expect(localStorage.getItem('orvane.space')).toBeNull();
 });
 
-test('spaces are made, named and deleted, and things filed in them', () => {
+test('spaces can be created, renamed and deleted, and items moved to them', () => {
   const store = makeStore({ lists: [makeList('Invoices')], goals: [makeGoal('Grow')] });
   show(store, renderSpacesSettings);
   expect(document.body.textContent).toContain('No spaces yet. Everything is Personal.');

@@ -11,7 +11,7 @@ import { openScreen } from '#shell/openers.ts';
 import type { Strip } from './content.ts';
 import { type Band, ensureLanes, putInBand } from './drops.ts';
 
-/** Makes notes with a picture in a lane, out of what the person picks or drops there. */
+/** The functions that add notes with a picture to a lane, from a link or a file. */
 export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) {
   const { store, board } = strip;
   const addNote = (picture: Pick<Note, 'imageId' | 'imageUrl'>) =>
@@ -29,7 +29,7 @@ export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) 
   };
 }
 
-/** What can be made in the column of a lane. */
+/** The buttons that add items to the column of a lane. */
 export function laneAdds(strip: Strip, lane: Lane, band: Band | undefined): ColumnAdd[] {
   const { store, board, listId, showsHabits, takesPictures } = strip;
   const isList = board.kind === 'list';
@@ -87,7 +87,7 @@ export function laneAdds(strip: Strip, lane: Lane, band: Band | undefined): Colu
   return adds;
 }
 
-/** What can be made in a column of a grouping: tasks that belong there. */
+/** The buttons that add items to a column of a grouping. New tasks are changed to belong there. */
 export function groupAdds(strip: Strip, move: TaskMove, band: Band | undefined): ColumnAdd[] {
   const { store, board, listId } = strip;
   const day = move.scheduledFor;

@@ -5,7 +5,7 @@ import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
 
-/** The board that a box shows: the one it was pointed at, else that of its page. */
+/** The board that a box shows: the one from its settings, else the board of its page. */
 export function boardOfBox({
   store,
   block,
@@ -18,5 +18,5 @@ export function boardOfBox({
   return boardRecord(store.data, board) && board;
 }
 
-/** Which of its board's strips a box shows. */
+/** The slot of the board that a box shows. Each slot has its own columns. */
 export const slotOf = ({ slot }: BlockConfig): string => (typeof slot === 'string' && slot ? slot : mainSlot);

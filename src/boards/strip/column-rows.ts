@@ -18,27 +18,27 @@ import { boardKeys } from './keys.ts';
 import { listColumnTaskRows } from './list-columns.ts';
 import { inBands } from './strip-box.ts';
 
-/** One column of a strip while it is drawn. */
+/** A column of a strip that is being drawn. */
 export interface StripColumn {
   column: BoardColumn;
   band: Band | undefined;
-  /** The lane that it stands for, if it stands for one. */
+  /** The lane that the column stands for, if any. */
   lane: Lane | undefined;
-  /** Absent where no task can be put. */
+  /** Absent if no task can be put here. */
   taker: ColumnTaker | undefined;
 }
 
-/** What lies in a column. */
+/** The content of a column. */
 export interface ColumnContent {
   isEmpty: boolean;
-  /** Its tasks in the order in which they are shown. */
+  /** The ids of its tasks in the order on the screen. */
   taskIds: string[];
-  /** Its habits and notes. */
+  /** The ids of its habits and notes. */
   cardIds: string[];
   draw: () => HTMLElement[];
 }
 
-/** Says under a task of a column that collects by a rule which other columns would take it as well. */
+/** Returns a function that adds a note below a task in a column with a rule: which other columns the task fits, too. */
 function otherColumnsNote(
   { slotLanes, today }: Strip,
   { lane }: StripColumn,
@@ -116,7 +116,7 @@ function notesIn({ notes, bands }: Strip, { column, band }: StripColumn): Note[]
   return here.filter((note) => !band?.lane || bandOrDefault(note.bandId, bands) === band.lane.id);
 }
 
-/** What lies in a column: habits, tasks, and notes. */
+/** The habits, tasks and notes of a column. */
 export function columnContent(strip: Strip, drawn: StripColumn, columnIds: readonly string[]): ColumnContent {
   const { store, view, split, sectionIds, today } = strip;
   const { column, band } = drawn;

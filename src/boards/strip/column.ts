@@ -28,13 +28,13 @@ import { laneControls } from './lane-controls.ts';
 import { renderListColumnDecor } from './list-columns.ts';
 import { drawAroundRows } from './scroll.ts';
 
-/** The lane that a column stands for, if it stands for one. */
+/** The lane that a column stands for, if any. */
 function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | undefined {
   if (column.unassigned || !(isByColumn || column.lane)) return undefined;
   return lanes.find(({ id }) => id === column.id) ?? (isByColumn ? lanes[0] : undefined);
 }
 
-/** Gives a column what it has on the page of a list. */
+/** Adds the controls that columns have on the page of a list. */
 function decorate(strip: Strip, { band, lane, count }: ColumnFrame, element: HTMLElement): void {
   const { store, board, shape } = strip;
   renderListColumnDecor(store, element, {
@@ -53,7 +53,10 @@ function decorate(strip: Strip, { band, lane, count }: ColumnFrame, element: HTM
   });
 }
 
-/** What an empty column says: how something gets into it. Under a filter it may only seem empty. */
+/**
+ * The text in an empty column, which explains how it is filled. Under a filter there is no text, because the column may
+ * only seem empty.
+ */
 function emptyHint({ split, lens }: Strip, { lane, taker }: StripColumn): string | undefined {
   const rule = lane && laneRuleOf(lane);
   if (split !== 'none' || lens) return undefined;
@@ -62,16 +65,16 @@ function emptyHint({ split, lens }: Strip, { lane, taker }: StripColumn): string
   return taker && 'Add a task, or drag one here.';
 }
 
-/** A column as it is drawn around its rows, which change more often than that. */
+/** What a column is drawn from, apart from its rows, which change more often. */
 interface ColumnFrame extends StripColumn {
   zone: HTMLElement;
   count: HTMLElement;
   isEmpty: boolean;
-  /** The tasks that it holds by now, in the order in which they are shown. */
+  /** The ids of the tasks that the column has now, in the order on the screen. */
   taskIds: () => readonly string[];
-  /** The habits and notes that it holds by now. */
+  /** The ids of the habits and notes that the column has now. */
   cardIds: () => readonly string[];
-  /** Why no task can be put there, or what happens to one that is. */
+  /** What happens to a task that is dropped on the column, or why that is not possible. */
   drop: TaskDrop | undefined;
 }
 
@@ -114,7 +117,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   return element;
 }
 
-/** What the frame of a column is drawn from beside the plan. */
+/** The values that the frame of a column depends on, apart from the plan. */
 function factsOf(strip: Strip, { column, band, isEmpty }: ColumnFrame): unknown[] {
   const { tasks: _tasks, notes: _notes, habits: _habits, store: _store, slotFilter: _slots, ...rest } = strip;
   const { tasks: _held, ...about } = column;
@@ -122,12 +125,12 @@ function factsOf(strip: Strip, { column, band, isEmpty }: ColumnFrame): unknown[
   return [Object.fromEntries(plain), about, band, isEmpty];
 }
 
-// By the element that holds them: the frame around it outlasts them.
+// The current items by the element that contains them. The frame around this element can be older than the items.
 const heldThings = new WeakMap<HTMLElement, Pick<ColumnContent, 'taskIds' | 'cardIds'>>();
 
 /**
- * Draws one column of a strip, with everything that can be dropped on it and made in it. Its frame is handed to `bind`
- * whenever that was drawn anew.
+ * Draws a column of a strip, with its drop targets and buttons for adding items. `bind` is called with its frame
+ * whenever the frame has been redrawn.
  */
 export function renderStripColumn(
   strip: Strip,

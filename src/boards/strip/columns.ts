@@ -12,7 +12,7 @@ import type { Strip } from './content.ts';
 import type { Band } from './drops.ts';
 import { likelyInSight, placeOfColumn, renderStripBox } from './strip-box.ts';
 
-/** The columns of a strip for some of its tasks. That of things in no column is left out where nothing is in it. */
+/** The columns of a strip for some of its tasks. The column for items without one is left out if it isn't needed. */
 export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColumn[] {
   const { store, view, lanes, slotLanes, today, notes, habits, isByColumn } = strip;
   const laneIds = slotLanes.map(({ id }) => id);
@@ -26,7 +26,7 @@ export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColum
   );
 }
 
-/** Lets a phone pick which of the columns it shows. */
+/** The buttons by which a phone switches between the columns. */
 function columnSwitcher(columns: readonly BoardColumn[], shown: BoardColumn, pick: (id: string) => void) {
   const buttons = buildSegments('Column', columns, shown.id, pick);
   buttons.classList.add('column-switch');
@@ -56,8 +56,8 @@ function bindGroupOrder(
 }
 
 /**
- * The columns of a strip, or of one of its bands: side by side, stacked, or one at a time on a phone. `end` stands after
- * them.
+ * The columns of a strip, or of one of its bands: side by side, stacked, or one at a time on a phone. `end` is placed
+ * after them.
  */
 export function renderStripColumns(
   strip: Strip,
@@ -69,7 +69,7 @@ export function renderStripColumns(
   const bandKey = band?.key ?? '';
   const columns = columnsOfStrip(strip, tasks);
   const ids = columns.map(({ id }) => id);
-  // The board's own columns beside the groups have an order of their own.
+  // The board's own columns beside the groups are ordered separately.
   const groupIds = columns.flatMap(({ id, lane }) => (lane ? [] : id));
   const key = `${board.kind}:${board.id}:${slot}:${bandKey}`;
   const picked = columns.find(({ id }) => id === phoneColumnPick.get(key)) ?? columns[0];

@@ -37,46 +37,46 @@ import {
 } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What of a board the boxes of its page show between them. */
+/** Which parts of a board are shown by the boxes on its page. */
 export interface SlotFilter {
   slots: ReadonlySet<string>;
-  /** The page has a place for notes that are in no column. */
+  /** Whether the page has a block for notes without a column. */
   looseNotes: boolean;
 }
 
-/** What a strip is asked to show. */
+/** The settings for drawing a strip. */
 export interface StripRequest {
   store: PlanStore;
   board: BoardRef;
-  /** Absent: the main one. */
+  /** By default the main slot. */
   slot?: string;
-  /** Absent: the one that the settings say. */
+  /** By default the shape from `config`. */
   shape?: ItemBoxShape;
-  /** The settings of the box that holds it. */
+  /** The settings of the box that contains the strip. */
   config?: BlockConfig;
   slotFilter?: SlotFilter;
   /** The filter of the page. */
   lens?: TaskLens | undefined;
-  /** Changes these settings; without it nothing of the view can be rearranged. */
+  /** Changes these settings. Without this function, the view can't be rearranged. */
   setView?: (changes: BlockConfig) => void;
 }
 
-/** Everything that a strip is drawn from, worked out once for all of its columns. */
+/** Everything that a strip is drawn from. It is computed once for all columns. */
 export interface Strip extends StripRequest {
   slot: string;
   shape: ItemBoxShape;
   config: BlockConfig;
-  /** The list that its tasks are made on. */
+  /** The list for new tasks. */
   listId: string | undefined;
-  /** It is the body of a list's own page. */
+  /** Whether the strip is the main content of a list's page. */
   isListPage: boolean;
   today: DayKey;
   view: BoardView;
   isByColumn: boolean;
-  /** By what its columns are split, or "none", and the ids of all sections in order. */
+  /** The grouping that splits the columns into sections, or "none", and the ids of all sections in order. */
   split: string;
   sectionIds: readonly string[];
-  /** All lanes that take part in placing things, and those that this strip shows. */
+  /** All lanes that items can be assigned to, and those that this strip shows. */
   lanes: Lane[];
   slotLanes: Lane[];
   /** Rows that cross the columns. */
@@ -88,11 +88,17 @@ export interface Strip extends StripRequest {
   habits: readonly Habit[];
   takesPictures: boolean;
   laneOfTask: (task: Task) => string;
-  /** Its column; of a grouped strip, the one beside the groups that it is in, if any. */
+  /**
+   * The column of a habit. In a grouped strip, only if the habit is in one of the board's own columns beside the
+   * groups.
+   */
   laneOfHabit: (habit: Habit) => string | undefined;
 }
 
-/** The lanes that things can be placed in, given the tasks and notes that may name further ones. */
+/**
+ * The lanes that items can be assigned to. Items can refer to default lanes that aren't stored yet, so their slots are
+ * included.
+ */
 function lanesTakingPart(
   { store, board, slot, shape, slotFilter }: Pick<Strip, keyof StripRequest>,
   holders: readonly { laneId?: string | null }[],
@@ -113,14 +119,14 @@ function lanesTakingPart(
   });
 }
 
-/** In which of a grouping's columns a habit stands. */
+/** The value of a habit for a grouping, which decides its column. */
 function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | undefined {
   switch (view.group) {
     case 'due':
     case 'deadline':
       return isHabitOfDay(store.data, habit, today) ? 'today' : 'none';
     case 'pillar':
-      // On a board a habit counts for what it is filed under.
+      // On a board, a habit also counts for the pillar of what it is filed under.
       return pillarOfHabit(store.data, habit) ?? '~none';
     default:
       return groupingById(view.group)?.valuesOf(habitItem(habit), { plan: store.data, today })[0];
@@ -130,8 +136,8 @@ function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | 
 const catchAll = ['none', '~none', 'any'];
 
 /**
- * The column that a habit stands in when there is a grouping: one beside the groups, or its group. One whose value has
- * no column goes to that for things without.
+ * The column of a habit in a grouped strip: one of the board's own columns beside the groups, or the group of the
+ * habit. If there is no such group, it is the column for items without a value.
  */
 export function groupColumnOfHabit(
   strip: Strip,
@@ -145,7 +151,7 @@ export function groupColumnOfHabit(
   return columnIds.find((id) => catchAll.includes(id)) ?? columnIds[0];
 }
 
-/** Works out what a strip shows and where its things stand. */
+/** Determines what a strip shows, and in which columns. */
 export function gatherStrip(request: StripRequest): Strip {
   const { store, board, slot = mainSlot, config = {}, slotFilter, lens } = request;
   const { shape = itemBoxShapeOf(config) } = request;

@@ -12,16 +12,18 @@ import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { Strip } from './content.ts';
 import { takeByKeys } from './keys.ts';
 
-/** A row that crosses the columns: a lane of its own, or a group, which a drop makes the task fit. */
+/** A row that crosses the columns. It is either a lane, or a group with the change that makes a task belong to it. */
 export type Band = { key: string } & (
   | { lane: Lane; move?: undefined }
   | { lane?: undefined; move: TaskMove | null }
 );
 
-/** What a drop into a column or one of its sections is called where it can be undone. */
+/** The name of the undo step for a drop into a column or section. */
 export const moveHere = 'Move it here';
 
-/** Stores the lanes of a column and its band where they were only implied, so that things can be put there. */
+/**
+ * Stores the lanes of a column and its band if they are defaults that aren't stored yet. Items can then refer to them.
+ */
 export function ensureLanes({ store, board, slot }: Strip, lane: Lane, band: Band | undefined): void {
   store.ensureLane(board.kind, board.id, lane.id, slot);
   if (band?.lane) store.ensureLane(board.kind, board.id, band.lane.id, swimlaneSlotOf(slot));
@@ -33,31 +35,31 @@ export function putInBand({ store }: Strip, taskId: string, band: Band | undefin
   else if (band?.move) store.applyMove(taskId, band.move);
 }
 
-/** What a drop on a column of a grouping changes in a task, or why there can be none. */
+/** What a drop on a column of a grouping changes in a task, or why it isn't possible. */
 export function groupColumnDrop({ store, today }: Strip, group: string, columnId: string): TaskDrop {
   return columnDrop(groupingById(group), columnId, { plan: store.data, today });
 }
 
-/** Whether tasks can be put into a lane: one that collects by a rule may not let itself be filled. */
+/** Whether tasks can be put into a lane. Some lanes with a rule can't be filled by hand. */
 export function laneTakesTasks(lane: Lane): boolean {
   const rule = laneRuleOf(lane);
   return rule === null || columnDropPatch(rule, { scheduledFor: null }) !== null;
 }
 
-/** What the column of a lane says about dropping on it. */
+/** The tooltip of a lane's column about dropping tasks on it. */
 export function laneDropTitle(lane: Lane, label: string): string {
   return laneTakesTasks(lane)
     ? `Drop a task here to put it in ${label}`
     : noDropReason(laneRuleOf(lane) ?? '');
 }
 
-/** How the tasks of a column are put there; the caller batches. */
+/** How tasks are put into a column. The caller wraps this in a batch. */
 export interface ColumnTaker {
   takes: (taskId: string) => boolean;
   put: (taskId: string) => void;
 }
 
-/** The column of a lane takes a task by moving it to the board, into the band and into the lane. */
+/** Puts tasks into the column of a lane: on the board, in the band and in the lane. */
 export function laneTaker(
   strip: Strip,
   lane: Lane,
@@ -82,14 +84,14 @@ export function laneTaker(
   };
 }
 
-/** A column of a grouping takes a task by changing what it is grouped by. */
+/** Puts tasks into a column of a grouping, by changing the value that they are grouped by. */
 export function groupTaker({ store, lanes }: Strip, move: TaskMove, band: Band | undefined): ColumnTaker {
   return {
     takes: () => true,
     put: (id) => {
       store.applyMove(id, move);
       if (band?.move) store.applyMove(id, band.move);
-      // In a lane beside the groups it would stay there.
+      // A task in one of the board's own columns would stay there, so it is removed from it.
       const laneId = recordById(store.data.tasks, id)?.laneId;
       if (lanes.some((lane) => lane.beside && lane.id === laneId)) {
         store.updateTask(id, { laneId: null, doneFromLaneId: null });
@@ -113,9 +115,9 @@ function putHabitInLane({ store, board }: Strip, id: string, lane: Lane, band: B
   if (lane.rule === 'pinned' && !habit.pinned) store.updateHabit(id, { pinned: true });
 }
 
-/** Shows on a column that what is dragged comes from it, and that it would take what is over it. */
+/** Marks a column while one of its items is being dragged, and while it would accept what is dragged over it. */
 export function markDrags(column: HTMLElement): void {
-  // Classes, not selectors that look for the row or the gap: those cost every frame of a drag on a large board.
+  // This uses classes, because `:has()` selectors would slow down each frame of a drag on a large board.
   column.addEventListener('dragstart', () => column.classList.add('is-source'));
   column.addEventListener('dragend', () => column.classList.remove('is-source'));
   column.addEventListener('dragover', (event) =>
@@ -126,7 +128,7 @@ export function markDrags(column: HTMLElement): void {
   });
 }
 
-/** Lets things be dropped on the column of a lane, tasks at the place where they shall stand. */
+/** Lets items be dropped on the column of a lane. Tasks go to the position where they are dropped. */
 export function bindLaneDrops(
   strip: Strip,
   column: HTMLElement,
@@ -140,9 +142,9 @@ export function bindLaneDrops(
   }: {
     lane: Lane;
     band: Band | undefined;
-    /** The tasks of the column by now, in the order in which they are shown. */
+    /** The ids of the tasks that the column has now, in the order on the screen. */
     taskIds: () => readonly string[];
-    /** Its habits and notes by now. */
+    /** The ids of the habits and notes that the column has now. */
     cardIds: () => readonly string[];
     taker: ColumnTaker;
   },
@@ -153,7 +155,7 @@ export function bindLaneDrops(
     const held = taskIds();
     const from = kind === 'task' ? held.indexOf(id) : -1;
     const to = dropIndex(from, gap, from >= 0);
-    // Dropped where it stands. A lane that was only implied is not stored for that.
+    // The item is already there. Returning early also avoids that a default lane is stored for nothing.
     if ((from >= 0 && from === to) || cardIds().includes(id)) return;
     const putHere = () => {
       ensureLanes(strip, lane, band);
@@ -173,7 +175,8 @@ export function bindLaneDrops(
     if (isAccepted) take(item, 0);
     return isAccepted;
   });
-  // The gap is counted in rows that are drawn, and of a long column some are not: the row below it tells the place.
+  // `index` only counts rows that are drawn, but a long column doesn't draw all of them. So the position is found by
+  // the task below the gap.
   const gapOf = (index: number) => {
     const held = taskIds();
     const below = [...zone.querySelectorAll<HTMLElement>('.task')].slice(index);
@@ -187,7 +190,7 @@ export function bindLaneDrops(
   });
 }
 
-/** Lets tasks be dropped on a column of a grouping; `taskIds` are those that it has by now. */
+/** Lets tasks be dropped on a column of a grouping. `taskIds` returns the tasks that the column has now. */
 export function bindGroupDrops(
   { store }: Strip,
   column: HTMLElement,

@@ -17,7 +17,7 @@ import { completedKeepChoices, listCompletedDisplay } from '#plan/tasks/complete
 import { listShapeOf } from '#store/list-shape.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
 
-/** Which list a box on any other page shows. */
+/** The setting for the list that a box shows. Boxes that follow the board of their page don't have it. */
 function listRows(context: BlockSettingsContext): HTMLElement[] {
   const { store, block, write } = context;
   const { board } = block.config;
@@ -38,13 +38,13 @@ function listRows(context: BlockSettingsContext): HTMLElement[] {
   ];
 }
 
-/** The list of which this is the main box, wherever it stands. */
+/** The list, if this is the main box of one. The box can be on any page. */
 function mainBoxList(context: BlockSettingsContext): BoardRef | undefined {
   const board = boardOfBox(context);
   return board?.kind === 'list' && slotOf(context.block.config) === mainSlot ? board : undefined;
 }
 
-/** How the box is laid out. The main box of a list has the shape of the list. */
+/** The setting for the shape of the box. The main box of a list uses the shape of the list. */
 function shapeRow(context: BlockSettingsContext): HTMLElement {
   const { store, block, write } = context;
   const list = mainBoxList(context);
@@ -81,7 +81,7 @@ function viewRows({ store, block, write }: BlockSettingsContext): (HTMLElement |
   ];
 }
 
-/** Where tasks go on the page's own board once they are done. */
+/** The setting for the column to which tasks move when they are done. Only on the page's own board. */
 function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
   const { store, block } = context;
   const board = block.config.board ? undefined : boardOfBox(context);
@@ -98,7 +98,10 @@ function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
   );
 }
 
-/** How long done tasks stay. Those of a list wait behind a switch of its own, whatever is shown elsewhere. */
+/**
+ * The settings for how long done tasks stay. On a list they are behind a switch, whatever the setting for other pages
+ * is.
+ */
 function doneRows(context: BlockSettingsContext): HTMLElement[] {
   if (!mainBoxList(context)) return doneTasksFields(context);
   const { keep } = listCompletedDisplay(context.store.data, context.block.config);
@@ -109,7 +112,7 @@ function doneRows(context: BlockSettingsContext): HTMLElement[] {
   ];
 }
 
-/** What can be set about an Item Box. */
+/** The settings of an Item Box. */
 export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { block, write } = context;
   const { holdsPictures } = block.config;
@@ -129,7 +132,7 @@ export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSetting
         ...(hidesHabits && { title: 'Hidden while grouped.' }),
         flip: () => write({ holdsHabits: !holdsHabits }),
       }),
-      // Pictures are notes, and a list has none.
+      // Pictures are notes, and lists don't have notes.
       !isList &&
         switchRow({
           label: 'Pictures',

@@ -7,7 +7,7 @@ import './item-box.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('nothing of the box lies over what the heads of its columns offer', async () => {
+test('the settings button of the box doesn’t cover the buttons in the heads of its columns', async () => {
   await page.viewport(1200, 800);
   const layout = makeLayout([makeRow([[makeBlock('items')]])], { target: 'list:l-home' });
   openPage(layout, { lists: [makeList('Home')], dashboards: [layout] }, { view: 'list', query: 'l-home' });
@@ -16,7 +16,7 @@ test('nothing of the box lies over what the heads of its columns offer', async (
   expect(add.contains(document.elementFromPoint(left + width / 2, top + height / 2))).toBe(true);
 });
 
-test('the filter of the page narrows the list’s own columns, done tasks included', () => {
+test('the filter of the page also applies to the list’s own columns and to done tasks', () => {
   const layout = makeLayout([makeRow([[makeBlock('items')]])], {
     target: 'list:l-home',
     lens: { text: 'paint' },

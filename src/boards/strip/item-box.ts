@@ -21,7 +21,7 @@ import { renderLaneStrip } from './lane-strip.ts';
 const goneText = 'The list this box showed is gone. Under Arrange, its gear picks another.';
 const unsetText = 'This box shows the columns or rows of a list. On a view, its gear picks which list.';
 
-/** What the boxes on the page of a board show of it between them. */
+/** Which parts of a board are shown by the boxes on its page. */
 function layoutBoxSlots(store: PlanStore, { kind, id }: BoardRef): SlotFilter {
   const key = layoutKeyFor(kind, id);
   const layout = store.activeLayout(key) ?? buildDefaultLayout(store.id, kind, '');
@@ -91,7 +91,7 @@ registerBlockKinds({
       const other = blockBoardRef(block);
       if (other) return boardHeader(store.data, other.kind, other.id)?.name ?? 'List';
       const { view } = host?.page ?? {};
-      // A list has a shape of its own, whatever its box is kept with, and its page says what is shown.
+      // The page of a goal or list already shows its name above the box, so the box needs no title.
       const isNamedByPage = view === 'goal' || (view === 'list' && slotOf(block.config) === mainSlot);
       return isNamedByPage && !isArranging() ? '' : itemBoxShapeOf(block.config).label;
     },

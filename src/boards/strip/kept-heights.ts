@@ -1,12 +1,12 @@
-// The browser lays out long boards only where they are in sight, and forgets how high the rest was when a page is drawn
-// anew. The page would be shorter for a moment then, and lose its place.
+// The browser only lays out the visible part of a long board. After a redraw it has forgotten how high the rest was.
+// The page would be shorter for a moment and lose its scroll position.
 
 const strips = '.strip-box';
 const stacked = ':is(.is-list, .is-strip, .is-phone-rows) > .strip-box > .bcol, .row-stretch';
 
 const elements = (root: HTMLElement, selector: string) => [...root.querySelectorAll<HTMLElement>(selector)];
 
-/** How high the strips of a page are, and what stands one under the other in it. */
+/** The heights of all strips of a page, and of the elements that are stacked in them. */
 export interface Heights {
   strips: number[];
   stacked: number[];
@@ -17,14 +17,14 @@ export function readHeights(root: HTMLElement): Heights {
   return { strips: heightsOf(strips), stacked: heightsOf(stacked) };
 }
 
-/** Gives the next drawing of the page these heights until it has its own. */
+/** Applies the old heights to the redrawn page until it has its own. */
 export function keepHeights(root: HTMLElement, heights: Heights): void {
   for (const [at, part] of elements(root, stacked).entries()) {
     if (heights.stacked[at]) part.style.containIntrinsicHeight = `auto ${heights.stacked[at]}px`;
   }
   const boxes = elements(root, strips);
   for (const [at, box] of boxes.entries()) box.style.minHeight = `${heights.strips[at] ?? 0}px`;
-  // By then, what is in sight is laid out.
+  // After two frames, the visible part is laid out.
   const release = () => {
     for (const box of boxes) box.style.removeProperty('min-height');
   };

@@ -4,20 +4,20 @@ import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
 
-/** Lets things be moved into a column by keys; `take` tells whether it has taken the thing. */
+/** Lets items be moved into a column by keyboard. `take` returns whether it has accepted the item. */
 export function takeByKeys(column: Element, take: (item: DragItem) => boolean): void {
   columnTakes.set(column, take);
 }
 
-/** The keys that move a task from column to column, as they are told to those who can't see it. */
+/** The keys that move a task to another column, in the format of `aria-keyshortcuts`. */
 export const columnKeys = 'Alt+ArrowLeft Alt+ArrowRight';
 
-/** The keys that move it within its column as well. */
+/** Includes the keys that move a task within its column. */
 export const boardKeys = `Alt+ArrowUp Alt+ArrowDown ${columnKeys}`;
 
 const rowSelector = '[data-task], [data-shared-task]';
 
-/** Says where the task stands that was moved; the focus has gone with it. */
+/** Announces the new place of the task that was moved. It still has the focus. */
 function sayPlace(): void {
   sayAloud(() => {
     const row = document.activeElement?.closest(rowSelector);
@@ -29,8 +29,8 @@ function sayPlace(): void {
 }
 
 /**
- * Moves tasks about a board by keys: with Alt and the arrow keys the task that has the focus goes up or down in its
- * column, or on to the next column that takes it.
+ * Moves tasks on a board by keyboard. Alt with an arrow key moves the focused task up or down in its column, or to the
+ * next column that accepts it.
  */
 export function bindBoardKeys(strip: HTMLElement): void {
   strip.addEventListener('keydown', (event) => {

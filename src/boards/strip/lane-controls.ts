@@ -6,7 +6,7 @@ import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Strip } from './content.ts';
 
-/** Asks what becomes of the tasks of a lane, then deletes it. */
+/** Asks what should happen to the tasks of a lane, then deletes it. */
 function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): void {
   const isDefault = (lane: Lane) => laneRuleOf(lane) === 'default';
   const others = slotLanes
@@ -28,7 +28,7 @@ function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): voi
   });
 }
 
-/** What the head of a lane's column does. */
+/** The controls in the head of a lane's column. */
 export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
   const { store, board, slot, shape, slotLanes } = strip;
   const { kind, id: boardId } = board;

@@ -36,7 +36,7 @@ const lane = (name: string, fields: Partial<Lane> = {}): Lane => ({
   ...fields,
 });
 
-/** Shows a board as its page does, which is drawn anew after every change. */
+/** Draws a board like its page does, with a redraw after every change. */
 function show(
   store: PlanStore,
   {
@@ -68,7 +68,7 @@ const column = (label: string): HTMLElement => {
 const titlesIn = (root: Element) =>
   [...root.querySelectorAll('.task .title')].map((each) => each.textContent);
 const labels = () => [...main.querySelectorAll('.bcol')].map((each) => each.getAttribute('aria-label'));
-/** The titles of all tasks, by the column in which they stand. */
+/** The titles of all tasks, by their column. */
 const columns = () =>
   Object.fromEntries([...main.querySelectorAll('.bcol')].map((each) => [each.ariaLabel, titlesIn(each)]));
 const row = (title: string): HTMLElement => {
@@ -102,7 +102,7 @@ describe('a list with columns', () => {
       ],
     });
 
-  test('a drop puts a task into the column at that place, and is one step back', () => {
+  test('a drop puts a task into the column at that position, as one step to undo', () => {
     const store = home();
     show(store);
     drag(row('Paint'), row('Mop'), { y: 0.1 });
@@ -112,7 +112,7 @@ describe('a list with columns', () => {
     expect(columns()).toMatchObject({ Ideas: ['Paint'], Doing: ['Sweep', 'Mop'] });
   });
 
-  test('a drop where a task stands already is no step', () => {
+  test('a drop at the same position makes no step to undo', () => {
     const store = home();
     show(store);
     drag(row('Mop'), row('Sweep'), { y: 0.9 });
@@ -121,7 +121,7 @@ describe('a list with columns', () => {
     expect(store.undoLabel).toBeUndefined();
   });
 
-  test('an empty column says how something gets into it', () => {
+  test('an empty column explains how it is filled', () => {
     const store = home();
     store.moveTaskToList('t-paint', 'l-inbox');
     show(store);
@@ -134,7 +134,7 @@ describe('a list with columns', () => {
     ]);
   });
 
-  test('a drop on the done column marks the task done, also when it serves a goal with columns of its own', () => {
+  test('a drop on the done column marks the task done, even if the task serves a goal with its own columns', () => {
     const store = home();
     store.data.goals.push(makeGoal('Clean life', { lanes: [lane('First'), lane('Second')] }));
     store.updateTask('t-paint', { goalId: 'g-clean-life' });
@@ -143,7 +143,7 @@ describe('a list with columns', () => {
     expect(store.data.tasks[0]?.status).toBe('done');
   });
 
-  test('a task from elsewhere moves to the list, but not where no drop can put it', () => {
+  test('a task from another list moves to this list, unless the column can’t be filled by hand', () => {
     const store = home();
     show(store);
     const other = document.createElement('div');
@@ -162,7 +162,7 @@ describe('a list with columns', () => {
     expect(columns().Doing).toEqual(['Sweep', 'Mop', 'Call']);
   });
 
-  test('keys move a task within its column and on to the next one that takes it, and the focus goes along', async () => {
+  test('keys move a task within its column and to the next one that accepts it, and the task keeps the focus', async () => {
     const store = home();
     store.updateTask('t-mop', { laneId: 'ideas' });
     show(store);
@@ -179,7 +179,7 @@ describe('a list with columns', () => {
     expect(store.data.tasks[0]?.status, 'past the column that takes none').toBe('done');
   });
 
-  test('done tasks wait behind a switch, and a column can be folded and moved by its head', () => {
+  test('done tasks are behind a switch, and a column can be folded, and moved by its head', () => {
     const store = home();
     store.setDoneLane('list', 'l-home', null);
     store.toggleTaskDone('t-mop');
@@ -197,7 +197,7 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Overdue', 'Doing', 'Ideas', 'Done']);
   });
 
-  test('where columns are narrow, a press on the name of one brings up what moves it', async () => {
+  test('in narrow columns, pressing the name shows the buttons that move the column', async () => {
     await page.viewport(900, 800);
     main.className = 'is-list-page';
     onTestFinished(() => main.removeAttribute('class'));
@@ -211,7 +211,7 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
   });
 
-  test('a column is renamed in place, and deleted after asking what becomes of its tasks', async () => {
+  test('a column can be renamed in place, and deleting it asks what should happen to its tasks', async () => {
     const store = home();
     show(store);
     const name = column('Doing').querySelector('input') ?? document.createElement('input');
@@ -224,13 +224,13 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Ideas', 'Now', 'Overdue', 'Done']);
     await userEvent.click(column('Ideas').querySelector('input') ?? document.body);
     await userEvent.keyboard('Later{Enter}');
-    // A shortcut by then.
+    // Now a typed letter is a shortcut again.
     await userEvent.keyboard('s');
     expect(labels(), 'what is typed on a name replaces it').toEqual(['Later', 'Now', 'Overdue', 'Done']);
 
     await userEvent.dblClick(column('Later').querySelector('input') ?? document.body);
     await userEvent.keyboard('Soon');
-    // The press that leaves the name is not lost with what it lands on.
+    // The press that leaves the name field also folds the column, although the column is redrawn.
     await userEvent.click(button('Fold Now'), { delay: 60 });
     expect(labels()).toContain('Soon');
     expect(rowsOf('Now').checkVisibility()).toBe(false);
@@ -244,7 +244,7 @@ describe('a list with columns', () => {
   });
 });
 
-test('tasks in no column wait in one of their own, which takes nothing', () => {
+test('tasks without a column are in one of their own, which accepts no drops', () => {
   const store = makeStore({
     goals: [makeGoal('Tidy', { lanes: [lane('Ideas'), lane('Doing')] })],
     tasks: [makeTask('Paint', { goalId: 'g-tidy' })],
@@ -255,7 +255,7 @@ test('tasks in no column wait in one of their own, which takes nothing', () => {
   expect(columns()).toEqual({ Ideas: [], Doing: ['Paint'] });
 });
 
-test('grouped by date, columns take what a day can be set for, and say why others do not', () => {
+test('grouped by date, columns accept tasks if they stand for a day, and others say why not', () => {
   const store = makeStore({
     lists: [makeList('Home')],
     tasks: [
@@ -281,7 +281,7 @@ test('grouped by date, columns take what a day can be set for, and say why other
   expect(document.activeElement?.textContent).toBe('Overdue');
 });
 
-test('a drop where something stands already leaves it as it is, whatever the columns stand for', () => {
+test('dropping an item on its own column changes nothing, whatever the columns stand for', () => {
   const store = makeStore({
     goals: [makeGoal('Run', { lanes: [lane('Ideas')] })],
     tasks: [makeTask('Paint', { goalId: 'g-run', scheduledFor: '2026-03-04', scheduledStart: '10:30' })],
@@ -300,7 +300,7 @@ test('a drop where something stands already leaves it as it is, whatever the col
   expect(store.undoLabel).toBeUndefined();
 });
 
-test('columns beside the groups hold what they collect, and keep an order of their own', async () => {
+test('the board’s own columns beside the groups keep their rules and an order of their own', async () => {
   const store = makeStore({
     lists: [
       makeList('Home', {
@@ -329,7 +329,7 @@ test('columns beside the groups hold what they collect, and keep an order of the
   expect(column('Waiting').querySelector('.is-grabbable'), 'no group among groups').toBeNull();
 });
 
-test('a goal takes new tasks where its columns are, and a line that is being typed outlasts a redraw', () => {
+test('new tasks of a goal can be added in its columns, and a half-typed one survives a redraw', () => {
   const store = makeStore({ goals: [makeGoal('Run')], pillars: [makePillar('Body')] });
   const goal = { kind: 'goal' as const, id: 'g-run', config: { group: 'due' } };
   show(store, goal);
@@ -348,7 +348,7 @@ test('a goal takes new tasks where its columns are, and a line that is being typ
   expect(store.data.tasks, 'nothing was typed').toHaveLength(1);
 });
 
-test('a habit dropped where pinned things are gets its pin', () => {
+test('a habit that is dropped on the column for pinned items gets the Priority Pin', () => {
   const store = makeStore({
     lists: [makeList('Home', { lanes: [lane('Ideas'), lane('Pinned', { order: 1, rule: 'pinned' })] })],
     habits: [makeHabit('Stretch', { listId: 'l-home' })],
@@ -360,7 +360,7 @@ test('a habit dropped where pinned things are gets its pin', () => {
   expect(column('Pinned').textContent).toContain('Stretch');
 });
 
-test('the sections of split columns stand at one height in all of them', () => {
+test('the sections of split columns are at the same height in all columns', () => {
   const tasks = ['Paint', 'Sweep', 'Mop'].map((title) =>
     makeTask(title, { listId: 'l-home', laneId: 'ideas', pillarId: 'p-body' }),
   );
@@ -395,7 +395,7 @@ test('a phone shows one column of a goal at a time, and remembers which', async 
   expect(labels()).toEqual(['Doing']);
 });
 
-test('a large board draws what is in sight, and more as it comes near', async () => {
+test('a large board only draws what is visible, and more when it is scrolled', async () => {
   const lanes = Array.from({ length: 30 }, (_, order) => lane(`Stage ${order}`, { order }));
   const store = makeStore({
     lists: [makeList('Home', { lanes })],
@@ -410,7 +410,7 @@ test('a large board draws what is in sight, and more as it comes near', async ()
   await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(12));
 });
 
-test('a drop and a range of picked tasks count the rows between that were never drawn', async () => {
+test('drops and range selections also count rows in between that haven’t been drawn yet', async () => {
   const tasks = Array.from({ length: 200 }, (_, at) =>
     makeTask(`Task ${at}.`, { listId: 'l-home', laneId: 'todo', order: at }),
   );

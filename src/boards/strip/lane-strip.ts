@@ -30,7 +30,7 @@ function addTaskButton({ store, board, listId }: Strip): HTMLButtonElement {
   return button;
 }
 
-/** What stands after the columns and adds one more, or a task where no column takes any. */
+/** The button after the columns. It adds a column, or a task if none of the columns accepts tasks. */
 function endControl(strip: Strip): HTMLElement | undefined {
   const { store, board, slot, shape, view, tasks, isListPage, isByColumn } = strip;
   if (isListPage) return undefined;
@@ -46,8 +46,8 @@ function endControl(strip: Strip): HTMLElement | undefined {
 }
 
 /**
- * Draws the columns of a board with what is in them. On the page of a list they have what belongs there: folding,
- * moving by the head, done tasks behind a switch.
+ * Draws the columns of a board with their items. On the page of a list, columns can also be folded and dragged by their
+ * heads, and done tasks are behind a switch.
  */
 export function renderLaneStrip(request: StripRequest): HTMLElement {
   const strip = gatherStrip(request);

@@ -23,7 +23,7 @@ const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
   { id: 'columns', label: 'Columns' },
 ];
 
-/** Lets a phone show the columns of a list one under the other or side by side. */
+/** The buttons by which a phone shows the columns of a list below one another or side by side. */
 export function renderPhoneColumnsToggle(): HTMLElement {
   const mode = phoneColumnsMode();
   return buildElement(
@@ -73,16 +73,16 @@ export function listColumnTaskRows(
   return [...rows, toggle, ...(isOpen ? drawStretches(`${key}:done`, done, draw) : [])];
 }
 
-/** What a column is about on the page of a list. */
+/** What a column on the page of a list is decorated from. */
 export interface ListColumnDecor {
   listId: string;
   shape: ItemBoxShape;
-  /** The lane behind the column; a column of a grouping has none. */
+  /** The lane that the column stands for. Undefined for a column of a grouping. */
   lane: Lane | undefined;
-  /** Says how many open tasks it holds. */
+  /** Shows the number of open tasks in the column. */
   count: HTMLElement;
   folded: boolean;
-  /** Puts a new task where the column stands. */
+  /** Puts a new task into the column. */
   after: (taskId: string) => void;
 }
 
@@ -106,7 +106,7 @@ function bindListColumnDrag(
   head.draggable = true;
   head.title = 'Drag to move';
   const name = head.querySelector('input');
-  // Otherwise no text could be marked in it.
+  // While the name is being edited, dragging must select text.
   name?.addEventListener('mousedown', () => {
     head.draggable = name.readOnly;
   });
@@ -119,7 +119,7 @@ function bindListColumnDrag(
     boardDrafts.draggedLaneId = laneId;
     event.dataTransfer?.setData('text/plain', laneId);
     if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move';
-    // Once the browser has taken its picture of the head.
+    // The column is marked after the browser has taken its drag image of the head.
     requestAnimationFrame(() => column.classList.toggle('is-moving', boardDrafts.draggedLaneId === laneId));
   });
   head.addEventListener('dragend', () => {
@@ -151,7 +151,10 @@ function bindListColumnDrag(
   });
 }
 
-/** The one button with which the page of a list adds to a column: a line in which day, time and more can be typed. */
+/**
+ * The button that adds tasks to a column on the page of a list. In its sheet, the person can also type a day, a time
+ * and more.
+ */
 function addTaskButton(store: PlanStore, column: string, { listId, after }: ListColumnDecor): HTMLElement {
   return headAddButton('Task', column, () =>
     openQuickAdd({
@@ -170,7 +173,10 @@ const sectionMoves = [
   { arrow: '↓', title: 'Move this section down' },
 ];
 
-/** Gives a column what it has on the page of a list: folding, moving by its head, and one way to add tasks. */
+/**
+ * Adds the controls that a column has on the page of a list: folding, dragging by its head, and the button for new
+ * tasks.
+ */
 export function renderListColumnDecor(store: PlanStore, column: HTMLElement, decor: ListColumnDecor): void {
   const { listId, shape, lane, count, folded } = decor;
   const head = column.querySelector<HTMLElement>('.bcol-head');

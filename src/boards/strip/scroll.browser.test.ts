@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 afterEach(() => document.body.replaceChildren());
 
-test('columns are as tall as the window has room for, and a redraw leaves them where they were scrolled to', async () => {
+test('columns are as high as the window allows, and keep their scroll positions through a redraw', async () => {
   const lanes = Array.from({ length: 8 }, (_, order) => ({
     id: `ln-${order}`,
     name: `Stage ${order}`,
@@ -54,7 +54,7 @@ test('columns are as tall as the window has room for, and a redraw leaves them w
   Object.assign(main.style, { height: '600px' });
 });
 
-test('a column stays scrolled to where it was when what stands around its rows is drawn anew', async () => {
+test('a column keeps its scroll position when the frame around its rows is redrawn', async () => {
   const lanes = ['Ideas', 'Doing'].map((name, order) => ({ id: name, name, order }));
   const tasks = Array.from({ length: 30 }, (_, order) =>
     makeTask(`Task ${order}`, { listId: 'l-home', laneId: 'Ideas', order }),
@@ -75,7 +75,7 @@ test('a column stays scrolled to where it was when what stands around its rows i
   expect(body()).not.toBe(first);
 });
 
-test('a redraw leaves a page of many columns where it was scrolled to', async () => {
+test('a page with many columns keeps its scroll position through a redraw', async () => {
   const column = () =>
     buildElement('section', { class: 'bcol' }, buildElement('div', { style: { height: '1500px' } }));
   const draw = () =>

@@ -3,13 +3,13 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
 import { keepHeights, readHeights } from './kept-heights.ts';
 
-/** Where a part of a strip is scrolled to. */
+/** The scroll position of a part of a strip. */
 export interface ScrollPlace {
   left: number;
   top: number;
 }
 
-/** What scrolls by itself in a strip: the box of its columns, and the body of each column. */
+/** The parts of a strip that scroll: the box with the columns, and the body of each column. */
 const scrolling = '.strip-box, .bcol-body';
 const fitted = 'strip-fitted';
 const lowest = 240;
@@ -26,7 +26,7 @@ function fitStrip(strip: HTMLElement): void {
   strip.style.setProperty('--strip-height', `${height}px`);
 }
 
-/** Makes the columns of a strip as tall as the window has room for, now and whenever its size changes. */
+/** Makes the columns of a strip as high as the window allows, now and after each resize of the window. */
 export function fitLaneStripToWindow(strip: HTMLElement): void {
   strip.classList.add(fitted);
   requestAnimationFrame(() => fitStrip(strip));
@@ -47,7 +47,8 @@ export function fitLaneStripToWindow(strip: HTMLElement): void {
   );
 }
 
-// Kept as it happens: asked for before a redraw, the browser would first lay out every column out of sight.
+// The positions are recorded on each scroll event. Reading them before a redraw would force the browser to lay out all
+// columns, even those out of sight.
 const places = new WeakMap<Element, ScrollPlace>();
 
 function notePlace({ target }: Event): void {
@@ -59,7 +60,9 @@ if (typeof document !== 'undefined') {
   document.addEventListener('scroll', notePlace, { capture: true, passive: true });
 }
 
-/** Draws a column anew around its rows, which stay, and leaves it scrolled to where it was. */
+/**
+ * Redraws the frame of a column around its rows. The rows stay as they are, and the column keeps its scroll position.
+ */
 export function drawAroundRows(rows: HTMLElement, draw: () => HTMLElement): HTMLElement {
   const last = rows.closest(scrolling);
   const place = last && places.get(last);
@@ -67,7 +70,7 @@ export function drawAroundRows(rows: HTMLElement, draw: () => HTMLElement): HTML
   const body = rows.closest(scrolling);
   if (body && place?.top) {
     places.set(body, place);
-    // It stands on the page by then.
+    // By then, the column is on the page.
     queueMicrotask(() => {
       body.scrollTop = place.top;
     });
@@ -75,12 +78,12 @@ export function drawAroundRows(rows: HTMLElement, draw: () => HTMLElement): HTML
   return column;
 }
 
-/** Notes how far all strips and columns are scrolled, before they are drawn anew. */
+/** The scroll positions of all strips and columns, to be read before a redraw. */
 export function saveColumnScroll(root: ParentNode): ScrollPlace[] {
   return [...root.querySelectorAll(scrolling)].map((part) => places.get(part) ?? { left: 0, top: 0 });
 }
 
-/** Scrolls them back to where they were. */
+/** Restores these positions after the redraw. */
 export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlace[]): void {
   if (saved.every(({ left, top }) => !left && !top)) return;
   const put = () => {
@@ -89,7 +92,7 @@ export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlac
       const part = parts[at];
       const { left, top } = place;
       if (!part || (!left && !top)) return;
-      // There is nothing to scroll before its rows are there.
+      // Rows that are drawn later must be there first, or there would be nothing to scroll.
       if (top) drawWaiting((waiting) => waiting.contains(part));
       if (left && part.scrollLeft !== left) part.scrollLeft = left;
       if (top && part.scrollTop !== top) part.scrollTop = top;
@@ -97,7 +100,7 @@ export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlac
     });
   };
   put();
-  // Fitting the columns into the window gives them their height only then.
+  // The columns only get their final height when they are fitted to the window, so the positions are set once more.
   requestAnimationFrame(put);
 }
 

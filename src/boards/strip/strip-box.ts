@@ -6,23 +6,21 @@ import { isWideWindow } from '#foundation/ui/screen-mode.ts';
 const manyColumns = 12;
 const manyRows = 120;
 
-/** How many columns may be in sight at first. */
+/** About how many columns are visible at first. */
 export const likelyInSight = () => (isWideWindow() ? 10 : 6);
 
-/** Shows at the edge of a box whether there is more behind it. */
+/** Marks a box if there is more to the right. */
 function markMore(box: HTMLElement): void {
   const hidden = box.scrollWidth - box.clientWidth;
   box.parentElement?.classList.toggle('has-more', hidden > 2 && box.scrollLeft < hidden - 2);
 }
 
-/** Keeps the place of a column that is not drawn yet. */
+/** A placeholder for a column that isn't drawn yet. */
 export function placeOfColumn(id: string, label: string): HTMLElement {
   return buildElement('section', { class: 'bcol is-late', dataset: { column: id }, 'aria-label': label });
 }
 
-/**
- * The sections of a column, each in its band out of those that the strip has, between what lies before and after them.
- */
+/** Assigns each section of a column to its row in the strip, between what comes before and after the sections. */
 export function inBands(
   before: HTMLElement[],
   sections: readonly { element: HTMLElement; band: number }[],
@@ -37,9 +35,9 @@ export function inBands(
 }
 
 /**
- * Columns beside one another or one under the other, which show at their edge that there are more to the right.
- * With a number of `bands`, their sections stand at one height in all columns. Those of a large board with many `rows`
- * are laid out one by one, as they come into sight, and cannot wait for each other.
+ * A box of columns side by side or below one another. It shows at its edge if there are more to the right. With
+ * `bands`, their sections are at the same height in all columns. This is switched off for a board with many `rows`,
+ * because the browser then lays out columns one by one as they become visible.
  */
 export function renderStripBox(columns: readonly HTMLElement[], bands = 0, rows = 0): HTMLDivElement {
   const box = standingDiv('strip-box', columns, (made) =>

@@ -29,7 +29,7 @@ function bandHead(
   );
 }
 
-/** Rows made by a grouping: each takes the tasks that belong to its group. */
+/** Bands from a grouping. Each has the tasks of its group. */
 function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
   const { store, board, slot, view, config, tasks, today, setView } = strip;
   const saved = (config.laneSeqs as Record<string, string[]> | undefined)?.[grouping];
@@ -59,7 +59,7 @@ function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
   });
 }
 
-/** Rows that the person has made. */
+/** Bands that the person has made. */
 function ownBands(strip: Strip): HTMLElement[] {
   const { store, board, tasks, bands } = strip;
   const remove = ({ id, name }: Lane) => {
@@ -82,7 +82,7 @@ function ownBands(strip: Strip): HTMLElement[] {
   });
 }
 
-/** The line above the bands, whose tasks go where the first column and the first band cross. */
+/** The line for new tasks above the bands. They go to the first column of the first band. */
 function composeLine(strip: Strip): HTMLElement | undefined {
   const { store, board, slotLanes, bands } = strip;
   const [lane] = slotLanes;
@@ -102,7 +102,7 @@ function composeLine(strip: Strip): HTMLElement | undefined {
   });
 }
 
-/** Columns with rows across them: a task stands where the two cross. */
+/** Columns with bands that cross them. Each task is in one column and one band. */
 export function renderSwimlanes(strip: Strip): HTMLElement[] {
   const { store, board, slot, view, config, isListPage, isByColumn } = strip;
   const grouping = swimlaneGroupOf(config, view.group);
