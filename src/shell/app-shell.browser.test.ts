@@ -73,7 +73,7 @@ test('a redraw keeps the place on the page and the focus; another page begins at
   shell.go('notes');
   expect([heading(), shell.main.scrollTop, document.title]).toEqual(['notes ', 0, 'All notes · Orvane']);
   expect(document.activeElement).toBe(shell.main);
-  await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('notes');
+  await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('All notes');
 });
 
 test('whoever leaves while the device keeps nothing is asked first', () => {

@@ -44,6 +44,13 @@ import { isField, leaveFieldWithPage } from './typing.ts';
 const retiredModeKey = 'orvane.localmode.v1';
 const brand = 'Orvane';
 
+/** What is said of a page that somebody comes to: its heading, and its name where that is the days that it shows. */
+function arrivalWords(heading: HTMLElement | null, name: string): string {
+  const words = heading?.ariaLabel ?? heading?.textContent?.trim() ?? '';
+  if (words.includes(name)) return words;
+  return name.includes(words) ? name : `${name}, ${words}`;
+}
+
 /** Marks the title of a page that says no more than the phone's top bar. */
 function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
   const title = screen.querySelector('.page-title:not(.is-greeting), .bbar-title');
@@ -365,8 +372,8 @@ export class AppShell extends ShellCore {
     const isFocusFree = !this.#isLedByFrame && document.activeElement === document.body;
     if (isArriving && !isFirst && isFocusFree) main.focus({ preventScroll: true });
     if (isArriving && !isFirst) {
-      const title = () => main.querySelector('h1');
-      sayAloud(() => title()?.ariaLabel ?? title()?.textContent?.trim());
+      const name = phoneName(this);
+      sayAloud(() => arrivalWords(main.querySelector('h1'), name));
     }
   }
 }

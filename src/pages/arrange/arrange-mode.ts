@@ -6,6 +6,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
@@ -35,6 +36,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
   pageState.arrangingLayoutId = layoutId;
   setArrangeScreen('desktop');
   trackEvent('arrange_opened');
+  sayAloud(() => 'Arranging this page');
 }
 
 /** Restores a layout from the snapshot, and removes fields that it has gained since. */
@@ -56,6 +58,7 @@ export function closeArrange(keep: boolean): void {
   stopArranging();
   pickArrangeBlock();
   arrangeState.paletteQuery = '';
+  sayAloud(() => (keep ? 'The page stays as arranged' : 'The page is as it was'));
 }
 
 const screens: readonly { id: ScreenKind; label: string }[] = [
