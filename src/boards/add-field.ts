@@ -9,8 +9,8 @@ const isTextField = (element: Element | null) =>
   element?.matches('input, textarea, select, [contenteditable="true"]') ?? false;
 
 /**
- * Gives a field that was just drawn the focus, with the caret at its end, and holds it there for the moment that the
- * redraw around it takes; unless the person writes somewhere else meanwhile.
+ * Focuses a field that was just drawn, with the caret at its end. This is repeated for a moment, because the redraw
+ * around the field can take the focus away again. It stops if the person starts writing somewhere else.
  */
 export function focusDrawnField(field: TextField): void {
   const take = () => {
@@ -23,9 +23,10 @@ export function focusDrawnField(field: TextField): void {
   for (const wait of [0, 30, 120, 300]) setTimeout(take, wait);
 }
 
-/** Runs an action when the focus has left a field for good, not when a redraw has taken the field away. */
+/** Runs an action when the person has left a field, but not when a redraw has removed the field. */
 export function onFocusGone(field: HTMLElement, action: () => void): void {
-  // Heard before a redraw that has waited for whoever writes here goes on: that would take the field away first.
+  // This runs before a redraw that was waiting until the person had left the field. That redraw would remove the field
+  // first.
   field.addEventListener('blur', () =>
     afterFocusMoved(() => {
       if (field.isConnected && field !== document.activeElement) action();
@@ -33,31 +34,34 @@ export function onFocusGone(field: HTMLElement, action: () => void): void {
   );
 }
 
-/** Says of a button that it opens the field of a place. */
+/** Marks a button as the one that opens the field of a place. */
 export function opensAddField<Button extends HTMLElement>(button: Button, place: string): Button {
   button.dataset.opens = place;
   return button;
 }
 
-/** Goes on at the button that opens the field of a place, which comes back in place of the field. */
+/** Focuses the button that opens the field of a place. After the redraw, the button has replaced the field. */
 export function focusFieldOpener(place: string): void {
   drawNow();
   document.querySelector<HTMLElement>(`[data-opens="${CSS.escape(place)}"]`)?.focus();
 }
 
-/** The open field of a button that adds something by its name. */
+/** The text field that replaces a button for adding something by name. */
 export interface AddFieldOptions {
-  /** What its button says that it opens: that has the focus again when the field is left by a key. */
+  /**
+   * The place that the button was marked with by `opensAddField`. When the field is closed by a key, the button gets
+   * the focus.
+   */
   place: string;
   placeholder: string;
-  /** What was typed before the last redraw. */
+  /** The text from before the last redraw. */
   text: string;
   onType: (text: string) => void;
-  /** Called once, with what to add, or nothing when it was left empty or given up. */
+  /** Called once, with the name to add, or without one if the field was left empty or cancelled. */
   onFinish: (name: string | undefined) => void;
 }
 
-/** Makes such a field: Enter and leaving it add what it holds, Escape gives it up. */
+/** Builds such a field. Enter and leaving the field add the text, Escape cancels. */
 export function renderAddField(options: AddFieldOptions): HTMLInputElement {
   const { place, placeholder, text, onType, onFinish } = options;
   const field = buildElement('input', {

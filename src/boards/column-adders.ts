@@ -8,18 +8,18 @@ import type { QuickAddRequest } from '#tasks/capture/quick-add-dialog.ts';
 import { focusDrawnField, opensAddField, renderAddField } from './add-field.ts';
 import { boardDrafts, boardState } from './board-state.ts';
 
-/** A way to make something in a column. */
+/** A way to add something to a column. */
 export interface ColumnAdd {
-  /** What it makes: "Task", "Note", "Habit", "Picture" or another word. */
+  /** What is added: "Task", "Note", "Habit", "Picture" or another word. */
   label: string;
-  /** What the empty field says. */
+  /** The placeholder of the text field. */
   placeholder?: string;
   onAdd?: (title: string, body?: string) => void;
-  /** Where it would go, for the sheet that makes it. */
+  /** What the sheet for new items starts with, so that the new item belongs to the column. */
   defaults?: QuickAddRequest['defaults'];
-  /** Several lines are written, not only a title. */
+  /** If true, the field takes several lines of text and a title. */
   compose?: boolean;
-  /** Runs on a press, in place of any field. */
+  /** Runs when the button is pressed, instead of opening a field. */
   pick?: () => void;
 }
 
@@ -38,12 +38,14 @@ function closeAdder(): void {
   boardDrafts.columnAdderTitle = '';
 }
 
-/** What a button that adds to a column is called where it is read out: there is one like it in every column. */
+/**
+ * The accessible name of a button that adds to a column. It includes the column, because each column has such a button.
+ */
 export function columnAddName(word: string, column: string): string {
   return `Add ${word.toLowerCase()} to ${column}`;
 }
 
-/** One way to make something in a column: its button, or the field that this has opened. */
+/** One way to add something to a column: the button, or the field that it has opened. */
 function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd, column?: string): HTMLElement {
   const { label, placeholder = 'Title', defaults = {}, pick, onAdd = () => {} } = add;
   const word = label.toLowerCase();
@@ -83,7 +85,7 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd, colum
   });
 }
 
-/** The ways to make something in a column, in a row; with the name of the column where there is more than one. */
+/** The buttons that add something to a column. The name of the column is only needed if there are several. */
 export function renderColumnAdders(
   prefix: string,
   columnId: string,
@@ -95,7 +97,7 @@ export function renderColumnAdders(
   return makeDiv(isOpen ? 'column-adders is-open' : 'column-adders', adders);
 }
 
-/** Writes a note in a column: its text, and above it a title for those who want one. */
+/** The form for a new note in a column: the text, and an optional title above it. */
 export function renderNoteComposer({
   placeholder = 'Take a note…',
   onAdd = () => {},
