@@ -7,6 +7,7 @@ beforeEach(() => document.body.replaceChildren());
 
 test.each([
   ['Close', 'Close', ''],
+  ['Move Notes up', 'Move up', ''],
   ['Inbox', 'Inbox. Drag to reorder, double-click to rename.', ''],
   ['Delete: Call', 'Delete — Ctrl+Z brings it back', 'Ctrl+Z brings it back'],
   ['Dentist 10 AM', 'Dentist · Family · drag to move, drag the edge to resize', 'Family'],

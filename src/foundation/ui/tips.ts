@@ -1,4 +1,8 @@
-const plain = (text: string): string => text.replace('&', 'and').replace(/\s+/g, ' ').trim().toLowerCase();
+const wordsOf = (text: string): string[] =>
+  text
+    .replace('&', 'and')
+    .toLowerCase()
+    .match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /** What only a mouse can do is of no use to a listener; what keys do, too, is. */
 const isForMouse = (part: string): boolean =>
@@ -7,7 +11,9 @@ const isForMouse = (part: string): boolean =>
 /** What of a tip is worth being read out after a name: not what that says already, nor what is for the mouse. */
 function told(tip: string, name: string): string {
   const parts = tip.split(/\s+[·—]\s+|\.(?:\s+|$)/).filter(Boolean);
-  const worth = parts.filter((part) => !plain(name).includes(plain(part)) && !isForMouse(part));
+  const known = wordsOf(name);
+  const isKnown = (part: string) => wordsOf(part).every((word) => known.includes(word));
+  const worth = parts.filter((part) => !isKnown(part) && !isForMouse(part));
   return worth.length === parts.length ? tip : worth.join('. ');
 }
 
