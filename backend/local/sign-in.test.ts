@@ -63,7 +63,7 @@ test('a password chosen before the address was confirmed no longer works once th
   expect((await owner.call('my_sign_in_methods')).body).toEqual({ password: false, google: false });
 });
 
-test('codes work for an hour, sessions too, and a refresh token once', async () => {
+test('codes and sessions work for an hour, and a refresh token works once', async () => {
   const dan = new Visitor(standIn, 'dan@example.com');
   await dan.ask('POST', '/auth/v1/otp', { email: dan.email, create_user: true });
   letHoursPass(1.1);
@@ -83,7 +83,7 @@ test('codes work for an hour, sessions too, and a refresh token once', async () 
   expect((await dan.ask('GET', '/auth/v1/user')).status).toBe(200);
 });
 
-test('a sign-out ends that session, and a new password all others of the account', async () => {
+test('a sign-out ends its own session, and a new password ends all other sessions of the account', async () => {
   const hal = await Visitor.arrive(standIn, 'hal@example.com');
   const devices = await Promise.all(
     [1, 2, 3].map(async () => {

@@ -45,7 +45,7 @@ test.each<[asked: string, offered: string[]]>([
   expect(told).toEqual(offered.map((words) => expect.stringMatching(new RegExp(`^${words}`))));
 });
 
-test('what the person keeps to themselves is not told, and what they do not allow is not offered', () => {
+test('the Assistant does not tell what the person keeps private, and offers nothing that they do not allow', () => {
   const tasks = [makeTask('Call Ben'), makeTask('A surprise', { listId: 'secret' })].map((task) => ({
     ...task,
     scheduledFor: today,

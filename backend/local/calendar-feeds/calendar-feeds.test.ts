@@ -20,7 +20,7 @@ async function subscribe(token: string) {
   return convertIcsCalendar(undefined, text).events ?? [];
 }
 
-test('a link shows the open tasks that have a day, until there is a new one or none', async () => {
+test('a link shows the open tasks that have a day, until it is replaced or removed', async () => {
   const ann = await Visitor.arrive(standIn, 'ann@example.com');
   const on = { scheduledFor: '2026-03-02' };
   const doc = makePlan({

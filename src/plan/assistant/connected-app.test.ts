@@ -39,7 +39,7 @@ test('a connection counts as replaced only if it was not used after the app was 
   expect(olderOf(newer)).toBeUndefined();
 });
 
-test('two AI apps are named, each once', () => {
+test('at most two AI apps are named, and each name comes only once', () => {
   const apps = ['Ada', 'Ada', 'Bea', 'Cleo'].map((name) => connected(1, null, name));
   expect([[], apps.slice(0, 3), apps].map(nameAiApps)).toEqual([
     'None connected',

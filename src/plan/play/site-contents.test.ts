@@ -15,7 +15,7 @@ const contentsOf = (plan: PlanDocument, config: BlockConfig = {}) => siteContent
 const done = (title: string, doneAt: string, fields = {}) =>
   makeTask(title, { status: 'done', doneAt, ...fields });
 
-test('A period holds what was finished in it by the clock of the plan, in the order of finishing', () => {
+test('a period holds what was finished in it by the clock of the plan, in the order of finishing', () => {
   const mark = (date: string, state: HabitEntry['state'], habitId = 'hb-run') => ({ habitId, date, state });
   const plan = makePlan({
     tasks: [
@@ -39,7 +39,7 @@ test('A period holds what was finished in it by the clock of the plan, in the or
   expect(contentsOf(plan).siteKey).toBe('week:2026-11-09');
 });
 
-test('The yard holds what is planned for the period and all that is overdue', () => {
+test('the yard holds what is planned for the period and all that is overdue', () => {
   const plan = makePlan({
     lists: [makeList('Attic', { archivedAt: '2026-01-01T00:00:00.000Z' })],
     tasks: [
@@ -66,7 +66,7 @@ test('The yard holds what is planned for the period and all that is overdue', ()
   ]);
 });
 
-test('An earlier period shows its four busiest groups, and counts what was done later as left over', () => {
+test('an earlier period shows its four busiest groups, and counts what was done later as left over', () => {
   const names = ['a', 'b', 'b', 'c', 'c', 'd', 'e', 'e', 'e'];
   const plan = makePlan({
     lists: [...new Set(names)].map((name, at) => makeList(name, { hue: at * 10 })),
@@ -89,7 +89,7 @@ test('An earlier period shows its four busiest groups, and counts what was done 
   expect(contentsOf(plan, { past: false }).past).toEqual([]);
 });
 
-test('Items take the colour of their group, and groups that are off are left out everywhere', () => {
+test('items take the colour of their group, and groups that are off are left out everywhere', () => {
   const plan = makePlan({
     pillars: [makePillar('Health', { hue: 200 })],
     goals: [makeGoal('Swim', { pillarId: 'p-health' })],

@@ -68,7 +68,7 @@ test('a copy has the columns and open tasks of its list, without their days, pas
   expect([store.lists.length, store.data.tasks.length]).toEqual([1, 2]);
 });
 
-test('copying twice, without tasks', () => {
+test('each copy of a list gets a name of its own, and no tasks unless asked', () => {
   const store = makeStore({ lists: [kitchen()], tasks: [makeTask('Pan', { listId: 'l-kitchen' })] });
   store.duplicateList('l-kitchen');
   store.duplicateList('l-kitchen');

@@ -42,7 +42,7 @@ test('a deleted list takes its tasks along and lets go of its notes and habits, 
   expect(store.data.notes[0]?.attachedToId).toBe('l-attic');
 });
 
-test('its tasks and habits move to another list when one is named', () => {
+test('the tasks and habits of a deleted list move to another list when one is named', () => {
   const store = storeWithLists();
   expect(store.deleteList('l-attic', 'l-garden')).toBeUndefined();
   expect(store.data.tasks.slice(1)).toMatchObject([
