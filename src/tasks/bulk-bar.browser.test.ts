@@ -21,7 +21,7 @@ afterEach(() => {
   document.documentElement.classList.remove('is-selecting');
 });
 
-/** Picks tasks and shows the bar over them. */
+/** Selects tasks and shows the bar for them. */
 function pick(...tasks: Task[]) {
   setClock(`${today}T10:00:00Z`);
   const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
@@ -58,7 +58,7 @@ test.for([
   expect(fields(store.data.tasks)).toEqual(before);
 });
 
-test('whoever works with a finger takes back what was done to all by the toast', async () => {
+test('on touch screens, a toast offers to undo a bulk action', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   const store = pick(makeTask('Call', timed), makeTask('Write'));
   expect(button('Delete')?.textContent).toBe('Delete');
@@ -68,7 +68,7 @@ test('whoever works with a finger takes back what was done to all by the toast',
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call', 'Write']);
 });
 
-test('the bar tells beforehand what an action will change, and offers none that changes nothing', () => {
+test('the bar says beforehand what an action will change, and disables those that change nothing', () => {
   pick(
     makeTask('Call', { ...timed, status: 'done', shortlisted: true }),
     makeTask('Ask', { status: 'done', shortlisted: true, kind: 'waiting' }),
@@ -82,7 +82,7 @@ test('the bar tells beforehand what an action will change, and offers none that 
   ]);
 });
 
-test('all picked tasks move to another list, and clearing takes the bar away', async () => {
+test('all selected tasks move to another list, and clearing the selection removes the bar', async () => {
   const store = pick(makeTask('Call'), makeTask('Write'));
   await userEvent.click(button('Move to a list') ?? document.body);
   await userEvent.keyboard('{ArrowDown}{Enter}');
@@ -109,7 +109,7 @@ test('on a phone a single task moves within its list by buttons', async () => {
   expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
 });
 
-test.each([1280, 390])('what is said stands above the bar in a window %d pixels wide', async (width) => {
+test.each([1280, 390])('toasts appear above the bar in a window %d pixels wide', async (width) => {
   await page.viewport(width, 800);
   pick(makeTask('Call'), makeTask('Write'));
   showLightToast('Marked done', Number.POSITIVE_INFINITY);

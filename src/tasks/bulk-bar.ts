@@ -59,7 +59,7 @@ const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) =
   release: (store, { id }) => store.deleteTask(id),
 };
 
-/** Does one thing to some tasks, as one step to take back. */
+/** Applies an action to several tasks, as one step to undo. */
 export function applyBulkAction(store: PlanStore, ids: readonly string[], action: BulkActionId): void {
   const step = bulkActions.find(({ id }) => id === action)?.step(ids.length);
   store.batch(step ?? '', () => {
@@ -77,7 +77,10 @@ const orderMoves = [
   ['down', 'Move down'],
 ] as const;
 
-/** What moves the only picked task within its list, where rows can't be dragged. */
+/**
+ * Returns the function that moves the selected task within its list, or undefined if it can't move. Only for a single
+ * task, and on devices where rows can't be dragged.
+ */
 function orderMove(ids: readonly string[], way: MoveDirection): (() => void) | undefined {
   const [id, ...others] = ids;
   if (!id || others.length || !matchMedia(`${phoneWidthQuery}, (hover: none)`).matches) return undefined;
@@ -87,7 +90,10 @@ function orderMove(ids: readonly string[], way: MoveDirection): (() => void) | u
   return row && moveOf(row, way);
 }
 
-/** The ways that the picked task can be moved now. Its place is known from the page, once that is drawn. */
+/**
+ * The directions in which the selected task can be moved now, separated by spaces. They are read from the page after it
+ * has been drawn.
+ */
 const openWays = new Remembered('');
 
 function bulkOrderButtons(ids: readonly string[]): Child {
@@ -111,7 +117,7 @@ function bulkOrderButtons(ids: readonly string[]): Child {
 }
 
 function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] {
-  // A finger has no keys to take a step back with.
+  // On touch screens there is no Ctrl+Z, so a toast offers to undo the action.
   const isTouched = isTouchScreen();
   return bulkActions.map(({ id, label, hint, tone, step }) => {
     const isDead = bulkActionDead(store.data, ids, id);
@@ -165,7 +171,7 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
   ];
 }
 
-// What is said meanwhile stands above the bar, which may have a second row.
+// Toasts appear above the bar. Its height varies, because it may have a second row.
 const barHeight = new ResizeObserver(([entry]) => {
   const height = entry?.borderBoxSize[0]?.blockSize ?? 0;
   document.documentElement.style.setProperty('--bulk-bar', `${Math.round(height)}px`);
@@ -177,7 +183,7 @@ function takeBarAway(): void {
   document.querySelector('.bulk-bar')?.remove();
 }
 
-/** Has a bar say what can be done to the picked tasks for as long as there are some. */
+/** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
 export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
   if (!ids.length) {
@@ -194,7 +200,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
 }
 
 registerLayer(showBulkBar);
-// A gate that comes before the plan draws no layers.
+// A full-page gate, such as the sign-in, doesn't draw the layers that would remove the bar.
 onLeavePage(takeBarAway);
 onEscape(() => {
   if (pickedTaskCount() === 0) return false;

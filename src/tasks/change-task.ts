@@ -3,14 +3,15 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// The store's own operations for these open no step: they are also parts of larger ones.
+// These functions wrap operations of the store that don't open an undo step themselves, because they are also used
+// inside larger steps.
 
-/** Changes fields of a task, as one step that the person can take back under the given name. */
+/** Changes fields of a task, as one step to undo with the given name. */
 export function changeTask(store: PlanStore, id: string, says: string, changes: Changes<Task>): void {
   store.batch(says, () => store.updateTask(id, changes));
 }
 
-/** What lets a task rest in Someday. */
+/** The fields that move a task to Someday. */
 export const restInSomeday: Changes<Task> = {
   reviewOff: true,
   scheduledFor: null,
@@ -18,7 +19,7 @@ export const restInSomeday: Changes<Task> = {
   shortlisted: false,
 };
 
-/** Plans a task for a day and time, or for none, as one step that the person can take back. */
+/** Sets the day and time of a task, or removes them, as one step to undo. */
 export function planTask(
   store: PlanStore,
   id: string,
@@ -29,7 +30,7 @@ export function planTask(
   store.batch(says, () => store.scheduleTask(id, day, start));
 }
 
-/** Sets the day by which a task must be done, or takes it off, as one step that the person can take back. */
+/** Sets or removes the deadline of a task, as one step to undo. */
 export function changeDeadline(store: PlanStore, id: string, day: DayKey | null): void {
   store.batch('Changed the deadline', () => store.setTaskDeadline(id, day));
 }

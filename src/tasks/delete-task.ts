@@ -47,8 +47,8 @@ async function deleteAfterQuestions(
 }
 
 /**
- * Deletes a task. It asks first when the task repeats, and when it is the only one on an event; `done` tells
- * whether the task is gone.
+ * Deletes a task. If the task repeats or is the only one on an event, the person is asked first. `done` is called with
+ * whether the task was deleted.
  */
 export function deleteTaskFlow(store: PlanStore, taskId: string, done: (deleted: boolean) => void): void {
   void deleteAfterQuestions(store, taskId, done);

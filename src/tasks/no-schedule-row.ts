@@ -5,7 +5,9 @@ import { doNotScheduleZone } from '#plan/calendar/zones.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Tells how many hours a week are kept free of everything, and leads to changing them. */
+/**
+ * The setting for the hours in which nothing is scheduled. It shows how many there are a week, and opens their editor.
+ */
 export function noScheduleZoneRow(store: PlanStore): HTMLElement {
   const zone = doNotScheduleZone(store.data);
   const count = zone?.windows?.length ?? 0;

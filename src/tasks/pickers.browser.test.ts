@@ -31,7 +31,7 @@ const button = (name: string) =>
   [...document.querySelectorAll('button')].find((each) => (each.ariaLabel ?? each.textContent) === name);
 const press = (name: string) => userEvent.click(button(name) ?? document.documentElement);
 
-test('a date is chosen by keys, and only what was kept is told', async () => {
+test('a date can be chosen by keyboard, and only a confirmed choice is reported', async () => {
   const onSave = vi.fn();
   const anchor = anchorButton();
   const open = () => openDatePicker(anchor, { date: today, time: '09:30' }, onSave);
@@ -42,7 +42,7 @@ test('a date is chosen by keys, and only what was kept is told', async () => {
   await press('Tuesday Jan 20th, 2026');
   await userEvent.keyboard('{Escape}');
   expect(onSave).toHaveBeenCalledTimes(1);
-  // A press elsewhere keeps what was changed.
+  // A press outside confirms the choice.
   open();
   await press('Next month');
   await press('Tuesday Feb 3rd, 2026');
@@ -54,7 +54,7 @@ test('a date is chosen by keys, and only what was kept is told', async () => {
   expect([onSave.mock.calls.length, document.querySelector('.date-picker')]).toEqual([2, null]);
 });
 
-test('a month shows whole weeks from the day on which the person’s begins', () => {
+test('a month shows whole weeks, which begin on the person’s first day of the week', () => {
   openDatePicker(anchorButton(), { date: '2026-02-14' }, () => {}, { dateOnly: true });
   const days = [...document.querySelectorAll<HTMLButtonElement>('.date-day')].map(({ value }) => value);
   expect([days[0], days.at(-1), days.length, document.querySelector('[type="time"]')]).toEqual([
@@ -65,7 +65,7 @@ test('a month shows whole weeks from the day on which the person’s begins', ()
   ]);
 });
 
-test('a long list of lists is searched, and choosing the present one changes nothing', async () => {
+test('a long menu of lists can be searched, and choosing the current one changes nothing', async () => {
   const names = Array.from({ length: 10 }, (_, index) => `List ${index}`);
   const lists = [
     makeList('Inbox', { isInbox: true, isDefault: true }),
@@ -85,7 +85,7 @@ test('a long list of lists is searched, and choosing the present one changes not
   expect(document.querySelector('.list-option:not([hidden])')?.checkVisibility() ?? false).toBe(false);
 });
 
-test('the pillar and the list of something follow each other', () => {
+test('the menus for pillar and list follow each other', () => {
   const store = makeStore({
     pillars: [makePillar('Health')],
     lists: [
@@ -111,7 +111,7 @@ test('the pillar and the list of something follow each other', () => {
   expect(shown(buildWherePickers(store, { forHabit: true }))).toEqual(['', 'No list', 'No list', '']);
 });
 
-test('pillars of the list become one’s own when another is added', () => {
+test('inherited pillars become the task’s own when another one is added', () => {
   const store = makeStore({ pillars: ['Health', 'Home', 'Work'].map((name) => makePillar(name)) });
   const onChange = vi.fn();
   const inherited = { ids: ['p-health', 'p-home', 'p-gone'], from: 'From Garden' };
@@ -128,7 +128,7 @@ test('pillars of the list become one’s own when another is added', () => {
   expect(onChange).toHaveBeenLastCalledWith(['p-work']);
 });
 
-test('a free time is booked at once, on today’s page for today only', () => {
+test('free time is booked at once; the page for today only searches today', () => {
   const [task, habit] = [
     makeTask('Write', { deadline: '2026-01-05' }),
     makeHabit('Stretch', { recurrence: { kind: 'fixed', days: [3] } }),

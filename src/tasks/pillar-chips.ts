@@ -7,21 +7,21 @@ import { pillarById, userPillars } from '#plan/goals/pillars.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The pillars of something, and who is told when they change. */
+/** The pillars of an item, and the function that changes them. */
 export interface PillarChipsOptions {
-  /** Its own ones. */
+  /** The item's own pillars. */
   ids: readonly string[];
-  /** The ones that it has from its list while it has none of its own, and how that is said. */
+  /** The pillars that the item inherits from its list if it has none of its own, and a text that says so. */
   inherited?: { ids: readonly string[]; from: string } | undefined;
-  /** Makes the names buttons. */
+  /** If given, the names are buttons that open the pillar. */
   open?: ((pillarId: string) => void) | undefined;
-  /** Given its own pillars after a change. */
+  /** Called with the item's own pillars after a change. */
   onChange: (ids: string[]) => void;
-  /** Its own pillars at the moment of adding, when they may have changed since. */
+  /** Returns the item's own pillars at the time of a change, in case they have changed since this was drawn. */
   idsNow?: (() => readonly string[]) | undefined;
 }
 
-/** Chips for pillars, what could be added to them, and how. */
+/** The chips of the current pillars, the choices for adding more, and the function that adds one. */
 export interface PillarChips {
   chips: HTMLElement[];
   options: { key: string; label: string }[];
@@ -30,7 +30,7 @@ export interface PillarChips {
 
 const optionPrefix = 'pillar:';
 
-/** Shows to which pillars something belongs, with the ways to change that. */
+/** Builds the chips for the pillars of an item. */
 export function buildPillarChips(
   { data }: Pick<PlanStore, 'data'>,
   options: PillarChipsOptions,
@@ -66,7 +66,7 @@ export function buildPillarChips(
   };
 }
 
-/** Shows the one pillar of something and lets the person choose another. It can't be taken off. */
+/** Shows the only pillar of an item, which can be replaced but not removed. */
 export function buildPillarLinker(
   store: Pick<PlanStore, 'data'>,
   pillarId: string | null | undefined,

@@ -26,7 +26,7 @@ const button = (name: string) =>
 const control = <Control extends HTMLElement = HTMLInputElement>(name: string) =>
   document.querySelector<Control>(`[aria-label="${name}"]`);
 
-/** The rows of a task, which follow each change. */
+/** Shows the schedule settings of a task, with a redraw after each change. */
 function showRows(fields: Partial<Task>) {
   const store = makeStore({ tasks: [makeTask('Water the plants', fields)] });
   const task = () => store.data.tasks[0] ?? makeTask('');
@@ -41,7 +41,7 @@ function showRows(fields: Partial<Task>) {
   return { store, task, bars };
 }
 
-test('a task without a day is only given one; then it can have a time, a reminder and a repeat', () => {
+test('a task without a day can only get a day; after that also a time, a reminder and a repeat rule', () => {
   const { task, bars } = showRows({});
   expect(bars()).toEqual(['Today Tomorrow Pick']);
   button('Tomorrow')?.click();
@@ -60,7 +60,7 @@ test('a task without a day is only given one; then it can have a time, a reminde
   expect(task().scheduledFor).toBeNull();
 });
 
-test('times that are no quick choice stand on the third button; a reminder that has passed can’t be set', () => {
+test('a time that is no quick choice shows on the third button, and a reminder in the past can’t be set', () => {
   const { bars } = showRows({ scheduledFor: today, scheduledStart: '09:30', remindAt: `${today}T11:45` });
   expect(bars()).toEqual([
     'Today* Tomorrow Pick',
@@ -71,7 +71,7 @@ test('times that are no quick choice stand on the third button; a reminder that 
   expect(button('At time')).toMatchObject({ disabled: true, title: 'Already past' });
 });
 
-test('a repeat is set in one step, which also plans a task without a day', async () => {
+test('setting a repeat rule is one step, which also schedules a task without a day', async () => {
   const { store, task } = showRows({ scheduledFor: '2026-01-08' });
   button('Does not repeat')?.click();
   await userEvent.fill(control('Type a repeat rule') ?? document.body, 'every 3 weeks');
@@ -84,14 +84,14 @@ test('a repeat is set in one step, which also plans a task without a day', async
   expect(task().repeat ?? null).toBeNull();
 });
 
-test('the repeat picker edits a rule, and what it can’t read it leaves standing', async () => {
+test('the repeat editor changes a rule, and keeps typed text that it doesn’t understand', async () => {
   const anchor = makeButton('', null, 'Repeat');
   document.body.append(anchor);
   const set = vi.fn();
   const value: RepeatRule = { unit: 'month', n: 1, from: 'completed' };
   const open = () => openRepeatPicker(anchor, { value, set }, today);
   open();
-  // What followed the task keeps its day from now on.
+  // A rule that followed the task's day is now fixed to a day of the month.
   button('Save')?.click();
   expect(set.mock.lastCall?.[0]).toMatchObject({ fixed: true, monthMode: 'date', dayOfMonth: 6 });
 
@@ -103,7 +103,7 @@ test('the repeat picker edits a rule, and what it can’t read it leaves standin
     'now and then',
     'Didn\'t get that. Try "every 2nd tuesday" or "every 3 weeks on mon".',
   ]);
-  // What is typed counts at once, and the field keeps the focus.
+  // Typed values apply at once, and the field keeps the focus.
   await userEvent.fill(control('Every how many') ?? document.body, '2');
   expect(document.querySelector('.repeat-preview')?.textContent).toContain('Next: Fri Mar 6');
   await userEvent.selectOptions(control('Which') ?? document.body, 'second');
@@ -119,7 +119,7 @@ test('the repeat picker edits a rule, and what it can’t read it leaves standin
   });
 });
 
-test('a task on a day that its rule leaves out can move, or stay and begin later', () => {
+test('a task on a day that its rule excludes can move, or stay and start repeating later', () => {
   const anchor = makeButton('', null, 'Repeat');
   document.body.append(anchor);
   const [set, move] = [vi.fn(), vi.fn()];
@@ -134,7 +134,7 @@ test('a task on a day that its rule leaves out can move, or stay and begin later
   expect(document.querySelector('.repeat-warning button')).toBeNull();
 });
 
-test('the reminder panel offers what fits the task’s day, and keeps the time of a rule', () => {
+test('the reminder panel offers what suits the task’s day, and keeps the time of a rule', () => {
   const onPick = vi.fn();
   const heads = () => [...document.querySelectorAll('.remind-heading')].map((head) => head.textContent);
   const current = { remindAt: '2026-01-19T18:00', remindRule: { daysBefore: 1, at: '18:00' } };

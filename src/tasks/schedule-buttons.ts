@@ -20,7 +20,7 @@ import { reminderPanel } from './pickers/reminder-panel.ts';
 import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './pickers/repeat-picker.ts';
 import { pickLabel, type TriButton, triButtons } from './tri-buttons.ts';
 
-/** Lets the person type a time beside the control that shows it; null takes it off. */
+/** Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. */
 export function openTimePicker(
   anchor: HTMLElement,
   time: ClockTime | null | undefined,
@@ -57,7 +57,7 @@ export function openTimePicker(
   );
 }
 
-/** Today, tomorrow, or any day; pressing the chosen one takes day and time off. */
+/** Buttons for today, tomorrow or any other day. Pressing the chosen one removes day and time. */
 export function dayTriButtons(
   day: DayKey | null | undefined,
   time: ClockTime | null | undefined,
@@ -91,7 +91,7 @@ export function dayTriButtons(
   ]);
 }
 
-/** The person's two usual times, or any; pressing the chosen one takes the time off. */
+/** Buttons for the person's two usual times, or any other. Pressing the chosen one removes the time. */
 export function timeChoiceBar(
   settings: Pick<PlanSettings, 'dayTimes' | 'quickTimes'>,
   time: ClockTime | null | undefined,
@@ -118,14 +118,14 @@ export function timeChoiceBar(
   ]);
 }
 
-/** What the reminder of a task depends on. */
+/** The fields of a task that its reminder depends on. */
 export type RemindedTask = Pick<Task, 'scheduledFor' | 'scheduledStart' | 'remindAt' | 'remindRule'> & {
   repeats?: boolean;
 };
 
 const noReminder: RuledReminder = { remindAt: null, remindRule: null };
 
-/** The two reminders that fit a task, or any; pressing the chosen one takes it off. */
+/** Buttons for the two reminders that suit a task, or any other. Pressing the chosen one removes the reminder. */
 export function reminderTriButtons(
   task: RemindedTask,
   settings: Pick<PlanSettings, 'dayTimes'>,
@@ -175,7 +175,7 @@ export function reminderTriButtons(
   ]);
 }
 
-/** How something repeats, with the ways to change and to stop that. */
+/** Buttons that show a repeat rule, open its editor and remove it. */
 export function repeatTriButton(binding: RepeatBinding, day: DayKey | null): HTMLElement {
   const { value } = binding;
   const bar = triButtons('Repeat', [

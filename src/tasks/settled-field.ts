@@ -2,9 +2,9 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 
 /**
- * A date or time field that tells its value once the person is done with it: at once when it was picked, and on Enter
- * or on leaving when it was typed. Browsers tell every digit of a date as a change, and what follows a change
- * usually draws the field anew. When `onSet` gives false, the field goes back to the value before.
+ * A date or time field that reports its value when the person has finished: at once if it was chosen in the picker, and
+ * on Enter or on leaving the field if it was typed. Browsers fire a change event for every typed digit, and a change
+ * usually redraws the field. If `onSet` returns false, the old value is restored.
  */
 export function settledField(
   type: 'date' | 'time',
@@ -15,7 +15,7 @@ export function settledField(
   let known = value ?? '';
   let isTyping = false;
   const settle = () => {
-    // A date that lacks a part reads as empty.
+    // An incomplete date has an empty value.
     if (field.validity.badInput || field.value === known) return;
     const before = known;
     known = field.value;
@@ -45,7 +45,7 @@ export function settledField(
   return field;
 }
 
-/** A date or time field of which there always is a value: an emptied one shows again what holds. */
+/** A date or time field that always has a value. If it is cleared, the current value comes back. */
 export function keptField(
   type: 'date' | 'time',
   value: string | null | undefined,

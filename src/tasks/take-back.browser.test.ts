@@ -16,7 +16,7 @@ const [today, tomorrow] = ['2026-04-16', '2026-04-17'];
 beforeEach(() => setClock(`${today}T12:00:00Z`));
 watchSelects();
 
-// A task is ticked at once where less motion is wanted.
+// With reduced motion, a task is marked done at once.
 const { matchMedia } = window;
 vi.stubGlobal('matchMedia', (query: string) =>
   query.includes('reduced-motion') ? { matches: true } : matchMedia.call(window, query),
@@ -24,7 +24,7 @@ vi.stubGlobal('matchMedia', (query: string) =>
 
 const taskOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id) ?? makeTask('');
 
-/** A plan with a task and a habit of which everything is set. */
+/** A plan with a task and a habit that have a value in every field. */
 function fullPlan(): PlanStore {
   const zone = { name: 'Sport', date: tomorrow, start: '17:00', end: '19:00', hue: 1, repeat: [] };
   return makeStore({
@@ -73,14 +73,17 @@ const screens: Record<string, (store: PlanStore) => void> = {
     ),
 };
 
-// What is kept about changes is no part of what a person sees of the plan.
+// Fields for syncing and history, which a person doesn't see.
 const unseen = new Set(['updatedAt', 'fieldAt', 'history', 'activity', 'tombs', 'milestones', 'moves']);
 const isNothing = (value: unknown) =>
   value === null || value === false || (Array.isArray(value) && value.length === 0);
 const seenOf = ({ data }: PlanStore) =>
   JSON.stringify(data, (key, value) => (unseen.has(key) || isNothing(value) ? undefined : value));
 
-/** The controls that a press or a word changes something with; the days of a month are all alike. */
+/**
+ * The controls that change something when they are pressed or edited. The days of a month are left out, because they
+ * are all alike.
+ */
 function controls(root: ParentNode): HTMLElement[] {
   const all = root.querySelectorAll<HTMLElement>('button, select, input, textarea, [role="button"]');
   return [...all].filter((control) => !control.matches(':disabled, .seg-src, .date-day, .th-tab'));
@@ -100,7 +103,7 @@ function use(control: HTMLElement): void {
   } else control.click();
 }
 
-/** Takes everything off the page. */
+/** Removes everything from the page. */
 function leave(): void {
   closeFloating();
   removeSheets();
@@ -109,10 +112,12 @@ function leave(): void {
   document.body.replaceChildren();
 }
 
-test.each(Object.entries(screens))('every press in %s can be taken back by itself', async (_name, show) => {
+test.each(Object.entries(screens))('every press in %s can be undone by itself', async (_name, show) => {
   onTestFinished(leave);
   const wrong: string[] = [];
-  /** Uses the control at a place, or the one at a place in what that has opened. */
+  /**
+   * Uses the control at an index. Further indexes stand for controls in the popover that the previous one has opened.
+   */
   const tryOut = async (...places: number[]): Promise<'none' | 'opened' | 'used'> => {
     leave();
     const store = fullPlan();
@@ -126,7 +131,7 @@ test.each(Object.entries(screens))('every press in %s can be taken back by itsel
       if (!control) return 'none';
       used.push(control.ariaLabel ?? control.textContent ?? '');
       use(control);
-      // A row is let go before it is deleted.
+      // A row is animated before its task is deleted.
       await new Promise((resolve) => setTimeout(resolve, used[0]?.startsWith('Delete: ') ? 400 : 0));
       root = [...document.querySelectorAll('.floating, .key-sheet')].at(-1);
     }

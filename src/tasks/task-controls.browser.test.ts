@@ -9,14 +9,14 @@ import { taskPeekCard } from './window/task-peek-card.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a length that is none of the choices stands first', () => {
+test('a duration that is not among the choices comes first', () => {
   const store = makeStore({ tasks: [makeTask('Milk', { estimateMin: 25 })] });
   const [task] = store.data.tasks;
   const select = task && durationSelect(store, task);
   expect([select?.options.length, select?.options[0]?.text, select?.value]).toEqual([12, '25m', '25']);
 });
 
-test('the chosen impact is marked at once and told once', () => {
+test('the chosen impact is highlighted at once and reported once', () => {
   const told: string[] = [];
   const group = impactSegments('low', (impact) => told.push(impact));
   press('High', group);
@@ -28,7 +28,7 @@ test('the chosen impact is marked at once and told once', () => {
   ]);
 });
 
-test('the arrow keys choose an impact, round the end', () => {
+test('the arrow keys choose an impact, and wrap around at the end', () => {
   const told: string[] = [];
   const group = impactSegments('low', (impact) => told.push(impact));
   document.body.append(group);
@@ -38,7 +38,7 @@ test('the arrow keys choose an impact, round the end', () => {
   expect(document.activeElement).toBe(button('High'));
 });
 
-test('a deadline is set, typed without a redraw at every digit, and taken off with its time', () => {
+test('a deadline can be set, typed without a redraw at every digit, and removed with its time', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({ tasks: [makeTask('Milk')] });
   const task = store.data.tasks[0] ?? makeTask('');
@@ -61,7 +61,7 @@ test('a deadline is set, typed without a redraw at every digit, and taken off wi
   expect([task.deadline, task.deadlineTime]).toEqual([null, null]);
 });
 
-test('the peek card marks a missed day and cuts a long note', () => {
+test('the peek card highlights a missed day and shortens a long note', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore();
   const card = (fields: object) =>

@@ -12,10 +12,13 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline, changeTask } from './change-task.ts';
 import { settledField } from './settled-field.ts';
 
-/** How long tasks are said to take, in minutes. */
+/** The choices for the duration of a task, in minutes. */
 export const durationChoices: readonly number[] = [5, 10, 15, 20, 30, 45, 60, 90, 120, 180, 240];
 
-/** Lets the person choose an impact; the mark moves by itself, also where nothing is drawn again for it. */
+/**
+ * Buttons for choosing an impact. They update their highlight themselves, so they also work where a change causes no
+ * redraw.
+ */
 export function impactSegments(
   current: Impact | '' | null | undefined,
   onPick: (impact: Impact) => void,
@@ -59,7 +62,7 @@ export function impactSegments(
   return group;
 }
 
-/** How long a task takes. A length that is none of the choices stands before them. */
+/** The menu for the duration of a task. If the current one is not among the choices, it is added before them. */
 export function durationSelect(store: PlanStore, task: Task): HTMLSelectElement {
   const { estimateMin } = task;
   const choices = durationChoices.includes(estimateMin) ? durationChoices : [estimateMin, ...durationChoices];
@@ -78,7 +81,7 @@ export function durationSelect(store: PlanStore, task: Task): HTMLSelectElement 
   return select;
 }
 
-/** The day, and if wanted the time, by which a task must be done. */
+/** The field for the deadline of a task, with an optional time. */
 export function deadlineField(store: PlanStore, task: Task): HTMLElement {
   const { id, deadline, deadlineTime } = task;
   const set = (day: string | null) => changeDeadline(store, id, day);

@@ -6,26 +6,26 @@ import { buildIcon } from '#foundation/ui/icons.ts';
 export interface TriButton {
   label: string;
   on?: boolean | undefined;
-  /** What it says is overdue; shown while it is on. */
+  /** Whether the value is overdue. Only shown while the button is on. */
   late?: boolean | undefined;
   disabled?: boolean | undefined;
-  /** An outline, shown while the button only leads to a picker, or is wide. */
+  /** The outline of an icon. It only shows on wide buttons, and on buttons that open a picker and have no value yet. */
   ico?: string | undefined;
-  /** Takes the whole bar. */
+  /** The button takes the whole width of the bar. */
   wide?: boolean | undefined;
   title?: string | undefined;
-  /** Opens a dialog. */
+  /** Whether the button opens a dialog. */
   opens?: boolean | undefined;
-  /** Given the button, beside which a picker can open. */
+  /** Called with the button, so that a picker can open beside it. */
   run: (button: HTMLButtonElement) => void;
 }
 
 const iconSize = 14;
 
-/** What a button says that leads to everything that the others do not offer. */
+/** The label of the button that offers all other values. */
 export const pickLabel = 'Pick';
 
-/** A bar of up to three choices of what its name says; each keeps its column, also when one before it is missing. */
+/** A bar of up to three choices. Each button keeps its column, even if the one before it is missing. */
 export function triButtons(
   name: string,
   buttons: readonly (TriButton | null | undefined | false)[],

@@ -20,7 +20,7 @@ function itemOf(
   return item;
 }
 
-test('A new task takes what was picked before what was typed, and that before what its list says', () => {
+test('A new task takes the chosen values first, then the typed ones, then the defaults of its list', () => {
   setClock('2026-03-03T10:00:00Z');
   const lists = [
     makeList('Inbox', { isInbox: true, isDefault: true }),
@@ -78,7 +78,7 @@ test('A new task takes what was picked before what was typed, and that before wh
   expect(quiet.remindAt ?? null).toBeNull();
 });
 
-test('A task made in a column stays there unless the person says otherwise', () => {
+test('A task made in a column stays there unless the person chooses another list', () => {
   setClock('2026-03-03T10:00:00Z');
   const cases: [title: string, picked: Partial<NewItem['task']>, result: Partial<Task>][] = [
     ['Run', {}, { laneId: 'next', scheduledFor: '2026-03-10', scheduledStart: '09:00', listId: 'l-race' }],
@@ -110,7 +110,7 @@ test('A task made in a column stays there unless the person says otherwise', () 
   }
 });
 
-test('One step takes back a new task with all that was set on it', () => {
+test('Undoing once removes a new task with everything that was set on it', () => {
   const store = makeStore({ pillars: [makePillar('Body')], goals: [makeGoal('Race')] });
   const before = structuredClone(store.data);
   store.batch('Something older', () => store.addTask('Older'));
@@ -131,7 +131,7 @@ test('A task made on the page of a goal belongs to it', () => {
   expect(task).toMatchObject({ goalId: 'g-race', listId: 'l-inbox' });
 });
 
-test('What the title names is linked until the person takes it off', () => {
+test('A pillar or goal that the title names is linked unless the person removes the link', () => {
   const plan = { pillars: [makePillar('Body'), makePillar('Mind')], tasks: [makeTask('Old')] };
   const options = { pillarId: 'p-mind' };
   const named = addNewTask(itemOf(makeStore(plan), 'Run #Body', options));
@@ -141,7 +141,7 @@ test('What the title names is linked until the person takes it off', () => {
   expect(off.pillarIds ?? ['p-mind']).toEqual(['p-mind']);
 });
 
-test('A new habit goes to the list and the pillars that were picked, whoever makes it', () => {
+test('A new habit goes to the chosen list and pillars, whoever creates it', () => {
   const lists = [makeList('Home', { pillarId: 'p-mind' }), makeList('Work')];
   const store = makeStore({
     lists,
@@ -157,7 +157,7 @@ test('A new habit goes to the list and the pillars that were picked, whoever mak
   expect(store.data.habits).toHaveLength(3);
 });
 
-test('A new note keeps its words, its sketch and its board', () => {
+test('A new note keeps its text, its sketch and its board', () => {
   setClock('2026-12-19T10:00:00Z');
   const store = makeStore();
   const board = { kind: 'list', id: 'l-inbox' } as const;

@@ -28,7 +28,10 @@ import {
 } from './new-item.ts';
 import { countUnderstood, typedFields } from './typed-task.ts';
 
-/** Lets the opener of the sheet make the record, and finds it; nothing when it has made none. */
+/**
+ * Lets the screen that opened the sheet create the record, and returns it. Undefined if that screen doesn't create
+ * records itself, or if it hasn't created one.
+ */
 function madeByOpener<Made extends { id: string }>(
   item: NewItem,
   title: string,
@@ -41,7 +44,10 @@ function madeByOpener<Made extends { id: string }>(
   return records().find(({ id }) => !before.has(id));
 }
 
-/** Puts a new task on its list. One made in a column leaves it only for a list that the person asked for. */
+/**
+ * Moves a new task to its list. A task that was made in a column keeps its place there, unless the person chose another
+ * list.
+ */
 function placeTask(item: NewItem, made: Task, listId: string | undefined): void {
   if (!listId || listId === made.listId) return;
   const { store, task } = item;
@@ -61,7 +67,7 @@ function reminderFields(task: Task, reminder: NewReminder): Changes<Task> {
   return remindAt ? { remindAt, remindRule, remindOffset: null } : {};
 }
 
-/** Adds the task that the sheet holds, in one step. */
+/** Adds the task from the sheet, as one step to undo. */
 export function addNewTask(item: NewItem): Task {
   const { store, options, task: entry } = item;
   const line = readTitle(item);
@@ -105,16 +111,18 @@ export function addNewTask(item: NewItem): Task {
   return task;
 }
 
-/** The board that a new habit goes to: by hand, null for none; otherwise the one that the sheet was opened for. */
+/**
+ * The board for a new habit: the one that the person chose (null for none), else the one that the sheet was opened for.
+ */
 function habitBoard(item: NewItem): BoardRef | null | undefined {
   const { store, options, habit } = item;
   if (habit.listId !== undefined) return boardOfList(store.data, habit.listId);
-  // Whoever makes the habit himself has put it where it belongs.
+  // If another screen creates the habit, it has already put it in the right place.
   if (!options.board || ownMaker(item)) return undefined;
   return boardOfList(store.data, listIdOfBoard(store.data, options.board)) ?? options.board;
 }
 
-/** Adds the habit that the sheet holds, in one step. */
+/** Adds the habit from the sheet, as one step to undo. */
 export function addNewHabit(item: NewItem): Habit {
   const { store, options, habit: entry } = item;
   const title = item.typed.title.trim();
@@ -124,7 +132,7 @@ export function addNewHabit(item: NewItem): Habit {
     const board = habitBoard(item);
     if (board !== undefined) store.setHabitBoard(id, board?.kind, board?.id);
     if (!board && options.goalId) store.updateHabit(id, { goalId: options.goalId });
-    // After the board, which brings pillars of its own.
+    // This comes after setting the board, which changes the pillars.
     if (entry.pillarIds.length) store.setPillars('habit', id, entry.pillarIds);
     for (const link of entry.links) store.setLink('habit', id, link, true);
     if (options.tag) store.addTagTo('habit', id, options.tag);
@@ -133,12 +141,12 @@ export function addNewHabit(item: NewItem): Habit {
   });
 }
 
-/** Adds a pillar, in one step. */
+/** Adds a pillar, as one step to undo. */
 export function addNewPillar(store: PlanStore, name: string): void {
   store.batch('Added a pillar', () => store.addPillar(name));
 }
 
-/** Adds a goal, in one step. */
+/** Adds a goal, as one step to undo. */
 export function addNewGoal(store: PlanStore, title: string, goal: NewGoal): Goal {
   const { stage } = goal;
   return store.batch('Added a goal', () =>
@@ -160,7 +168,7 @@ function noteTitle({ typed, note }: NewItem): string {
   return note.sketch && !typed.text.trim() ? sketchNoteTitle() : 'Untitled';
 }
 
-/** Adds the note that the sheet holds, in one step. */
+/** Adds the note from the sheet, as one step to undo. */
 export function addNewNote(item: NewItem): Note {
   const { store, options, note: entry } = item;
   const { board, goalId, tag } = options;

@@ -5,11 +5,14 @@ import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 
-/** What the Create sheet uses of other rooms. It offers each thing once its room has given it. */
+/**
+ * Functions of other rooms that the Create sheet uses. While one isn't registered, the sheet doesn't offer what it
+ * does.
+ */
 export interface CaptureParts {
-  /** Stores pictures and PDF files with an item. */
+  /** Stores pictures and PDF files as attachments of an item. */
   attachFiles(store: PlanStore, target: AttachmentTarget, files: readonly File[]): Promise<unknown>;
-  /** Makes the editor of a text, which begins as `html` and is kept by its key. */
+  /** Creates a rich-text editor that starts with `html`. The key identifies its draft. */
   createRichEditor(options: {
     key: string;
     html: string;
@@ -19,30 +22,32 @@ export interface CaptureParts {
     compactTools: boolean;
     oneLine: boolean;
   }): HTMLElement;
-  /** Saves what the editor of a key has not told yet. */
+  /** Saves the latest changes of the editor with a key. */
   flushRichSave(key: string): void;
-  /** Opens the editor of sketches on a draft, and gives what is drawn to `keep` time and again: nothing when that is empty. */
+  /**
+   * Opens the sketch editor with a draft. `keep` is called repeatedly with the current sketch, or undefined if it is
+   * empty.
+   */
   openSketchEditor(
     store: PlanStore,
     draft: Sketch | undefined,
     keep: (sketch: Sketch | undefined) => void,
   ): void;
   sketchPreview(sketch: Sketch): HTMLElement;
-  /** Makes an event in a calendar of the person's Google account; what fails says why. */
+  /** Creates an event in a calendar of the person's Google account. If that fails, the error says why. */
   createEvent(
     store: PlanStore,
     calendarId: string,
     event: Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'pillarId' | 'pillarIds' | 'reminders'> &
       Pick<EventFields, 'newId'>,
   ): Promise<{ id: string }>;
-  /** Brings the calendars up to date after one was written to. */
+  /** Syncs the calendars after a change to one of them. */
   afterWrite(store: PlanStore, calendarId: string): unknown;
 }
 
-/** What has been given so far. */
+/** The registered functions. */
 export const captureParts = remembered<Partial<CaptureParts>>({});
 
-/** Gives the Create sheet what it uses of another room. */
 export function registerCaptureParts(parts: Partial<CaptureParts>): void {
   Object.assign(captureParts, parts);
 }

@@ -1,6 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 
-/** A menu of which one entry is chosen. */
+/** A menu for choosing one option. */
 export function choiceMenu(
   label: string,
   choices: readonly (readonly [value: string | number, label: string])[],

@@ -13,7 +13,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
 
-// Events and notes can be made where they can be seen.
+// Events and notes can only be created if there are pages for them.
 registerPages({ calendar: () => document.body, notes: () => document.body });
 
 const main = buildElement('main');
@@ -26,7 +26,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Shows the line on a page, which draws it again with the tasks. */
+/** Shows the line on a page, which redraws it together with the tasks. */
 function showLine(store: PlanStore, options: Partial<ComposeLineOptions> = {}): void {
   showInParts(main, () => {
     const elsewhere = renderTaskComposeLine(store, { key: 'other', toast: () => {} });
@@ -44,7 +44,7 @@ const line = () => field('Add a task', main);
 const titles = (store: PlanStore) => store.data.tasks.map(({ title }) => title);
 const turn = () => new Promise((resolve) => setTimeout(resolve));
 
-test('Tasks are added one after the other, each in one step, to the list of the page', async () => {
+test('Tasks are added one after the other to the list of the page, each as one step to undo', async () => {
   setClock('2026-03-03T10:00:00Z');
   const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Home')] });
   const after = vi.fn((id: string) => store.setStarred('task', id, true));
@@ -59,7 +59,7 @@ test('Tasks are added one after the other, each in one step, to the list of the 
   expect(titles(store)).toEqual(['Sweep']);
 });
 
-test('A line that is left is added once; Escape empties it', async () => {
+test('Leaving the line adds its text once, and Escape clears it', async () => {
   const store = makeStore();
   showLine(store);
   await userEvent.keyboard('Sweep');
@@ -75,7 +75,7 @@ test('A line that is left is added once; Escape empties it', async () => {
   expect(titles(store)).toHaveLength(2);
 });
 
-test('The Create sheet takes the line for details, and for another kind', async () => {
+test('The Create sheet takes over the line for more details or for another kind', async () => {
   const store = makeStore();
   const after = vi.fn();
   showLine(store, { after });
@@ -94,7 +94,7 @@ test('The Create sheet takes the line for details, and for another kind', async 
   expect(titles(store)).toEqual(['Sweep']);
 });
 
-test('A line that the sheet did not add is back in its field when an older draft is kept', async () => {
+test('If the sheet keeps an older draft, a line that was not added returns to its field', async () => {
   const store = makeStore();
   localStorage.setItem('orvane.capture.draft', JSON.stringify({ kind: 'task', title: 'Call Ann' }));
   showLine(store);
@@ -103,7 +103,7 @@ test('A line that the sheet did not add is back in its field when an older draft
   pressKey('Escape');
   expect(line().value).toBe('Sweep');
   expect(localStorage.getItem('orvane.capture.draft')).toContain('Call Ann');
-  // Something comes from elsewhere.
+  // Another change redraws the page.
   store.addTask('Iron');
   drawNow();
   expect([main.textContent?.endsWith('1 tasks'), line().value]).toEqual([true, 'Sweep']);

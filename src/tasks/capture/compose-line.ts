@@ -17,23 +17,23 @@ import { readCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { addPlainTask, addTypedTask } from './typed-task.ts';
 
-/** Where a compose line stands, and what follows its adding. */
+/** Where a compose line is, and what happens after it has added a task. */
 export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'toast'> {
-  /** Tells several lines of a page apart. */
+  /** Identifies the line if a page has several. */
   key?: string;
-  /** Given the id of each added task. */
+  /** Called with the id of each added task. */
   after?: (taskId: string) => void;
-  /** Says nothing of what was added. */
+  /** Shows no toast about the added task. */
   quiet?: boolean;
 }
 
 const lineClass = 'compose-line';
 
-/** Makes the line in which tasks are added one after the other. */
+/** A line in which tasks can be added one after the other. */
 export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOptions): HTMLElement {
   const { board, key, toast, after, quiet } = options;
   const listId = board && listIdOfBoard(store.data, board);
-  // What a sheet has given back, until the person goes on with it.
+  // Text that the Create sheet has returned. It is kept through redraws until the person continues with it.
   const givenBack = ownState('given back', { text: '' }).value;
 
   const field = buildElement('input', {
@@ -49,7 +49,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       givenBack.text = '';
     },
   });
-  // Another one may have taken its place since.
+  // The field may have been replaced by a redraw.
   const fieldNow = () => {
     const lines = [...document.querySelectorAll<HTMLElement>(`.${lineClass}`)];
     const line = lines.find(({ dataset }) => dataset.k === key);
@@ -63,7 +63,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
 
   const openSheet = (text: string, sheet: Pick<NewItemOptions, 'kind' | 'title' | 'make'>) => {
     const giveBack = (hasAdded: boolean) => {
-      // The sheet keeps what is typed in it, except where that would take the place of an older draft.
+      // The sheet stores unfinished text as a draft. If it keeps an older draft instead, the text returns to this
+      // field.
       if (!hasAdded && text.trim() && readCaptureDraft()?.title !== sheet.title)
         givenBack.text = fieldNow().value = text;
     };
@@ -78,7 +79,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   };
   const openDetails = () => {
     const title = take();
-    // The sheet has read the line by then.
+    // Only a plain task is created here, because the sheet has already interpreted the line.
     const make = (name: string) => after?.(addPlainTask(store, name, listId));
     openSheet(title, { kind: 'task', title, ...(after && { make }) });
   };
@@ -108,7 +109,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     event.preventDefault();
     openDetails();
   });
-  // What takes the focus has its turn first.
+  // The element that takes the focus is handled first.
   field.addEventListener('blur', () => afterFocusMoved(add));
   takeEscape(field, () => {
     const words = take();
@@ -119,7 +120,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   const more = makeButton('icon-btn compose-more', openDetails, '⌄');
   more.title = 'More details';
   more.ariaLabel = 'Add with more details';
-  // The field would add its text as it is left.
+  // Keeps the focus in the field. Leaving it would add its text.
   more.addEventListener('mousedown', (event) => event.preventDefault());
   return buildElement(
     'div',

@@ -41,7 +41,7 @@ function habitFields(view: FieldsView): Child[] {
   ];
 }
 
-/** The stage of a new goal and the pillar that it belongs to. */
+/** The settings for the stage and the pillar of a new goal. */
 export function goalRows(store: FieldsView['item']['store'], goal: FieldsView['item']['goal']): Child[] {
   const stages = goalCategoryOrder.map((stage) => [stage, goalCategoryLabels[stage]] as const);
   return [
@@ -71,7 +71,7 @@ function goalFields({ item, addPillarFirst }: FieldsView): Child[] {
 
 const hint = (text: string) => () => [makeDiv('newitem-hint', text)];
 
-/** What can be set of each kind beside its title. */
+/** The fields of each kind, below the title. */
 export const createFields: Readonly<Partial<Record<CreateKind, (view: FieldsView) => Child[]>>> = {
   task: taskFields,
   event: eventFields,

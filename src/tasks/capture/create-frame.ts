@@ -10,27 +10,27 @@ const abovePoint = 40;
 
 let closeOpen: (() => void) | undefined;
 
-/** Closes the sheet in which something new is being made; what was typed in it is kept as a draft. */
+/** Closes the open Create sheet. Unfinished text is kept as a draft. */
 export function closeCreateSheet(): void {
   closeOpen?.();
 }
 
-/** A sheet for making something new. */
+/** An open sheet for creating something. */
 export interface CreateFrame {
   sheet: HTMLElement;
   close: () => void;
 }
 
-/** What such a sheet shows at first. */
+/** The initial content of the sheet. */
 export interface CreateFrameOptions {
   head: Child;
   body: Child;
-  /** Has the focus at first. */
+  /** Gets the focus at first. */
   title: HTMLElement;
   onClose: () => void;
 }
 
-/** Opens a sheet for making something new; an open one closes first. */
+/** Opens a sheet for creating something. If another one is open, it is closed first. */
 export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptions): CreateFrame {
   closeCreateSheet();
   const close = openSheet({
@@ -46,7 +46,8 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
   closeOpen = close;
   const sheet = title.closest<HTMLElement>('.key-sheet') ?? title;
   sheet.classList.add('newitem');
-  // Pressing a button leaves the caret in the title: on a phone the keyboard would go, and all would move.
+  // Pressing a button keeps the focus in the title. Otherwise the keyboard of a phone would close, and everything would
+  // move.
   sheet.addEventListener('mousedown', (event) => {
     const isButton = event.target instanceof Element && event.target.closest('button');
     if (isButton && document.activeElement === title) event.preventDefault();
@@ -54,7 +55,7 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
   return { sheet, close };
 }
 
-/** Places a sheet beside what was pressed, where there is room for that, and keeps it there. */
+/** Places a sheet beside the pressed point and keeps it there. In a narrow window it stays where it is. */
 export function anchorSheetNear(
   sheet: HTMLElement,
   { x, y, width: covered = 0 }: { x: number; y: number; width?: number },

@@ -1,6 +1,6 @@
 import type { CreateKind } from '#shell/openers.ts';
 
-/** Everything that can be made, in the order in which it is offered. */
+/** All kinds of items that can be created, in the order of the menu. */
 export const ALL_KINDS: readonly CreateKind[] = [
   'task',
   'habit',
@@ -16,7 +16,7 @@ export const ALL_KINDS: readonly CreateKind[] = [
   'link',
 ];
 
-/** What each kind is called. */
+/** The name of each kind. */
 export const createKindLabels: Readonly<Record<CreateKind, string>> = {
   task: 'Task',
   habit: 'Habit',
@@ -32,12 +32,12 @@ export const createKindLabels: Readonly<Record<CreateKind, string>> = {
   link: 'Link',
 };
 
-/** What making one of each kind is called. */
+/** The name of the action that creates an item of each kind. */
 export const NEW_LABEL = Object.fromEntries(
   ALL_KINDS.map((kind) => [kind, `New ${createKindLabels[kind].toLowerCase()}`]),
 ) as Readonly<Record<CreateKind, string>>;
 
-/** What stands in the empty title of each kind. */
+/** The placeholder of the title for each kind. */
 export const createTitlePlaceholders: Readonly<Record<CreateKind, string>> = {
   task: 'Add title',
   habit: 'Add title',

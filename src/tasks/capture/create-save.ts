@@ -24,7 +24,7 @@ function goTo({ options }: NewItem, [page, query = '']: readonly [page: string, 
   else moveToHash(routeText(page, query));
 }
 
-/** Opens what was added at once, or says that it was added and offers to open it. */
+/** Opens the new item if requested. Otherwise shows a toast that it was added, with a button that opens it. */
 function openOrTell(
   { options: { toast } }: NewItem,
   text: string,
@@ -50,7 +50,7 @@ const saveTask: Save = (sheet, thenOpen) => {
   const open = () => openScreen('openTaskWindow', store, id, { isNew: thenOpen });
   if (thenOpen || !isWherePressed(item, scheduledFor, scheduledStart))
     openOrTell(item, 'Task added', open, thenOpen);
-  // It is called "New task" only until it has a name.
+  // An untitled task is named "New task", so the title is opened for editing.
   if (thenOpen && !typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };
 
@@ -101,7 +101,7 @@ const savePillar: Save = (sheet) => {
   options.toast(`${title} added`);
 };
 
-/** Says that a name is taken, if it is. */
+/** Shows a message if the name is taken, and returns whether it is. */
 function isRefused(sheet: SavingSheet, kind: NamedKind): boolean {
   const { item } = sheet;
   const { title } = item.typed;
@@ -110,7 +110,7 @@ function isRefused(sheet: SavingSheet, kind: NamedKind): boolean {
   return isTaken;
 }
 
-// The list itself is made on the page for new lists.
+// The list itself is created on the page for new lists.
 const saveList: Save = (sheet) => {
   if (isRefused(sheet, 'board')) return;
   const { item } = sheet;
@@ -142,7 +142,7 @@ const saveNotebook: Save = (sheet) => {
   goTo(item, notebookRoute(notebook));
 };
 
-/** Goes on to the editor of dedicated zones with what is known of the new one. */
+/** Opens the editor for dedicated zones with the values that are known so far. */
 const saveZone: Save = (sheet) => {
   const { item } = sheet;
   const { store, options } = item;
@@ -183,14 +183,17 @@ const saves: Readonly<Record<CreateKind, Save>> = {
 const openWithoutTitle: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note']);
 const nameless: ReadonlySet<CreateKind> = new Set(['zone', 'link']);
 
-/** Whether there is enough in the sheet to add it. */
+/** Whether the sheet contains enough to add an item. */
 export function canSave({ kind, typed, note }: NewItem, thenOpen: boolean): boolean {
   if (typed.title.trim() || nameless.has(kind)) return true;
   if (kind === 'note' && (typed.text.trim() || note.sketch)) return true;
   return thenOpen && openWithoutTitle.has(kind);
 }
 
-/** Adds what the sheet holds; then opens it, if wanted. What is made elsewhere is begun there. */
+/**
+ * Adds the item from the sheet, and then opens it if requested. Some kinds are created on another screen, which is
+ * opened instead.
+ */
 export async function saveNewItem(
   sheet: SavingSheet,
   thenOpen: boolean,

@@ -18,7 +18,7 @@ import { readCaptureDraft } from './drafts.ts';
 
 registerOpeners({ openTaskWindow });
 
-// Events and notes can be made where they can be seen.
+// Events and notes can only be created if there are pages for them.
 registerPages({ calendar: () => document.body, notes: () => document.body });
 
 beforeEach(() => {
@@ -45,7 +45,7 @@ const pressed = () =>
   [...document.querySelectorAll('.newitem [aria-pressed="true"]')].map((button) => button.textContent);
 
 describe('a line for a task', () => {
-  test('is read while it is typed, and Enter adds what it says', async () => {
+  test('is interpreted while it is typed, and Enter adds a task from it', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann tomorrow at 3pm');
@@ -60,7 +60,7 @@ describe('a line for a task', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
-  test('changes what is drawn only where it says something else', async () => {
+  test('redraws the sheet only when its meaning changes', async () => {
     open(makeStore());
     const before = changesSoFar();
     await type('Call Ann');
@@ -69,7 +69,7 @@ describe('a line for a task', () => {
     expect(changesSoFar()).toBeGreaterThan(before);
   });
 
-  test('becomes one when several lines are pasted, however long they are', () => {
+  test('becomes a single line when several lines are pasted, however long they are', () => {
     open(makeStore());
     const line = field<HTMLTextAreaElement>('Title');
     line.value = `Milk\n\nBread${' '.repeat(100_000)}Jam`;
@@ -79,7 +79,7 @@ describe('a line for a task', () => {
     expect(performance.now() - start).toBeLessThan(1000);
   });
 
-  test('keeps words that the person wants as words', async () => {
+  test('keeps words as text if the person wants that', async () => {
     const store = makeStore();
     open(store);
     await type('Watch Friday at 8pm');
@@ -90,7 +90,7 @@ describe('a line for a task', () => {
     expect(store.data.tasks[0]).toMatchObject({ title: 'Watch Friday', scheduledFor: '2026-03-03' });
   });
 
-  test('gives way to what is picked in the fields', async () => {
+  test('is overridden by values that are chosen in the fields', async () => {
     const store = makeStore({ settings: { dayTimes: { morning: '09:00' } } });
     open(store);
     await type('Water plants every mon');
@@ -107,7 +107,7 @@ describe('a line for a task', () => {
     });
   });
 
-  test('has fields whose buttons take a press that leaves another field', async () => {
+  test('has fields whose buttons also work when the press leaves another field', async () => {
     open(makeStore());
     press('+ Deadline');
     await userEvent.click(field('Deadline date'));
@@ -116,7 +116,7 @@ describe('a line for a task', () => {
     expect(buttonsNamed('+ Reminder')).toEqual([]);
   });
 
-  test('without a title opens as a new task to be named', async () => {
+  test('without a title opens as a new task whose name can be edited', async () => {
     const store = makeStore();
     open(store);
     press('Save');
@@ -130,7 +130,7 @@ describe('a line for a task', () => {
   });
 });
 
-test('A letter at the start of the line changes what is made', async () => {
+test('A letter at the start of the line changes the kind of item', async () => {
   const store = makeStore();
   open(store);
   await type('e Lunch at 1pm');
@@ -145,7 +145,7 @@ test('A letter at the start of the line changes what is made', async () => {
   expect(store.data.events).toEqual([]);
 });
 
-describe('what was typed and not added', () => {
+describe('a draft', () => {
   test('is offered the next time, until the person starts over', async () => {
     const store = makeStore();
     open(store, { kind: 'note' });
@@ -159,7 +159,7 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
-  test('leaves no reminder behind when the person starts over', async () => {
+  test('is deleted with the chosen reminder when the person starts over', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
@@ -171,7 +171,7 @@ describe('what was typed and not added', () => {
     expect(buttonsNamed('+ Reminder')).toHaveLength(1);
   });
 
-  test('waits with its description until its kind is asked for again', async () => {
+  test('waits with its description until its kind is chosen again', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
@@ -185,7 +185,7 @@ describe('what was typed and not added', () => {
     expect(store.data.tasks).toMatchObject([{ title: 'Call Ann', note: 'About the roof' }]);
   });
 
-  test('of an event keeps the time for which it was typed', async () => {
+  test('of an event keeps the time that it was typed for', async () => {
     const store = makeStore();
     open(store, { kind: 'event', slot: { date: '2026-03-05', start: '15:00', lengthMin: 90 } });
     await type('Dentist');
@@ -204,7 +204,7 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 
-  test('outlasts a sheet that did not offer it', async () => {
+  test('is kept by a sheet that did not offer it', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
@@ -237,7 +237,7 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
-  test('has its sketch as well, however the sheet was left, until the note is added', async () => {
+  test('of a note includes its sketch, however the sheet is closed, until the note is added', async () => {
     const sketch = makeSketch({ strokes: [makeStroke([[1, 1]])] });
     const openSketchEditor = vi.fn((_store, _draft, keep) => keep(sketch));
     registerCaptureParts({ openSketchEditor, sketchPreview: () => document.createElement('canvas') });
@@ -246,7 +246,7 @@ describe('what was typed and not added', () => {
     press('Sketch');
     history.back();
     await vi.waitFor(() => expect(isOpen()).toBe(false));
-    // Something else is added meanwhile.
+    // Something else is added in between.
     open(store);
     await type('Call Ann');
     press('Save');
@@ -259,7 +259,7 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
-  test('is kept while it is written, and an older draft is back once that was added', async () => {
+  test('is stored while it is written, and an older draft returns after it was added', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
@@ -271,7 +271,7 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 
-  test('is kept when the page is hidden, as it may never come back', async () => {
+  test('is stored when the page is hidden, because the page may never come back', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
@@ -283,7 +283,7 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
-  test('of a line that was left with the page is kept, and an older one is back when the page is', async () => {
+  test('of a line that was left together with the page is stored, and an older draft returns with the page', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
@@ -298,7 +298,7 @@ describe('what was typed and not added', () => {
   });
 });
 
-test('Nothing is added twice while its files are being stored', async () => {
+test('Nothing is added twice while attachments are being stored', async () => {
   let stored = () => {};
   registerCaptureParts({ attachFiles: () => new Promise<void>((resolve) => (stored = resolve)) });
   const store = makeStore();
@@ -321,14 +321,14 @@ test('Nothing is added twice while its files are being stored', async () => {
   expect(store.data.notes).toHaveLength(1);
 });
 
-test.for([100, 500, 800])('It opens beside a day at %i px, not over it', async (x) => {
+test.for([100, 500, 800])('The sheet opens beside a day at %i px, not over it', async (x) => {
   await page.viewport(1200, 800);
   open(makeStore(), { anchor: { x, y: 300, width: 100 } });
   const { left, right } = document.querySelector('.newitem')?.getBoundingClientRect() ?? new DOMRect();
   expect(right <= x || left >= x + 100).toBe(true);
 });
 
-test('A pasted address leaves the buttons of the sheet on a phone', async () => {
+test('On a phone, a long pasted address doesn’t hide the buttons of the sheet', async () => {
   await page.viewport(360, 740);
   open(makeStore());
   write('Title', `https://example.com/${'address'.repeat(20)}`);
@@ -336,12 +336,12 @@ test('A pasted address leaves the buttons of the sheet on a phone', async () => 
   expect(Math.max(...ends)).toBeLessThanOrEqual(360);
 });
 
-test('An event that ends after midnight is held until then, and one that ends before it begins is not saved', async () => {
+test('An event that ends after midnight is cut there in the own calendar, and one that ends before it starts is not saved', async () => {
   const store = makeStore();
   open(store, { kind: 'event', slot: { date: '2026-03-05', start: '20:00' } });
   await type('Concert');
   const hint = () => document.querySelector('.newitem-hint')?.textContent;
-  // Save is pressed from the field: what is to be known stands there before.
+  // The person may press Save directly from this field, so the hint must be there before.
   const save = () => userEvent.click(buttonsNamed('Save')[0] ?? expect.unreachable());
   write('End', '07:00');
   expect(hint()).toBe('This calendar shows it until midnight');
@@ -355,7 +355,7 @@ test('An event that ends after midnight is held until then, and one that ends be
   await vi.waitFor(() => expect(store.events).toMatchObject([{ start: '20:00', end: '23:59' }]));
 });
 
-test('What is made elsewhere than on the pressed day is told', async () => {
+test('A toast says when something was not created on the pressed day', async () => {
   const store = makeStore();
   for (const [line, said] of [
     ['Dentist', undefined],
@@ -368,7 +368,7 @@ test('What is made elsewhere than on the pressed day is told', async () => {
   }
 });
 
-test('An event is for the day that is shown, unless its line names another', async () => {
+test('A new event is on the shown day, unless its line names another', async () => {
   const store = makeStore();
   for (const line of ['Lunch 1pm', 'Dentist tomorrow']) {
     open(store, { kind: 'event', day: '2026-03-12' });
@@ -378,7 +378,7 @@ test('An event is for the day that is shown, unless its line names another', asy
   expect(store.events.map(({ date }) => date)).toEqual(['2026-03-12', '2026-03-04']);
 });
 
-test('An event that its calendar refuses stays in the sheet, and is made once when the answer was lost', async () => {
+test('An event that its calendar refuses stays in the sheet, and is created only once if the answer was lost', async () => {
   const createEvent = vi
     .fn()
     .mockRejectedValueOnce(new Error('Google is away.'))
@@ -413,7 +413,7 @@ test('An event that its calendar refuses stays in the sheet, and is made once wh
   expect(store.data.calendar.sources[0]?.hidden).toBeUndefined();
 });
 
-test('The menu of kinds offers what can be made now, and works by keyboard', async () => {
+test('The menu of kinds offers what can be created now, and works by keyboard', async () => {
   const store = makeStore({ lists: [makeList('Home')] });
   registerPages({ newboard: () => document.body });
   const presetNewListName = vi.fn();
@@ -434,7 +434,7 @@ test('The menu of kinds offers what can be made now, and works by keyboard', asy
   expect(go).toHaveBeenCalledWith('newboard', '');
 });
 
-test('A goal needs a pillar, which can be made first', async () => {
+test('A goal needs a pillar, which can be created first', async () => {
   const store = makeStore();
   open(store, { kind: 'goal' });
   await type('Run far');
@@ -454,7 +454,7 @@ test('A goal needs a pillar, which can be made first', async () => {
   });
 });
 
-test('A task made from a note takes its text, its pillars and a link to it', () => {
+test('A task made from a note takes over its text and its pillars, and links to it', () => {
   const note = makeNote('Trip', { body: 'Passports, tickets', pillarId: 'p-home' });
   const store = makeStore({
     notes: [note],

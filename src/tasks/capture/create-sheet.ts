@@ -26,10 +26,10 @@ import { showUnderstood } from './understood-chips.ts';
 
 /** Kinds that can have the Priority Pin. */
 const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit']);
-/** Kinds of which people add several in a row; the others lead to a page of their own. */
+/** Kinds of which people often add several in a row. The others open a page of their own. */
 const inARow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal']);
 
-/** Kinds that can be opened for more once they are made, and whether there is a screen for that. */
+/** Kinds that can be opened for more details after they were created, if there is a screen for that. */
 const moreOptions: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
   task: () => true,
   event: () => canOpen('openEventEditor'),
@@ -38,7 +38,7 @@ const moreOptions: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
   goal: () => canOpen('openGoalPopover'),
 };
 
-/** After such a pause what is typed and drawn is kept. */
+/** Drafts are stored after a pause of this length. */
 const keepAfterMs = 1_000;
 
 const addWords: Readonly<Partial<Record<CreateKind, string>>> = {
@@ -54,14 +54,17 @@ const addWords: Readonly<Partial<Record<CreateKind, string>>> = {
 };
 const addLabel = (kind: CreateKind) => addWords[kind] ?? `Add ${createKindLabels[kind].toLowerCase()}`;
 
-/** The open sheet: one line for a title, read while it is typed, and the fields of the chosen kind. */
+/**
+ * The open Create sheet: a line for the title, which is interpreted while it is typed, and the fields of the chosen
+ * kind.
+ */
 class CreateSheet implements SavingSheet {
   readonly item: NewItem;
   readonly #options: NewItemOptions;
   readonly #draft: DraftKeeper;
   readonly #frame: CreateFrame;
   readonly #line: ShownLine;
-  /** What is being done while adding takes a while. */
+  /** The text of the button while adding takes some time. */
   readonly #busyWord = new Remembered<string | null>(null);
   #pause: ReturnType<typeof setTimeout> | undefined;
   #isSaving = false;
@@ -69,7 +72,7 @@ class CreateSheet implements SavingSheet {
 
   readonly #kind = makeButton('newitem-kind', () => this.#chooseKind());
   readonly #pin = makeSpan('newitem-pin');
-  // One line that wraps: on a phone a longer one could not be read otherwise.
+  // A text area that wraps, because a long title wouldn't fit on a phone otherwise.
   readonly #title = buildElement('textarea', {
     class: 'newitem-title',
     rows: 1,
@@ -138,20 +141,21 @@ class CreateSheet implements SavingSheet {
     keepFilled(this.#chips, () => this.#drawChips());
     keepFilled(this.#fields, () => this.#drawFields());
     keepFilled(this.#add, () => this.#drawAdd());
-    // The title of a note is no line that somebody typed.
+    // The title of a note was not typed in this line, so it can't have a prefix.
     if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
-    // A line elsewhere can lead here in the moment in which the page is left.
+    // The sheet can be opened by leaving another field just as the page is being hidden. Then the draft must be stored
+    // right away.
     this.#keepWhenHidden();
   }
 
-  // The application may be ended while nobody looks at it.
+  // The device may close the application while it is in the background.
   #keepWhenHidden = () => {
     if (document.visibilityState !== 'hidden') this.#draft.comeBack();
     else if (!this.#hasAdded) this.#draft.keep(true);
   };
 
-  // Nobody tells a browser that is ended.
+  // The application may also be closed without any event, so drafts are stored during each pause.
   readonly #keepSoon = () => {
     clearTimeout(this.#pause);
     this.#pause = setTimeout(() => this.#draft.keep(true), keepAfterMs);
@@ -169,7 +173,7 @@ class CreateSheet implements SavingSheet {
     captureParts.flushRichSave?.(this.item.noteKey);
   }
 
-  /** Says what is being made. */
+  /** Shows which kind of item is being created. */
   #drawKind(): void {
     const { kind } = this.item;
     const label = createKindLabels[kind];
@@ -191,7 +195,7 @@ class CreateSheet implements SavingSheet {
   #drawChips(): void {
     const { destination, understood } = this.#line.read();
     const { day, slot } = this.#options;
-    // The place stands in the fields. A time typed alone means today only where no other day is given.
+    // The list already shows in the fields. A typed time only stands for today if no other day is given.
     const pieces = understood.filter(
       ({ label, from }) => label !== destination?.name && (from !== '' || (day === undefined && !slot)),
     );
@@ -222,7 +226,7 @@ class CreateSheet implements SavingSheet {
     this.#add.disabled = word !== null;
   }
 
-  /** Shows the event where the calendar was pressed for it. */
+  /** Shows the event at the place where the calendar was pressed. */
   #showWhereOpened(): void {
     const { item } = this;
     const { onTyped } = this.#options;
@@ -232,7 +236,7 @@ class CreateSheet implements SavingSheet {
   }
 
   #onInput(event: Event): void {
-    // Pasted lines become one.
+    // Several pasted lines become a single one.
     if (this.#title.value.includes('\n')) this.#title.value = foldSpaces(this.#title.value);
     this.#line.write(this.#title.value);
     // Changing the field would disturb an input method.
@@ -240,7 +244,7 @@ class CreateSheet implements SavingSheet {
     this.#showWhereOpened();
   }
 
-  /** Takes a letter that names the kind out of the title. */
+  /** Removes a letter that names the kind from the title, and switches to that kind. */
   #readPrefix(): void {
     const title = this.#title;
     const prefix = readTypePrefix(this.item.store.data, title.value);
@@ -252,14 +256,14 @@ class CreateSheet implements SavingSheet {
     if (prefix.kind === this.item.kind) return;
     this.#switchKind(prefix.kind);
     this.#kind.classList.remove('is-flash');
-    // Reading the size lets the animation start anew.
+    // Reading the size restarts the animation.
     void this.#kind.offsetWidth;
     this.#kind.classList.add('is-flash');
   }
 
   #chooseKind(): void {
     openKindMenu(this.#kind, this.#options, this.item.kind, (kind) => {
-      // These are made elsewhere.
+      // These kinds are created on other screens.
       if (kind === 'zone' || kind === 'link') void saveNewItem(this, false, kind);
       else this.#switchKind(kind);
     });
@@ -311,7 +315,7 @@ class CreateSheet implements SavingSheet {
 
   async #save(thenOpen: boolean): Promise<void> {
     if (this.#isSaving || this.#hasAdded) return;
-    // A field that is being edited tells its value when it is left.
+    // A field that is being edited only reports its value when it is left.
     const focused = document.activeElement;
     if (focused instanceof HTMLElement && this.#fields.contains(focused)) focused.blur();
     if (!canSave(this.item, thenOpen)) {
@@ -326,7 +330,7 @@ class CreateSheet implements SavingSheet {
     }
   }
 
-  /** Whoever adds several things types on without looking. */
+  /** People who add several items in a row go on typing, so the text opens the next sheet. */
   #offerNext(): void {
     const { title: _, byLetter, slot, fromNote, onClose, ...options } = this.#options;
     const { kind, store } = this.item;
@@ -336,7 +340,7 @@ class CreateSheet implements SavingSheet {
   }
 
   say(message: string): void {
-    // The person may have closed the sheet while it was at work.
+    // The person may have closed the sheet in the meantime.
     if (message && !this.#frame.sheet.isConnected) this.#options.toast(message);
     this.#message.textContent = message;
   }
@@ -361,9 +365,9 @@ class CreateSheet implements SavingSheet {
   }
 }
 
-/** Opens the sheet in which anything new is made from one line; an open one closes first. */
+/** Opens the sheet in which items of any kind are created. If another one is open, it is closed first. */
 export function openNew(store: PlanStore, options: NewItemOptions): void {
-  // First of all: it may leave a draft, which this one offers back.
+  // This comes first, because closing may store a draft that the new sheet offers.
   closeCreateSheet();
   new CreateSheet(store, options);
 }

@@ -11,14 +11,14 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('A goal without a pillar begins with making one', async () => {
+test('Without a pillar, creating a goal starts with creating one', async () => {
   const store = makeStore({ pillars: [makePillar('Unassigned', { system: 'unassigned' })] });
   const hooks = { toast: vi.fn() };
   openNewDesign(store, 'vision', hooks);
   expect(button('Add goal').matches(':disabled')).toBe(true);
   press('Add pillar');
   await userEvent.keyboard('{Enter}');
-  // Enter does its work a turn later.
+  // Enter is handled asynchronously.
   await new Promise((done) => setTimeout(done));
   await userEvent.keyboard('Body{Enter}');
   await vi.waitFor(() => expect(hooks.toast).toHaveBeenCalledWith('Body added'));

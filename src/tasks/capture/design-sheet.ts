@@ -12,10 +12,10 @@ import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-k
 import { bindEnterAction } from './enter-key.ts';
 import type { NewGoal } from './new-item.ts';
 
-/** What the sheet makes: a pillar, a goal whose stage and pillar can be chosen, or simply a goal. */
+/** The sheet creates a pillar, a goal whose stage and pillar can be chosen ("vision"), or a simple goal. */
 export type DesignKind = 'pillar' | 'vision' | 'goal';
 
-/** Opens a small sheet that makes a pillar or a goal from one line. */
+/** Opens a small sheet that creates a pillar or a goal. */
 export function openNewDesign(store: PlanStore, kind: DesignKind, hooks: Pick<ShellHooks, 'toast'>): void {
   const isPillar = kind === 'pillar';
   const [firstPillar] = userPillars(store.data);

@@ -3,16 +3,16 @@ import { type CaptureDraft, clearCaptureDraft, draftOwner, saveCaptureDraft } fr
 import { chosenEventTime, type NewItem } from './new-item.ts';
 
 /**
- * Keeps what is typed in a sheet for the next time. A sheet that did not offer the stored draft back leaves that alone,
- * unless something else was typed in it and not added.
+ * Stores the unfinished content of a Create sheet as a draft for the next one. If there was already a draft that this
+ * sheet didn't offer, it is only replaced if the person has typed something else and not added it.
  */
 export class DraftKeeper {
   readonly #owner = draftOwner();
   readonly #item: NewItem;
   readonly #stored: CaptureDraft | undefined;
-  /** The stored draft is what this sheet holds: it was offered back, or written from here. */
+  /** Whether the stored draft belongs to this sheet: either the sheet has offered it, or it has stored it itself. */
   #isOwn: boolean;
-  /** What this sheet holds lies in the place of an older draft for now. */
+  /** Whether the content of this sheet currently replaces an older draft in the storage. */
   #isInPlaceOfOlder = false;
 
   constructor(item: NewItem, stored: CaptureDraft | undefined, isOffered: boolean) {
@@ -40,8 +40,8 @@ export class DraftKeeper {
   }
 
   /**
-   * Keeps what was typed and drawn and not added. While the sheet stays open, as it is written or where the page may never
-   * come back, that is also what was typed elsewhere and has led to the sheet; an older draft only makes way for it.
+   * Stores what was typed and drawn but not added. While the sheet is open, this also includes text that was typed
+   * elsewhere and has opened the sheet. In that case an older draft is only replaced until the sheet closes.
    */
   keep(isOpen = false): void {
     const { typed, note, goal, options } = this.#item;
@@ -69,14 +69,17 @@ export class DraftKeeper {
     }
   }
 
-  /** Puts an older draft back that had to make way while the sheet was open. */
+  /** Restores an older draft that was replaced while the sheet was open. */
   comeBack(): void {
     if (this.#isInPlaceOfOlder && this.#stored && draftOwner() === this.#owner)
       saveCaptureDraft(this.#stored);
     this.#isInPlaceOfOlder = false;
   }
 
-  /** Forgets what is in the plan now. What was written or drawn for a note before something else was added stays. */
+  /**
+   * Removes the draft after its content was added to the plan. If something else than a note was added, an unfinished
+   * note stays.
+   */
   settle(): void {
     const { kind, typed, note, options } = this.#item;
     if (options.fromNote) return;

@@ -9,37 +9,40 @@ import type { NewEventTime } from './new-item.ts';
 const captureKey = 'orvane.capture.draft';
 const quickAddKey = 'orvane.quickadd.draft';
 
-/** When a new event was to take place. */
+/** The time of an unfinished event. */
 export type DraftTime = Omit<NewEventTime, 'end'>;
 
-/** What was typed in the Create sheet and not added yet. */
+/** The unfinished content of the Create sheet. */
 export interface CaptureDraft {
   kind: CreateKind;
   title: string;
   noteHtml: string;
   noteText: string;
-  /** What was written about a task. */
+  /** The description of a task. */
   description: string;
-  /** The time of an event, if it was pressed on the calendar or picked. */
+  /** The time of an event, if it was pressed on the calendar or chosen. */
   time?: DraftTime | undefined;
-  /** The id by which it was already tried to make an event. */
+  /** The id that was used in a failed attempt to create the event. */
   newId?: string | undefined;
-  /** What was drawn for a note, and whether that was shown in place of its text. */
+  /** The sketch of a note, and whether it was shown instead of the text. */
   sketch?: Sketch | undefined;
   showsSketch?: boolean;
 }
 
-/** What was typed in the small dialog for quick adding and not added yet. */
+/** The unfinished content of the small dialog for quick adding. */
 export interface QuickAddDraft {
   kind: string;
   title: string;
   text: string;
 }
 
-/** Names the person whose plan lies here: what one has typed is not kept for the next. */
+/** Identifies the person whose plan is on this device. A draft is never offered to another person. */
 export const draftOwner = (): string | undefined => readSyncMeta().planId;
 
-/** Reads a draft whose texts are missing or no texts as blank ones; nothing when there is nothing in it. */
+/**
+ * Reads a draft from storage. Missing or invalid texts become empty. Undefined if all texts in `telling` are blank,
+ * unless the draft has other content (`hasMore`).
+ */
 function readTexts<Name extends string>(
   key: string,
   names: readonly Name[],
@@ -60,7 +63,7 @@ function readDraftTime(): DraftTime | undefined {
   return { day, start, minutes, allDay: allDay === true };
 }
 
-/** The draft of the Create sheet, if there is anything in it. */
+/** The draft of the Create sheet, if it has any content. */
 export function readCaptureDraft(): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
   const { sketch: drawn, showsSketch, newId } = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
@@ -79,7 +82,7 @@ export function readCaptureDraft(): CaptureDraft | undefined {
 }
 
 export function saveCaptureDraft(draft: CaptureDraft): void {
-  // A large drawing may find no room where the words do.
+  // The storage may have room for the text, but not for a large sketch.
   if (!writeStoredJson(captureKey, draft)) writeStoredJson(captureKey, { ...draft, sketch: undefined });
 }
 
@@ -87,7 +90,7 @@ export function clearCaptureDraft(): void {
   removeStoredKey(captureKey);
 }
 
-/** The draft of the quick dialog for a kind, if there is anything in it. */
+/** The draft of the quick-add dialog for a kind, if it has any content. */
 export function readQuickAddDraft(kind: string): QuickAddDraft | undefined {
   const draft = readTexts(quickAddKey, ['title', 'text'], ['title', 'text']);
   return draft?.kind === kind ? draft : undefined;

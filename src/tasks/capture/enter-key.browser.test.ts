@@ -8,7 +8,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** A field whose Enter key runs an action that ends when told. */
+/** A field whose Enter key starts an action. The test decides when the action ends. */
 function bound() {
   let end = () => {};
   const action = vi.fn(() => new Promise<void>((resolve) => (end = resolve)));
@@ -20,7 +20,7 @@ function bound() {
 }
 const turn = () => new Promise((resolve) => setTimeout(resolve));
 
-test('Enter runs the action again only once it has ended', async () => {
+test('Enter starts the action again only after it has ended', async () => {
   const { action, end } = bound();
   pressKey('Enter', { shiftKey: true });
   expect(action).not.toHaveBeenCalled();
@@ -38,7 +38,7 @@ test('Enter runs the action again only once it has ended', async () => {
   expect(action).toHaveBeenCalledTimes(2);
 });
 
-test('An input method keeps the key, except on touch screens', async () => {
+test('Enter is left to an input method, except on touch screens', async () => {
   const { action, field } = bound();
   pressKey('Enter', { isComposing: true });
   await turn();

@@ -2,7 +2,7 @@ import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 
 const longestComposing = 300;
 
-/** Calls back once, when the composing in a field has ended or has gone on for too long. */
+/** Calls `run` once, when the input method has finished composing text or has taken too long. */
 function afterComposing(field: HTMLElement, run: () => void): void {
   const finish = () => {
     clearTimeout(timer);
@@ -14,8 +14,9 @@ function afterComposing(field: HTMLElement, run: () => void): void {
 }
 
 /**
- * Lets the Enter key in a text field do something. While that is going on, further presses do nothing. An input
- * method keeps the key to itself, except on touch screens, where it composes all the time.
+ * Runs an action when Enter is pressed in a text field. Further presses are ignored until the action has ended. While
+ * an input method is composing text, it gets the key itself, except on touch screens, where keyboards compose all the
+ * time.
  */
 export function bindEnterAction(
   field: HTMLElement,
@@ -36,7 +37,7 @@ export function bindEnterAction(
     event.preventDefault();
     if (isRunning) return;
     isRunning = true;
-    // At once: what is typed next, however soon, is no part of this text any more.
+    // This runs at once, so that text typed right after Enter doesn't become part of this item.
     if (event.isComposing) afterComposing(field, run);
     else void run();
   });

@@ -5,7 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { captureParts } from './capture-parts.ts';
 import { lastCalendarId } from './last-calendar.ts';
 
-/** The calendars in which an event can be made now. */
+/** The calendars in which an event can be created now. */
 export function offeredCalendars(plan: PlanDocument): CalendarSource[] {
   const { connectedAs, lastSyncedAt } = plan.calendar;
   const canReachGoogle = Boolean(captureParts.createEvent && connectedAs && lastSyncedAt);
@@ -14,7 +14,7 @@ export function offeredCalendars(plan: PlanDocument): CalendarSource[] {
   );
 }
 
-/** The calendar for a new event: the one last used, else the main one of the Google account. */
+/** The default calendar for a new event: the one that was last used, else the main calendar of the Google account. */
 export function usualCalendarId(plan: PlanDocument): string {
   const offered = offeredCalendars(plan);
   const usual =

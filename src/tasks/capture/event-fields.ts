@@ -38,7 +38,7 @@ export function eventFields(view: FieldsView): Child[] {
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
   const isOwn = isLocalCalendarId(event.calendarId);
-  // The length stays: the end moves along.
+  // Changing the start also moves the end, so that the length stays the same.
   const startingAt = (clock: ClockTime) => ({ start: clock, minutes });
   const endingAt = (clock: ClockTime) => {
     const length = minutesUntil(start, clock);
@@ -63,7 +63,7 @@ export function eventFields(view: FieldsView): Child[] {
       return clock !== null;
     };
     const field = settledField('time', value, label, set);
-    // Whoever presses Add from here has seen it.
+    // The hint updates while the person types, so that it is there before they press Save.
     field.addEventListener('input', () => {
       if (field.value) showHint(withClock(field.value));
     });
@@ -82,7 +82,7 @@ export function eventFields(view: FieldsView): Child[] {
   const calendarMenu = choiceMenu('Calendar', calendars, event.calendarId, (id) => {
     event.calendarId = id;
   });
-  // Many are named by a whole mail address, for which a row of buttons has no room.
+  // Calendars are often named after a full mail address, which is too long for a row of buttons.
   calendarMenu.dataset.keepSelect = '';
   return [
     whereRow('Calendar', calendarMenu),
@@ -120,7 +120,7 @@ export function eventFields(view: FieldsView): Child[] {
       }),
     ),
     repeatRow(repeatField),
-    // Only the event's own window can make it repeat.
+    // Repeating events can only be created in the event's own window.
     canOpen('openEventEditor') && !repeatField.rule && makeDiv('newitem-adders', repeatAdder(repeatField)),
     linkedToRow(view, {
       pillarsNow: () => event.pillarIds ?? [],

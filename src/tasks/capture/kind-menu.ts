@@ -5,7 +5,7 @@ import { isKindOffered } from '#shell/offered-kinds.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import { ALL_KINDS, createKindLabels } from './create-kinds.ts';
 
-/** The kinds that a sheet offers: those it was opened for, then the others. */
+/** The kinds that a sheet offers. The ones that it was opened for come first. */
 function offeredKinds(
   { kind, order = [kind], openLinks }: NewItemOptions,
   current: CreateKind,
@@ -15,7 +15,7 @@ function offeredKinds(
   return { first, others: others.filter(isKindOffered) };
 }
 
-/** Lets the person choose what to make. */
+/** Opens the menu for choosing the kind of item. */
 export function openKindMenu(
   anchor: HTMLElement,
   options: NewItemOptions,
@@ -34,7 +34,7 @@ export function openKindMenu(
             type: 'button',
             role: 'menuitemradio',
             'aria-checked': String(kind === current),
-            // The popover gives it the focus.
+            // The popover focuses this element.
             autofocus: kind === current && 'autofocus',
             onClick: () => {
               close();

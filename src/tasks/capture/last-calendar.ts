@@ -1,25 +1,25 @@
 const key = 'orvane.lastCalendar.v1';
 
-// Storage may be switched off; the choice then holds while the application runs.
+// If storage is switched off, the choice is only remembered until the application is reloaded.
 let known: string | undefined;
 
-/** The calendar in which an event was last made on this device. */
+/** The calendar that was last used for a new event on this device. */
 export function lastCalendarId(): string | undefined {
   try {
     known ||= localStorage.getItem(key) ?? undefined;
   } catch {
-    // Nothing can be read: there is none.
+    // Storage can't be read, so there is no remembered choice.
   }
   return known;
 }
 
-/** Keeps the calendar in which an event was made. */
+/** Remembers the calendar of a new event. */
 export function rememberCalendar(id: string): void {
   known = id;
   if (!id) return;
   try {
     localStorage.setItem(key, id);
   } catch {
-    // It is kept in memory.
+    // The choice is still remembered in memory.
   }
 }

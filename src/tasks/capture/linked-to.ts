@@ -13,12 +13,12 @@ import { type FieldsView, fieldRow } from './field-row.ts';
 
 const longestLabel = 60;
 
-/** What the new thing is linked to, and who keeps the changes. */
+/** The links of the new item, and the functions that change them. */
 export interface LinkedToOptions {
   pillarsNow: () => readonly string[];
   setPillars: (ids: string[]) => void;
   inherited?: PillarChipsOptions['inherited'];
-  /** Left out where nothing but pillars can be linked. */
+  /** Absent if the item can only be linked to pillars. */
   links?: {
     now: readonly ItemLink[];
     withNotes?: boolean;
@@ -32,7 +32,7 @@ function linkLabel(plan: PlanDocument, { kind, id }: ItemLink): string {
   return note ? cutText(noteLabel(note, longestLabel), longestLabel) : 'A note';
 }
 
-/** The row that shows and changes what the new thing is linked to. */
+/** The row with the links of the new item. */
 export function linkedToRow(
   { item }: FieldsView,
   { pillarsNow, setPillars, inherited, links }: LinkedToOptions,
@@ -82,7 +82,7 @@ export function linkedToRow(
   return fieldRow('Linked to', editor, ...more);
 }
 
-/** Chooses pictures and PDF files that are stored with the new thing once it is there. */
+/** Chooses pictures and PDF files, which are stored as soon as the item was created. */
 export function attachControls(entry: { files: readonly File[] }): Child {
   if (!captureParts.attachFiles) return null;
   const chooseFiles = () =>

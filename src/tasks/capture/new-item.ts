@@ -19,35 +19,35 @@ import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { typedRepeat } from './typed-task.ts';
 
-/** When a new task reminds: at the time that fits it first, by a rule, or at one moment. */
+/** The reminder of a new task: at the first time that suits it, by a rule, or at a certain time. */
 export type NewReminder =
   { kind: 'first' } | { kind: 'rule'; rule: ReminderRule } | { kind: 'at'; at: MinuteStamp };
 
-// What the Create sheet draws from what follows is drawn again when a field is given another value. One that is absent was not touched
-// by the person: the typed line decides, then the defaults.
+// The fields of these types are watched: when one changes, the parts of the Create sheet that show it are redrawn. An
+// absent field wasn't changed by the person. Its value then comes from the typed line, or else from the defaults.
 
 export interface NewTask {
-  /** The list picked by hand. */
+  /** The list that the person chose. */
   listId?: string | undefined;
   /** The list that the sheet was opened for. */
   ownListId: string | undefined;
-  /** The board that takes the task without having a list of its own. */
+  /** The name of the board for the task, if the board has no list of its own. */
   boardTitle: string | undefined;
   /** Null for no day. */
   day?: DayKey | null | undefined;
   time?: ClockTime | undefined;
-  /** The typed time that was cleared in its field. */
+  /** The typed time that the person has cleared in its field. */
   clearedTime?: ClockTime | null | undefined;
   showsTime: boolean;
   deadline: DayKey | null;
   deadlineTime: ClockTime | null;
-  /** Null for none. */
+  /** Null for no reminder. */
   reminder?: NewReminder | null;
   impact?: Impact;
   repeat?: RepeatRule | null;
   pillarIds: readonly string[];
   links: readonly ItemLink[];
-  /** What the line names but the person took off, as "pillar:<id>" or "goal:<id>". */
+  /** A link that the title suggests but the person has removed, as "pillar:<id>" or "goal:<id>". */
   unlinkedKey?: string | undefined;
   files: readonly File[];
 }
@@ -56,21 +56,21 @@ export interface NewEvent {
   day?: DayKey | undefined;
   start?: ClockTime | undefined;
   minutes?: number | undefined;
-  /** An end that was picked before the start. It is shown as it is, and nothing is saved with it. */
+  /** An end before the start. The field shows it, but such an event can't be saved. */
   earlyEnd?: ClockTime | undefined;
   allDay?: boolean | undefined;
   repeat?: RepeatRule | null;
-  /** Minutes before the start; -1 for no notification. */
+  /** Minutes before the start, or -1 for no notification. */
   notice: number;
   calendarId: string;
-  /** Absent: those of its calendar. */
+  /** If absent, the event has the pillars of its calendar. */
   pillarIds?: readonly string[];
-  /** The id by which it was already tried to make it at Google. */
+  /** The id that was used in a failed attempt to create the event at Google. */
   newId?: string;
 }
 
 export interface NewHabit {
-  /** Picked by hand; blank for no list. */
+  /** The list that the person chose, or an empty string for none. */
   listId?: string;
   pillarIds: readonly string[];
   links: readonly ItemLink[];
@@ -88,34 +88,34 @@ export interface NewNote {
 export interface NewGoal {
   pillarId: string | undefined;
   stage: GoalCategory;
-  /** Its title, while the first pillar is made for it. */
+  /** The title of the goal while the person creates its first pillar. */
   waitingTitle?: string | undefined;
 }
 
 /**
- * What is typed, letter by letter. The letters are put into it and noted by nobody, or each would have the whole screen
- * looked through; who sets a text that is shown gives the item another one of these.
+ * The typed texts. They are changed in place at each keystroke, without a redraw. Code that sets a text from outside
+ * must replace the whole object, so that the fields are redrawn.
  */
 export interface TypedTexts {
   title: string;
-  /** What is written about a task. */
+  /** The description of a task. */
   description: string;
-  /** The text of a note, with its markup and without. */
+  /** The text of a note, as HTML and as plain text. */
   html: string;
   text: string;
 }
 
-/** What the Create sheet holds while it is open. Nothing of it is in the plan until it is added. */
+/** The content of the open Create sheet. Nothing of it is in the plan until the item is added. */
 export interface NewItem {
   readonly store: PlanStore;
   readonly options: NewItemOptions;
   kind: CreateKind;
   typed: TypedTexts;
-  /** Words of the title that are to stay words. */
+  /** Words of the title that must be kept as text. */
   keptWords: readonly string[];
-  /** The Priority Pin. */
+  /** Whether the item gets the Priority Pin. */
   isPinned: boolean;
-  /** Names the editor of the note's text. */
+  /** The key of the editor for the note's text. */
   readonly noteKey: string;
   readonly task: NewTask;
   readonly event: NewEvent;
@@ -126,10 +126,10 @@ export interface NewItem {
 
 const latestDefaultStart = 23 * 60;
 const defaultEventMinutes = 60;
-/** How many minutes before it a new event reminds. */
+/** The default reminder of a new event, in minutes before its start. */
 export const usualNotice = 10;
 
-/** The next half hour, at most eleven in the evening. */
+/** The next half hour, but no later than 11 p.m. */
 export function nextHalfHour(now: number = minutesNow()): ClockTime {
   return padClock(Math.min(latestDefaultStart, Math.ceil((now + 1) / 30) * 30));
 }
@@ -153,7 +153,7 @@ function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
   };
 }
 
-/** What the Create sheet begins with. */
+/** The initial content of the Create sheet. */
 export function newItem(store: PlanStore, options: NewItemOptions, calendarId: string): NewItem {
   const { pillarId } = options;
   const pillarIds = pillarId ? [pillarId] : [];
@@ -181,7 +181,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
   });
 }
 
-/** The pillar of a new goal: the chosen one, else the first that there is. */
+/** The pillar of a new goal: the chosen one, else the first one. */
 export function newGoalPillarId(
   { data }: Pick<PlanStore, 'data'>,
   { pillarId }: NewGoal,
@@ -189,37 +189,40 @@ export function newGoalPillarId(
   return pillarId ?? userPillars(data)[0]?.id;
 }
 
-/** What makes the record in place of the sheet. It makes one kind only, and the person may have changed that. */
+/**
+ * The function by which another screen creates the record itself. It only applies to the kind that the sheet was opened
+ * for.
+ */
 export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
   return kind === options.kind ? options.make : undefined;
 }
 
-/** Reads the title of a new task or event as it is typed now. */
+/** Interprets the title of a new task or event as it is typed now. */
 export function readTitle({ store, kind, typed, keptWords, task, options }: NewItem): SmartAddResult {
   const { title } = typed;
-  // An event has no place, impact or short list: such words are part of its title.
+  // For events, words with "#" or "!" stay part of the title, because events have no list or impact.
   const signs = kind === 'event' ? title.split(/\s+/).filter((word) => /^[#!]/.test(word)) : [];
   return parseTypedLine(store.data, title, todayKey(), {
     keep: [...keptWords, ...signs],
-    // Once the day was picked, whatever date stands in the title is about something else.
+    // If the person has chosen a day, a date in the title must mean something else.
     noDates: kind === 'task' && task.day !== undefined,
     repeatsFrom: options.slot?.date ?? options.day ?? undefined,
   });
 }
 
-/** Whether a line names a day itself; a time without one means today. */
+/** Whether a line names a day. A time without a day stands for today. */
 function namesDay({ understood }: SmartAddResult): boolean {
   return !understood.some(({ from }) => from === '');
 }
 
-/** The list that a new task goes to, if anything says so. */
+/** The list for a new task, if one is chosen, typed or given. */
 export function newTaskListId({ task }: NewItem, line: SmartAddResult): string | undefined {
   return task.listId ?? line.destination?.listId ?? task.ownListId;
 }
 
 /**
- * The day of a new task. One who makes the task himself may have given it a day already, as the column does in which
- * it is made; otherwise the list has a say.
+ * The day of a new task. `madeFor` is the day that the task got from the screen that created it, such as a column for a
+ * day. Without any of these, it is the default day of the list.
  */
 export function newTaskDay(
   { store, options, task }: NewItem,
@@ -233,51 +236,54 @@ export function newTaskDay(
   return given ?? line.scheduledFor ?? (given === undefined ? defaultNewTaskDay(store.data, listId) : null);
 }
 
-/** How a new task or event repeats. */
+/** The repeat rule of a new task or event. */
 export function newRepeat({ repeat, day }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
   if (repeat !== undefined) return repeat;
-  // Once another day was picked, it is not the one in the line that counts.
+  // If the person has chosen another day, the one in the line no longer counts.
   return typedRepeat(day === undefined ? line : { ...line, saysDay: false });
 }
 
-/** When a new task reminds, if it does. */
+/** The reminder of a new task, if it has one. */
 export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewReminder | null {
   if (reminder !== undefined) return reminder;
   return line.remind ? { kind: 'first' } : null;
 }
 
-/** The pillar or goal that the title names, unless the person took it off. */
+/** The pillar or goal that the title suggests, unless the person has removed this link. */
 function namedLink({ unlinkedKey }: NewTask, { destination }: SmartAddResult): ItemLink | undefined {
   if (!destination || destination.kind === 'list') return undefined;
   const { kind, id } = destination;
   return `${kind}:${id}` === unlinkedKey ? undefined : { kind, id };
 }
 
-/** The pillars of a new task's own. */
+/** The pillars of a new task, including one that the title suggests. */
 export function newTaskPillars(task: NewTask, line: SmartAddResult): string[] {
   const named = namedLink(task, line);
   return [...new Set(named?.kind === 'pillar' ? [...task.pillarIds, named.id] : task.pillarIds)];
 }
 
-/** The goals and notes that a new task is tied to. */
+/** The goals and notes that a new task is linked to, including a goal that the title suggests. */
 export function newTaskLinks(task: NewTask, line: SmartAddResult): ItemLink[] {
   const named = namedLink(task, line);
   const isNew = named?.kind === 'goal' && !task.links.some(({ id }) => id === named.id);
   return isNew ? [...task.links, named] : [...task.links];
 }
 
-/** Links with one more or one less. */
+/** Returns the links with one added or removed. */
 export function withLink(links: readonly ItemLink[], link: ItemLink, on: boolean): ItemLink[] {
   const others = links.filter(({ kind, id }) => kind !== link.kind || id !== link.id);
   return on ? [...others, link] : others;
 }
 
-/** Notes whether the person wants what the title names. */
+/** Remembers whether the person accepts the link that the title suggests. */
 function wantNamed(task: NewTask, { kind, id }: ItemLink, on: boolean): void {
   task.unlinkedKey = on ? undefined : `${kind}:${id}`;
 }
 
-/** Gives a new task its pillars. The one that the title names stays tied to the title. */
+/**
+ * Sets the pillars of a new task. If the title suggests one of them, it is only linked for as long as the title names
+ * it.
+ */
 export function setTaskPillars(
   task: NewTask,
   { destination }: SmartAddResult,
@@ -288,7 +294,7 @@ export function setTaskPillars(
   task.pillarIds = pillarIds.filter((id) => id !== named || task.pillarIds.includes(id));
 }
 
-/** Ties a new task to a goal or note, or unties it. */
+/** Links a new task to a goal or note, or removes the link. */
 export function setTaskLink(
   task: NewTask,
   { destination }: SmartAddResult,
@@ -299,33 +305,33 @@ export function setTaskLink(
   task.links = withLink(task.links, link, on);
 }
 
-/** When a new event takes place. */
+/** The time of a new event. */
 export interface NewEventTime {
   day: DayKey;
   allDay: boolean;
   start: ClockTime;
   end: ClockTime;
   minutes: number;
-  /** An end that was picked although it lies before the start. */
+  /** An end that the person chose although it is before the start. */
   earlyEnd?: ClockTime | undefined;
 }
 
-/** The clock time some minutes later, past midnight too. */
+/** The time of day some minutes later. It can be past midnight. */
 export function clockAfter(start: ClockTime, minutes: number): ClockTime {
   return padClock((minutesOf(start) + minutes) % (24 * 60));
 }
 
-/** When a new event takes place: as picked, else as typed, else as the calendar was pressed or shows. */
+/** The time of a new event: the chosen one, else the typed one, else the one for which the sheet was opened. */
 export function newEventTime({ options, event }: NewItem, line: SmartAddResult): NewEventTime {
   const { slot } = options;
   const start = event.start ?? line.scheduledStart ?? slot?.start ?? nextHalfHour();
-  // The start may have changed since.
+  // The start may have changed since the end was chosen.
   const untilEnd = event.earlyEnd && minutesUntil(start, event.earlyEnd);
   const minutes = untilEnd || (event.minutes ?? line.estimateMin ?? slot?.lengthMin ?? defaultEventMinutes);
   const given = slot?.date ?? options.day;
   const isAllDaySlot = slot !== undefined && (slot.allDay === true || !slot.start);
   return {
-    // A time typed alone means the day that was pressed, not today.
+    // If only a time is typed, it means the pressed day, not today.
     day: event.day ?? (namesDay(line) || !given ? line.scheduledFor : null) ?? given ?? todayKey(),
     allDay: event.allDay ?? (isAllDaySlot && !line.scheduledStart),
     start,
@@ -335,7 +341,10 @@ export function newEventTime({ options, event }: NewItem, line: SmartAddResult):
   };
 }
 
-/** The time of a new event that was pressed on the calendar or picked; none when the title and the clock decide. */
+/**
+ * The time of a new event if the person chose it or pressed it on the calendar. Undefined if it only follows from the
+ * title and the current time.
+ */
 export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end' | 'earlyEnd'> | undefined {
   const { options, event } = item;
   if (!options.slot && !options.day && !event.day && !event.start) return undefined;
@@ -343,7 +352,10 @@ export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end' | 'earl
   return time;
 }
 
-/** Whether something new is where the calendar was pressed for it, and so shows without being told. */
+/**
+ * Whether a new item is at the place that was pressed on the calendar. The person then sees it there, so no toast is
+ * needed.
+ */
 export function isWherePressed(
   { options: { slot } }: NewItem,
   day: DayKey | null | undefined,

@@ -8,7 +8,10 @@ import { type NewItem, withLink } from './new-item.ts';
 const pencil = '\u270F\uFE0F';
 const compactToolsQuery = '(max-width: 40em)';
 
-/** Draws on the sketch of a new note, and shows it once there is something on it. */
+/**
+ * Opens the editor for the sketch of a new note. Once there is something on it, the sheet shows the sketch instead of
+ * the text.
+ */
 function openSketch({ item: { store, note }, keepSoon }: FieldsView): void {
   captureParts.openSketchEditor?.(store, note.sketch, (sketch) => {
     note.sketch = sketch;

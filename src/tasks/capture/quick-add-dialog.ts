@@ -21,12 +21,12 @@ import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId } from './n
 import { ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
 
-/** A task, note or habit that a column or a box of the page wants to have made. */
+/** A request from a part of the page to add a task, note or habit. */
 export interface QuickAddRequest {
   kind: 'task' | 'note' | 'habit';
-  /** Where it would go. */
+  /** The place for the new item. */
   defaults: { listId?: string | undefined; day?: DayKey | null | undefined; board?: BoardRef | undefined };
-  /** Makes it where the request comes from. */
+  /** Creates the item at the place that has requested it. */
   onAdd: (title: string, body?: string) => void;
 }
 
@@ -37,7 +37,7 @@ const texts = {
   note: { rows: 5, label: 'Note', placeholder: 'Write the note…' },
 } as const;
 
-/** The day, time, repeating and place of the new task, as picked or typed. */
+/** The fields for the day, time, repeat rule and list of a new task. */
 function taskRows(item: NewItem, line: SmartAddResult): Child[] {
   const { store, task } = item;
   const listId = newTaskListId(item, line) ?? store.taskHome().id;
@@ -78,7 +78,7 @@ function habitRow({ store, options, habit }: NewItem): HTMLElement {
   return fieldRow('Where', where);
 }
 
-/** What the dialog works on: what was asked for, with what it begins with. */
+/** The initial content of the dialog. */
 function requestedItem(store: PlanStore, kind: QuickAddRequest['kind'], request: QuickAddRequest): NewItem {
   const { defaults, onAdd } = request;
   const { listId, day, board } = defaults;
@@ -215,7 +215,7 @@ class QuickAddDialog {
     else this.#forgetDraft();
   }
 
-  /** Forgets the draft, unless it is of another kind and was not offered here. */
+  /** Deletes the draft, unless it belongs to another kind and was not offered here. */
   #forgetDraft(): void {
     if (readQuickAddDraft(this.#kind)) clearQuickAddDraft();
   }
@@ -227,7 +227,7 @@ class QuickAddDialog {
   }
 }
 
-/** Opens the small dialog in which one thing is added, and gives what closes it. */
+/** Opens the small dialog for adding an item. Returns the function that closes it. */
 export function openQuickAddDialog(
   store: PlanStore,
   request: QuickAddRequest,

@@ -28,7 +28,7 @@ function request(store: PlanStore, kind: QuickAddRequest['kind'], defaults = {})
 }
 const isOpen = () => document.querySelector('.quick-add') !== null;
 
-test('A host takes every request', () => {
+test('A host handles all requests', () => {
   const store = makeStore();
   const asked = request(store, 'task');
   const host = vi.fn();
@@ -38,7 +38,7 @@ test('A host takes every request', () => {
   expect(isOpen()).toBe(false);
 });
 
-test('The small dialog adds a task as typed and picked', async () => {
+test('The small dialog adds a task with the typed and chosen values', async () => {
   const lists = [makeList('Inbox', { isInbox: true }), makeList('Home')];
   const store = makeStore({ lists });
   const asked = request(store, 'task', { listId: 'l-home', day: '2026-03-09' });
@@ -57,7 +57,7 @@ test('The small dialog adds a task as typed and picked', async () => {
   expect(store.data.tasks).toEqual([]);
 });
 
-test('A note is called by its first line when it has no title', async () => {
+test('A note without a title is named after its first line', async () => {
   const store = makeStore();
   openQuickAdd(request(store, 'note'));
   await userEvent.type(field('Note'), 'Milk is off{Enter}Buy more');
@@ -67,7 +67,7 @@ test('A note is called by its first line when it has no title', async () => {
   ]);
 });
 
-test('Escape keeps the draft for the same kind, Cancel forgets it', async () => {
+test('Escape keeps the draft for the same kind, and Cancel deletes it', async () => {
   const store = makeStore();
   openQuickAdd(request(store, 'note'));
   await userEvent.keyboard('Ideas');

@@ -11,26 +11,26 @@ let store: PlanStore | undefined;
 let host: QuickAddHost | undefined;
 let closeDialog: (() => void) | undefined;
 
-/** Gives quick adding the plan that it adds to, and a host that takes its requests in place of the small dialog. */
+/** Sets the plan for quick adding. If a host is given, it handles the requests instead of the small dialog. */
 export function setQuickAddHost(plan: PlanStore, takesRequests?: QuickAddHost): void {
   if (!host !== !takesRequests) surroundings.note();
   store = plan;
   host = takesRequests;
 }
 
-/** Whether somebody takes the requests in place of the small dialog. */
+/** Whether a host handles the requests. */
 export function hasQuickAddHost(): boolean {
   return host !== undefined;
 }
 
-/** Closes the small dialog, which keeps what was typed, and tells whether it was open. */
+/** Closes the small dialog and keeps its text as a draft. Returns whether the dialog was open. */
 export function closeQuickAdd(): boolean {
   const wasOpen = closeDialog !== undefined;
   closeDialog?.();
   return wasOpen;
 }
 
-/** Lets the person add something that a part of the page has asked for. */
+/** Lets the person add an item that a part of the page has requested. */
 export function openQuickAdd(request: QuickAddRequest): void {
   if (!store) return;
   closeQuickAdd();

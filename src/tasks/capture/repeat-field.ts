@@ -4,7 +4,7 @@ import { openRepeatPicker, type RepeatBinding } from '#tasks/pickers/repeat-pick
 import { repeatTriButton } from '#tasks/schedule-buttons.ts';
 import { adder, fieldRow } from './field-row.ts';
 
-/** How a new task or event repeats, as its fields change it. */
+/** The repeat rule of a new task or event, and the functions that change it. */
 export interface NewRepeatField {
   rule: RepeatRule | null;
   day: DayKey | null;
@@ -14,12 +14,12 @@ export interface NewRepeatField {
 
 const bindingOf = ({ rule, set, move }: NewRepeatField): RepeatBinding => ({ value: rule, set, move });
 
-/** The row that shows how something repeats, if it does. */
+/** The row with the repeat rule, if there is one. */
 export function repeatRow(field: NewRepeatField): HTMLElement | null {
   return field.rule && fieldRow('Repeat', repeatTriButton(bindingOf(field), field.day));
 }
 
-/** The button that lets something repeat, if it does not yet. */
+/** The button that adds a repeat rule, if there is none yet. */
 export function repeatAdder(field: NewRepeatField): HTMLElement | null {
   if (field.rule) return null;
   const button = adder('Repeat', () => openRepeatPicker(button, bindingOf(field), field.day));

@@ -14,7 +14,7 @@ afterEach(() => {
   localStorage.clear();
 });
 
-test('an event of the time before Google was connected does not keep later ones away from there', async () => {
+test('an event made before Google was connected does not keep later ones out of the Google calendar', async () => {
   const store = makeStore();
   registerCaptureParts({ createEvent: async () => ({ id: 'made' }) });
   const open = () => openNew(store, { kind: 'event', toast: shellToast(store) });

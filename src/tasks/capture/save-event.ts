@@ -12,13 +12,13 @@ import { clockAfter, isWherePressed, type NewItem, newEventTime, newRepeat, read
 import type { SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
 
-/** What is said of a new event, wherever it is made. */
+/** The fields of a new event, wherever it is created. */
 function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
   const { day, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
   const { notice, pillarIds, calendarId } = event;
-  // Only the plan's own calendar ends with the day.
+  // Only events in the plan's own calendar end by midnight.
   const ends = earlyEnd ?? (isLocalCalendarId(calendarId) ? end : clockAfter(start, minutes));
   return {
     title: line.title || item.typed.title.trim(),
@@ -50,14 +50,18 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
   if (made) finish(made.id);
 }
 
-/** Makes the event that the sheet holds, or opens its own window for more; one that repeats is always made there. */
+/**
+ * Adds the event from the sheet, or opens the event's own window for more details. Repeating events are always created
+ * there.
+ */
 export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<void> {
   const { item } = sheet;
   const { store, options, event } = item;
   const { toast } = options;
   const repeat = newRepeat(event, readTitle(item));
   const { calendarId } = event;
-  // Where there is but one, nobody has chosen it over those that come later.
+  // With only one calendar, the person didn't choose it. It must not take precedence over calendars that are added
+  // later.
   if (offeredCalendars(store.data).length > 1) rememberCalendar(calendarId);
   if (thenOpen || repeat) {
     const seed = {

@@ -1,18 +1,18 @@
 import type { NewItem } from './new-item.ts';
 
-/** The open Create sheet as saving sees it. */
+/** The open Create sheet, as the code that saves it sees it. */
 export interface SavingSheet {
   readonly item: NewItem;
-  /** Tells the person why nothing was added. */
+  /** Shows the reason why nothing was added. */
   say(message: string): void;
-  /** Shows that adding takes a while; null when that is over. */
+  /** Shows that adding takes some time. Null ends this. */
   setBusy(label: string | null): void;
-  /** What the sheet held is in the plan now: closing keeps no draft of it. */
+  /** Called when the content was added to the plan. Closing then stores no draft of it. */
   settle(): void;
-  /** Goes back to the goal that has waited for its first pillar, if there is one. */
+  /** Returns to the goal that was set aside while its first pillar was created. Returns whether there is one. */
   resumeGoal(): boolean;
-  /** Settles, and closes the sheet. */
+  /** Calls `settle` and closes the sheet. */
   finish(): void;
-  /** Closes the sheet for another screen. What was typed is kept. */
+  /** Closes the sheet to open another screen. The text is kept as a draft. */
   leave(): void;
 }

@@ -3,10 +3,10 @@ import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { type NewItem, readTitle } from './new-item.ts';
 
-/** Kinds whose title is read while it is typed. */
+/** Kinds whose title is interpreted while it is typed. */
 export const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event']);
 
-/** What of a typed line is shown beside it. */
+/** The parts of an interpreted line that the sheet shows, for comparing. */
 function shownOf(line: SmartAddResult): string {
   const { understood, scheduledFor, scheduledStart, estimateMin, destination, remind, impact, repeat } = line;
   const fields = [scheduledFor, scheduledStart, estimateMin, destination?.id, remind, impact, repeat];
@@ -14,8 +14,8 @@ function shownOf(line: SmartAddResult): string {
 }
 
 /**
- * What the title of a new thing says while it is typed. What is drawn from it is drawn again when the title says something
- * else, and not at each letter.
+ * The title of a new item as it is understood while it is typed. What is drawn from it is only redrawn when the meaning
+ * changes, not at each keystroke.
  */
 export class ShownLine {
   readonly #item: NewItem;
@@ -26,7 +26,7 @@ export class ShownLine {
     this.#item = item;
   }
 
-  /** Reads it for something that is being drawn. */
+  /** Interprets the title for a part that is being drawn. */
   read(): SmartAddResult {
     noteRead(this.#changes);
     const line = readTitle(this.#item);
@@ -34,7 +34,7 @@ export class ShownLine {
     return line;
   }
 
-  /** Takes the title as it is now. */
+  /** Sets the current title. */
   write(title: string): void {
     this.#item.typed.title = title;
     if (!readKinds.has(this.#item.kind)) return;

@@ -24,7 +24,7 @@ import {
 } from './new-item.ts';
 import { type NewRepeatField, repeatAdder, repeatRow } from './repeat-field.ts';
 
-/** A new task's day and time as its fields show them. */
+/** The day and time of a new task as its fields show them. */
 interface Planned {
   day: DayKey | null;
   time: ClockTime | null;
@@ -124,7 +124,7 @@ export function taskFields(view: FieldsView): Child[] {
   const repeat = newRepeat(task, line);
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
-    // From here on no date is read from the title. What it said of repeating has been seen and stays.
+    // From now on, dates in the title are ignored. But the repeat rule from the title was already shown, so it stays.
     if (line.repeat) task.repeat ??= normalizeRepeatRule(line.repeat);
     task.day = picked;
     if (picked && pickedTime) task.time = pickedTime;

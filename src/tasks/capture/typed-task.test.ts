@@ -5,7 +5,7 @@ import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { addTypedTask } from './typed-task.ts';
 
-test('A typed line becomes a task in one step', () => {
+test('A typed line becomes a task as one step to undo', () => {
   setClock('2026-03-03T10:00:00Z');
   const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Home')] });
   const id = addTypedTask(store, 'remind me to review budget every 2nd tue at 3pm !high ~45m', 'l-home');
@@ -27,7 +27,7 @@ test('A typed line becomes a task in one step', () => {
   expect(store.canUndo).toBe(false);
 });
 
-test('Without a day in the line the list gives one, and a repeating task begins today', () => {
+test('Without a day in the line, the task gets that of its list, and a repeating task starts today', () => {
   setClock('2026-03-03T10:00:00Z');
   const lists = [
     makeList('Inbox', { isInbox: true }),
@@ -48,9 +48,9 @@ test.each([
   ['rent monthly on the 5th', '2026-03-05', '2026-04-05'],
   ['review every last friday', '2026-03-27', '2026-04-24'],
   ['gym weekly thursday', '2026-03-05', '2026-03-12'],
-  // Without a day in the line, it follows the one that the task gets.
+  // Without a day in the line, the rule follows the day that the task gets.
   ['rent monthly', '2026-03-03', '2026-04-04'],
-])('"%s" keeps to its day when one is put off', (line, first, next) => {
+])('"%s" keeps its day when a single task is postponed', (line, first, next) => {
   setClock('2026-03-03T10:00:00Z');
   const store = makeStore();
   const id = addTypedTask(store, line);

@@ -10,7 +10,7 @@ import { firstReminderOffer } from '#plan/tasks/task-reminders.ts';
 import { parseTypedLine, type SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What a typed line says of a task beside its title, place, day and repeating. */
+/** The fields of a task that a typed line sets, other than its title, list, day and repeat rule. */
 export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult): Changes<Task> {
   return {
     ...(estimateMin && { estimateMin }),
@@ -19,18 +19,20 @@ export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult
   };
 }
 
-/** How that repeats which a typed line describes. */
+/** The repeat rule that a typed line describes. */
 export function typedRepeat({ repeat, scheduledFor, saysDay }: SmartAddResult): RepeatRule | null {
   const rule = repeat && normalizeRepeatRule(repeat);
   return rule && scheduledFor && saysDay ? keepToDay(rule, scheduledFor) : rule;
 }
 
-/** Counts that a typed line held more than a title. */
+/** Counts typed lines that contained more than a title. */
 export function countUnderstood({ understood }: SmartAddResult): void {
   if (understood.length) trackEvent('quick_add_parsed', { items: understood.length });
 }
 
-/** Makes a task whose title is not read, on its list and with the day that the list gives; the caller batches. */
+/**
+ * Creates a task without interpreting its title. It gets the default day of its list. The caller wraps this in a batch.
+ */
 export function addPlainTask(store: PlanStore, title: string, listId?: string | null): string {
   const task = store.addTask(title);
   if (listId && listId !== task.listId) store.moveTaskToList(task.id, listId);
@@ -39,7 +41,7 @@ export function addPlainTask(store: PlanStore, title: string, listId?: string | 
   return task.id;
 }
 
-/** Makes the task that a typed line describes, in one step, and gives its id. */
+/** Creates the task that a typed line describes, as one step to undo. Returns its id. */
 export function addTypedTask(store: PlanStore, text: string, listId?: string | null): string {
   const today = todayKey();
   const line = parseTypedLine(store.data, text, today);

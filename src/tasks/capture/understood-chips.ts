@@ -2,12 +2,12 @@ import { buildElement, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 
-/** What each place has shown last. */
+/** What each element showed last. */
 const shown = new WeakMap<Element, string>();
 
 /**
- * Shows in its place what was understood of a typed line, and says it as it changes. Pressing a chip tells its words,
- * which the person wants to keep as words.
+ * Shows how a typed line was understood, as chips in `place`, and announces changes to screen readers. Pressing a chip
+ * calls `onKeep` with its words, which the person wants to keep as text.
  */
 export function showUnderstood(
   place: HTMLElement,

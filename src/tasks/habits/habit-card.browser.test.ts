@@ -31,11 +31,11 @@ function show(
   return store;
 }
 
-// The name beside it is a button, too.
+// The habit's name beside it is a button, too.
 const tick = () => document.querySelector('main button') as HTMLElement;
 const stateOf = (store: PlanStore) => store.habitState('hb-run', today);
 
-/** Presses the tick so many times, and tells each time what it shows and which toast stands then. */
+/** Presses the tick several times. Returns for each press what the tick shows and the text of the toast. */
 function pressTick(times: number): (string | undefined)[][] {
   return Array.from({ length: times }, () => {
     document.querySelector('.toast')?.remove();
@@ -44,7 +44,7 @@ function pressTick(times: number): (string | undefined)[][] {
   });
 }
 
-test('a press marks the day done with a cheer, then missed, which its name says, then takes the mark off', () => {
+test('a press marks the day done and cheers, the next marks it missed, and the third removes the mark', () => {
   const store = show();
   const states = [1, 2, 3].map(() => [
     ...pressTick(1).flat(),
@@ -59,7 +59,7 @@ test('a press marks the day done with a cheer, then missed, which its name says,
   ]);
 });
 
-test('a tick pops once, wherever its card is moved later', async () => {
+test('a tick is animated once, even if its card is moved later', async () => {
   show();
   tick().click();
   expect(tick().classList.contains('just-ticked')).toBe(true);
@@ -75,7 +75,7 @@ test('the cheer counts the days in a row', () => {
   expect(pressTick(1)).toEqual([['', 'Nice — 4-day streak']]);
 });
 
-test('what is done several times a day is counted, and cheered when it is complete', () => {
+test('a habit for several times a day counts them, and cheers when they are complete', () => {
   const store = show({ recurrence: { kind: 'fixed', days: [4], timesPerDay: 3 } });
   expect(pressTick(3)).toEqual([
     ['1', undefined],
@@ -86,7 +86,7 @@ test('what is done several times a day is counted, and cheered when it is comple
   expect([...pressTick(1), stateOf(store)]).toEqual([['', undefined], 'unknown']);
 });
 
-test('slips are counted past their limit, without a cheer for taking them back', () => {
+test('slips are counted beyond the limit, and removing them causes no cheer', () => {
   show({ recurrence: { kind: 'limit', atMost: 2, per: 'day' } });
   expect(pressTick(4)).toEqual([
     ['1', undefined],
@@ -96,14 +96,14 @@ test('slips are counted past their limit, without a cheer for taking them back',
   ]);
 });
 
-test('a due day that passed without a mark can still be marked done', () => {
+test('a day that passed without a mark can still be marked done', () => {
   const store = show({}, [], '2026-04-15');
   expect(tick().title).toBe('Run — missed. Press to mark it done.');
   tick().click();
   expect(store.habitState('hb-run', '2026-04-15')).toBe('done');
 });
 
-test('the short row marks a day by its letter and tells how the week went', () => {
+test('the short row marks a day by the habit’s letter, and shows how the week went', () => {
   const store = show({ createdAt: '2026-04-14' }, [['2026-04-14', 'done']], today, renderHabitUnit);
   expect(tick().textContent).toBe('R');
   tick().click();

@@ -21,11 +21,11 @@ import {
   takeJustTickedHabit,
 } from './mark-habit.ts';
 
-/** How a habit stands on the day that its card shows. */
+/** The state of a habit on the day that its card shows. */
 interface HabitDay {
   result: ReturnType<typeof habitDayResult>;
   isLimit: boolean;
-  /** How often it was done, or slipped. */
+  /** How often the habit was done, or how often the person slipped. */
   count: number;
   times: number;
 }
@@ -83,13 +83,13 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
       'aria-checked': String(isDone),
       'aria-label': habitMarkName(habit, result),
       title: tickTitle(store, habit, day, facts),
-      // The ring around the tick closes with the last time of the day.
+      // The share of the ring that is closed. It is complete after the last time of the day.
       style: times > 1 && { '--part': Math.min(1, count / times) },
       onClick: () => pressHabit(store, habit, day),
     },
     tickFace(facts),
   );
-  // The card is kept: wherever it is moved later, the tick would pop again.
+  // The card element is reused. Without this, the animation would run again whenever the card is moved.
   tick.addEventListener('animationend', () => {
     if (tick.getAnimations({ subtree: true }).length === 0) tick.classList.remove('just-ticked');
   });
@@ -121,5 +121,5 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
   return makeDraggable(card, id, 'habit');
 }
 
-/** A habit as a card that marks one day of it with one press. */
+/** A card for one day of a habit. One press marks the day. */
 export const renderHabitCard = kept((_store, habit) => habit.id, drawHabitCard);

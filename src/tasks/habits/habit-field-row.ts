@@ -1,7 +1,7 @@
 import type { Child } from '#foundation/ui/element.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 
-/** One field of a habit: its name, on which more can be said, and what changes it. */
+/** A row with the name of a habit's field and its control. The blurb is the tooltip of the row. */
 export function habitFieldRow(
   name: string,
   control: Child,

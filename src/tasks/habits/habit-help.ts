@@ -20,7 +20,7 @@ const zoneMinutes = 30;
 const lastMinute = minutesOf('23:59');
 const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
-/** One thing that may help, with the buttons that do it. */
+/** A suggestion with the buttons that apply it. */
 function remedy(name: string, hint: string, ...controls: Child[]): HTMLDivElement {
   const text = makeSpan('hab-remedy-name', name);
   text.title = hint;
@@ -37,7 +37,7 @@ function panel(heading: string, says: string | undefined, ...children: Child[]):
   );
 }
 
-/** Half an hour for a habit on its days, before midnight. */
+/** A dedicated zone of half an hour for a habit, on its days. It ends by midnight. */
 function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
   const start = habitTime(habit) ?? usualZoneStart;
   const days = habitPlanDays(habit);
@@ -53,7 +53,7 @@ function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
   };
 }
 
-/** What may help with a habit that is hard to keep, or how long it rests; nothing when it goes well. */
+/** Suggestions for a habit that is hard to keep, or how long it is paused. Undefined if it goes well. */
 export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const { id, pausedUntil } = habit;
   const update = (says: string, changes: Changes<Habit>) => () => changeHabit(store, id, says, changes);
@@ -134,7 +134,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
   );
 }
 
-/** Offers to stop tracking a habit that has become automatic. */
+/** Suggests to stop tracking a habit that has become automatic. */
 export function graduationOffer(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const offer = habitGraduation(store.data, habit);
   if (!offer?.ready) return undefined;

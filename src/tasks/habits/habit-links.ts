@@ -15,7 +15,7 @@ import { itemLinksField } from '#tasks/window/item-links.ts';
 
 const zoneKind = 'Dedicated zone';
 
-/** The list on which a habit is: that of its goal or project, else its own; empty for none. */
+/** The list of a habit: that of its goal or project, else its own. Empty for none. */
 export function listIdOfHabit(plan: PlanDocument, habit: Habit): string {
   const { kind, id } = habitRoot(habit);
   const ofBoard = kind === 'goal' || kind === 'project' ? listIdOfBoard(plan, { kind, id }) : undefined;
@@ -46,7 +46,7 @@ function zoneChoices(plan: PlanDocument, habit: Habit): LinkChoices {
   };
 }
 
-/** Everything that a habit is linked to, and the way to link more. */
+/** All links of a habit, with a button that adds more. */
 export function habitLinksField(store: PlanStore, habit: Habit): HTMLElement {
   const { data } = store;
   const { id } = habit;

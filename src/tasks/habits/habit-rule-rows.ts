@@ -40,7 +40,7 @@ const limitChoices: readonly (Omit<Rule<'limit'>, 'kind'> & { label: string; hin
 
 type QuotaPeriod = 'week' | 'month';
 
-/** How often something can be asked for in a week, and in a month. */
+/** The choices for how often a habit is due in a week or in a month. */
 const quotaChoices: Readonly<Record<QuotaPeriod, readonly number[]>> = {
   week: [1, 2, 3, 4, 5, 6, 7],
   month: [1, 2, 3, 4, 6, 8, 10, 12, 16, 20],
@@ -49,14 +49,14 @@ const quotaChoices: Readonly<Record<QuotaPeriod, readonly number[]>> = {
 const restDayChoices: readonly number[] = [1, 2, 3, 4, 7, 10, 14, 30];
 const dailyTimesChoices: readonly number[] = [1, 2, 3, 4, 5, 6, 8, 10];
 
-/** The choice nearest to a number; of two as near, the earlier one. */
+/** The choice that is closest to a number. If two are equally close, the first one. */
 function nearestChoice(number: number, choices: readonly number[]): number {
   return choices.reduce((best, choice) =>
     Math.abs(choice - number) < Math.abs(best - number) ? choice : best,
   );
 }
 
-/** The same rule counted by the other period, as near to as often as the choices allow. */
+/** Converts a rule from times per week to times per month or back, as closely as the choices allow. */
 export function quotaPer(rule: Rule<'quota'>, per: QuotaPeriod): Rule<'quota'> {
   if (rule.per === per) return rule;
   const times =
@@ -139,7 +139,7 @@ function dailyTimes(rule: Rule<'fixed'> | Rule<'quota'>, set: SetRule): HTMLSele
   return select;
 }
 
-/** When a habit is asked for: its rule, its time and its reminder. */
+/** The settings for when a habit is due: its rule, its time and its reminder. */
 export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
   const rule = habitRule(habit);
   const set: SetRule = (recurrence) => changeHabit(store, habit.id, 'Changed the rule', { recurrence });

@@ -18,7 +18,7 @@ const fourMonths = 120;
 const stat = (number: string | number, words: string) =>
   makeDiv('hab-stat', makeSpan('hab-stat-number', number), makeSpan('hab-stat-words', words));
 
-/** How a habit is going, in numbers; none when there is nothing to count yet. */
+/** Statistics of a habit. Empty if there is nothing to count yet. */
 export function habitStats(plan: PlanDocument, habit: Habit): HTMLElement[] {
   const isMonthly = rulePeriod(habitRule(habit)) === 'month';
   const days = isMonthly ? fourMonths : daysBetween(habitCalendarStart(), todayKey()) + 1;

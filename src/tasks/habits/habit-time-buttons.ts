@@ -10,7 +10,7 @@ import { timeChoiceBar } from '#tasks/schedule-buttons.ts';
 import { pickLabel, type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { changeHabit } from './change-habit.ts';
 
-/** How many minutes before its time a habit can remind. */
+/** The choices for the reminder of a habit, in minutes before its time. */
 const habitReminderOffsets: readonly { offset: number; label: string }[] = [
   { offset: 0, label: 'At time' },
   { offset: 5, label: '5 min before' },
@@ -25,14 +25,14 @@ const usualOffsets: readonly number[] = [0, 60];
 
 const noReminder = { remind: false, remindOffset: null };
 
-/** The time of day of a habit. Without one there is nothing to remind of. */
+/** The buttons for a habit's time of day. Removing the time also removes the reminder. */
 export function habitTimeTriButtons(store: PlanStore, habit: Habit, time: ClockTime | null): HTMLElement {
   const pick = (at: ClockTime | null) =>
     changeHabit(store, habit.id, 'Changed the time', { at, ...(!at && noReminder) });
   return timeChoiceBar(store.data.settings, time, pick, 'Any time that day');
 }
 
-/** When a habit reminds; a reminder for a habit without a time gives it the person's morning. */
+/** The buttons for a habit's reminder. If the habit has no time, adding a reminder sets it to the person's morning. */
 export function habitReminderTriButtons(store: PlanStore, habit: Habit, time: ClockTime | null): HTMLElement {
   const current = habit.remind ? (habit.remindOffset ?? 0) : undefined;
   const set = (offset: number | undefined) => {

@@ -8,7 +8,7 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { habitMarkName, habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 
-/** A habit as one short row: its letter, which marks a day of it, and its week. */
+/** A habit as a short row: its letter as a button that marks the day, and its week. */
 export function renderHabitUnit(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElement {
   const { data } = store;
   const { id, label, letter } = habit;

@@ -29,16 +29,16 @@ import { habitLinksField, listIdOfHabit } from './habit-links.ts';
 import { habitRuleRows } from './habit-rule-rows.ts';
 import { habitStats } from './habit-stats.ts';
 
-/** What follows what is done in the window of a habit. */
+/** Functions that the window's buttons call. */
 export interface HabitWindowHooks {
   cancel: () => void;
   save: () => void;
   remove: () => void;
-  /** The habit was made for this window and is kept only by Save. */
+  /** Whether the habit was created for this window. It is then only kept if the person presses Save. */
   isNew: boolean;
 }
 
-/** Renames a habit, if the name is another; its letter follows unless the new name begins with it, too. */
+/** Renames a habit. Its letter changes as well, unless the new name also begins with it. */
 function renameHabit(store: PlanStore, habitId: string, name: string): void {
   const habit = recordById(store.data.habits, habitId);
   if (!habit || !name || name === habit.label) return;
@@ -50,7 +50,7 @@ function renameHabit(store: PlanStore, habitId: string, name: string): void {
   });
 }
 
-/** Stores what was typed as the description, if anything was. */
+/** Saves the description if it was edited. */
 function storeDescription(store: PlanStore, habitId: string, field: HTMLTextAreaElement): void {
   const habit = recordById(store.data.habits, habitId);
   const text = habit && withTyped(habit.description, field);
@@ -60,7 +60,7 @@ function storeDescription(store: PlanStore, habitId: string, field: HTMLTextArea
   );
 }
 
-/** Stores a name and a description that are still being typed, without drawing anything. */
+/** Saves a name and a description that are still being typed, without a redraw. */
 export function flushHabitTyping(store: PlanStore, habitId: string, root: ParentNode): void {
   const name = root.querySelector<HTMLInputElement>('input.tw-title');
   const text = root.querySelector<HTMLTextAreaElement>('.tw-note');
@@ -96,7 +96,7 @@ function about(store: PlanStore, { id, description }: Habit): HTMLElement {
 
 const sectionHead = (title: string) => buildElement('h3', { class: 'tw-head3' }, title);
 
-/** How the habit went, and what may help it. */
+/** How the habit is going, and suggestions. */
 function habitStory(store: PlanStore, habit: Habit): HTMLElement {
   const stats = habitStats(store.data, habit);
   return makeDiv(
@@ -138,7 +138,7 @@ function listField(store: PlanStore, habit: Habit): HTMLElement {
   return habitFieldRow('List', where);
 }
 
-/** Everything of a habit that can be set. */
+/** All settings of a habit. */
 function habitSideFields(store: PlanStore, habit: Habit): HTMLElement[] {
   const setImpact = impactSegments(impactOf(habit), (impact) =>
     changeHabit(store, habit.id, 'Changed the impact', { impact }),
@@ -165,7 +165,7 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   graduate.title = 'Stop tracking it and keep the record. It moves to Graduated.';
   graduate.disabled = !isTracked;
   const saveButton = makeButton('mini-btn is-main tw-save', save, 'Save');
-  // What is being typed stays so until the press is over.
+  // Keeps the focus in the text field until the button is released.
   saveButton.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv(
     'tw-foot',
@@ -174,7 +174,7 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   );
 }
 
-/** What the window of a habit shows: how it goes, and beside it everything that can be set. */
+/** The content of a habit's window: how the habit is going, and beside that all its settings. */
 export function habitWindowContent(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HTMLElement[] {
   const { isNew } = hooks;
   const isPhone = isPhoneWidth();

@@ -33,7 +33,7 @@ const run = (store: PlanStore) => store.data.habits.find(({ id }) => id === 'hb-
 const dialog = () => document.querySelector<HTMLElement>('.tw');
 const rowNames = () => [...document.querySelectorAll('.tw-name')].map((name) => name.textContent);
 
-/** The cell of a day in this month. */
+/** The cell for a day of this month. */
 function cell(date: number): HTMLElement {
   const found = [...document.querySelectorAll<HTMLElement>('.hab-day')].filter(
     (day) => (day.dataset.number ?? day.textContent) === String(date),
@@ -45,7 +45,7 @@ function cell(date: number): HTMLElement {
 
 const limit: HabitRecurrence = { kind: 'limit', atMost: 2, per: 'week' };
 
-describe('a habit that was made for the window', () => {
+describe('a habit that was created for the window', () => {
   test.each([
     [1280, 560],
     [390, 700],
@@ -56,7 +56,7 @@ describe('a habit that was made for the window', () => {
     expect(button('Save').getBoundingClientRect().bottom).toBeLessThanOrEqual(edge);
   });
 
-  test('is discarded with its marks when it is left, and comes back by Undo', () => {
+  test('is discarded with its marks when the window is closed without Save, and can be restored by Undo', () => {
     const store = open({}, {}, true);
     cell(16).click();
     write('Description', 'Slowly');
@@ -77,7 +77,7 @@ describe('a habit that was made for the window', () => {
   });
 });
 
-test('a deleted habit comes back by Undo', () => {
+test('deleting a habit can be undone', () => {
   const store = open();
   press('Delete');
   expect([dialog(), run(store), toastText()]).toEqual([null, undefined, 'Deleted']);
@@ -85,10 +85,10 @@ test('a deleted habit comes back by Undo', () => {
   expect(run(store)?.label).toBe('Run');
 });
 
-test('the window closes when its habit is gone', () => {
+test('the window closes when its habit is deleted elsewhere', () => {
   const store = open();
   store.deleteHabit('hb-run');
-  // What is pressed in the window finds nothing any more.
+  // The habit is already gone when this button is pressed.
   press('Add a Priority Pin');
   expect(dialog()).toBeNull();
 });
@@ -104,7 +104,7 @@ test.each([
   expect([run(store)?.label, run(store)?.letter]).toEqual([name, then]);
 });
 
-test('what is being typed outlasts a mark', () => {
+test('text that is being typed survives marking a day', () => {
   const store = open();
   const text = write('Description', 'Slowly');
   text.setSelectionRange(2, 2);
@@ -126,7 +126,7 @@ describe('the calendar', () => {
     expect(seen).toEqual(states);
   });
 
-  test('takes marks for days before the habit began, which then begins earlier, and none for days to come', () => {
+  test('accepts marks for days before the habit started, which moves its start, but none for future days', () => {
     const store = open();
     cell(17).click();
     expect(store.data.habitEntries).toEqual([]);
@@ -137,7 +137,7 @@ describe('the calendar', () => {
     expect(habit && isBeforeStart(habit, '2026-04-07')).toBe(false);
   });
 
-  test('calls a week kept when enough was done, and when no more than allowed was', () => {
+  test('shows a week as kept if the habit was done often enough, or a limit was respected', () => {
     const store = open({ createdAt: '2026-03-01' });
     for (const day of ['2026-04-06', '2026-04-07', '2026-04-08']) store.setHabitState('hb-run', 'done', day);
     const tally = (recurrence: HabitRecurrence) =>
@@ -163,7 +163,7 @@ describe('the rule', () => {
     });
   });
 
-  test('changes its days, its kind and how often it asks in a day', () => {
+  test('changes the days of a habit, its kind, and how often it is due per day', () => {
     const store = open({ recurrence: { kind: 'fixed', days: [1, 2] } });
     press('Monday');
     press('Sunday');
@@ -179,14 +179,14 @@ describe('the rule', () => {
   test.each([
     [0, 'SMTWTFS'],
     [1, 'MTWTFSS'],
-  ])('shows the weekdays from the first day %d of the person’s week', (first, letters) => {
+  ])('shows the weekdays in the order of weeks that start on day %d', (first, letters) => {
     const store = open({ recurrence: { kind: 'fixed', days: [1, 2] } });
     setClockPrefs('UTC', undefined, first);
     openHabitWindow(store, 'hb-run');
     expect(document.querySelector('[aria-label="Days"]')?.textContent).toBe(letters);
   });
 
-  test('of a limit is all that can be set for one', () => {
+  test('is the only setting of a limit', () => {
     const store = open({ recurrence: limit });
     expect(rowNames()).toEqual(['List', 'Impact', 'Allowed', 'Linked to']);
     press('Never');
@@ -194,7 +194,7 @@ describe('the rule', () => {
   });
 });
 
-test('a habit without a time that is to remind does so in the morning; without its time it reminds no more', () => {
+test('a reminder gives a habit without a time the morning, and removing the time removes the reminder', () => {
   const store = open({}, { settings: { dayTimes: { morning: '08:00' } } });
   press('1 hr before');
   expect(run(store)).toMatchObject({ at: '08:00', remind: true, remindOffset: 60 });
@@ -202,7 +202,7 @@ test('a habit without a time that is to remind does so in the morning; without i
   expect(run(store)).toMatchObject({ at: null, remind: false, remindOffset: null });
 });
 
-test('what came of looking for a time is told until the habit is changed, also when nothing came of it', () => {
+test('the result of a search for free time shows until the habit is changed, even if nothing was found', () => {
   location.hash = 'today';
   const store = open({ recurrence: { kind: 'fixed', days: [1] } });
   const said = () => document.querySelector('.find-time-says')?.textContent;
@@ -216,7 +216,7 @@ test('what came of looking for a time is told until the habit is changed, also w
   location.hash = '';
 });
 
-test('a habit keeps its pillars when it is taken off its list', () => {
+test('a habit keeps its pillars when it is removed from its list', () => {
   const records = { lists: [makeList('Home')], pillars: [makePillar('Body')], goals: [makeGoal('Marathon')] };
   const store = open({ listId: 'l-home', pillarId: 'p-body', pillarIds: ['p-body'] }, records);
   press('List: Home');
@@ -228,13 +228,13 @@ test('a habit keeps its pillars when it is taken off its list', () => {
 describe('a habit that is hard to keep', () => {
   const hard = { createdAt: '2026-03-01' };
 
-  test('can be made smaller', () => {
+  test('can be made easier', () => {
     const store = open(hard);
     press('Change to 3× a week, any days');
     expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 3, per: 'week' });
   });
 
-  test('rests until it is resumed', () => {
+  test('can be paused until it is resumed', () => {
     const store = open(hard);
     press('Until I resume');
     expect(document.querySelector('.hab-help')?.textContent).toBe('PausedResume now');

@@ -7,7 +7,7 @@ import { flushHabitTyping, habitWindowContent } from './habit-window-content.ts'
 
 let openWindow: ItemWindow | undefined;
 
-/** Closes the open habit window; what was typed in it is kept, and so is a new habit. */
+/** Closes the open habit window. Typed text is saved, and a new habit is kept. */
 export function closeHabitWindow(): void {
   const closing = openWindow;
   openWindow = undefined;
@@ -15,8 +15,8 @@ export function closeHabitWindow(): void {
 }
 
 /**
- * Opens the window in which everything of a habit can be seen and changed. A habit that was made for it is discarded
- * when the person leaves in any way but Save.
+ * Opens the window with all settings of a habit. With `isNew`, the habit is deleted again unless the person presses
+ * Save.
  */
 export function openHabitWindow(
   store: PlanStore,

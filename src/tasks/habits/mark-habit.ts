@@ -16,14 +16,17 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 let justTickedHabit: string | undefined;
 
-/** Whether a habit was just marked; it is told once, to the next drawing of it. */
+/** Whether a habit was just marked. Returns true only once, so that only the next redraw shows the animation. */
 export function takeJustTickedHabit(habitId: string): boolean {
   const isJustTicked = justTickedHabit === habitId;
   if (isJustTicked) justTickedHabit = undefined;
   return isJustTicked;
 }
 
-/** Cheers when a mark has just made a day done. Keeping within a limit is no news. */
+/**
+ * Shows a cheering toast if a mark has just completed a day. There is none for limits, because keeping one is the
+ * normal state.
+ */
 export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasDone: boolean): void {
   const { data } = store;
   if (wasDone || habitRule(habit).kind === 'limit') return;
@@ -32,7 +35,7 @@ export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasD
   showLightToast(streak > 1 ? `Nice — ${streak}-day streak` : `Nice — ${habit.label} done`);
 }
 
-/** Steps the mark of a day by a press. */
+/** Moves the mark of a day on by one step, as a press does. */
 export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
   justTickedHabit = habit.id;
   const wasDone = isDoneState(habitDayState(store.data, habit, day));
@@ -40,14 +43,17 @@ export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
   habitTickToast(store, habit, day, wasDone);
 }
 
-/** What marks a day of a habit is called: that it is off does not tell a missed day from one that is open. */
+/**
+ * The accessible name of the button that marks a day. It includes "missed", because the pressed state can't tell a
+ * missed day from an open one.
+ */
 export function habitMarkName({ label }: Habit, result: ReturnType<typeof habitDayResult>): string {
   return result === 'missed' ? `${label}, missed` : label;
 }
 
 const plainStates: readonly HabitDayState[] = ['off', 'unknown'];
 
-/** The week of a day in words, as far as something is known of its days. */
+/** Describes the week of a day in words. Days without a known state are left out. */
 export function habitWeekWords(plan: PlanDocument, habit: Habit, day: DayKey): string {
   return weekDates(weekStart(day))
     .map((each) => ({ each, state: habitDayState(plan, habit, each) }))
@@ -56,7 +62,7 @@ export function habitWeekWords(plan: PlanDocument, habit: Habit, day: DayKey): s
     .join(', ');
 }
 
-/** The week of a day, a dot for each of its days. */
+/** The week of a day, as a dot for each of its days. */
 export function habitWeekDots(plan: PlanDocument, habit: Habit, day: DayKey, lead = ''): HTMLSpanElement {
   const dots = weekDates(weekStart(day)).map((each) => {
     const state = habitDayState(plan, habit, each);

@@ -8,7 +8,7 @@ import { changeTask, planTask, restInSomeday } from '#tasks/change-task.ts';
 
 export type DateChoice = 'today' | 'tomorrow' | 'nextWeek' | 'someday' | 'noDate' | 'date';
 
-/** The quick answers to when a task is for, in the order in which they are offered. */
+/** The quick choices for the day of a task, in order. */
 export const dateChoices: readonly { id: DateChoice; label: string }[] = [
   { id: 'today', label: 'Today' },
   { id: 'tomorrow', label: 'Tomorrow' },
@@ -18,12 +18,12 @@ export const dateChoices: readonly { id: DateChoice; label: string }[] = [
   { id: 'date', label: 'Pick a date' },
 ];
 
-/** What a choice is called; nothing for another text. */
+/** The label of a choice, or an empty string for an unknown id. */
 export function dateChoiceLabel(id: string): string {
   return dateChoices.find((choice) => choice.id === id)?.label ?? '';
 }
 
-/** The choice that a task's day stands for now. */
+/** The choice that matches the current day of a task. */
 export function currentDateChoice(
   { scheduledFor: day, reviewOff }: Pick<Task, 'scheduledFor' | 'reviewOff'>,
   today: DayKey = todayKey(),
@@ -34,7 +34,7 @@ export function currentDateChoice(
   return day === addDays(weekStart(today), 7) ? 'nextWeek' : 'date';
 }
 
-/** Gives a task the day of a choice, and keeps its time; "Pick a date" brings the day along. */
+/** Applies a choice to a task, which keeps its time. For the choice "date", `picked` is the day. */
 export function applyDateChoice(
   store: PlanStore,
   taskId: string,
@@ -51,7 +51,7 @@ export function applyDateChoice(
   if (day !== undefined) planTask(store, taskId, day, day && task.scheduledStart);
 }
 
-/** A day as it is said, with its time. */
+/** A day in words, with the time if there is one. */
 export function dayTimeLabel(day: DayKey, time?: ClockTime | null): string {
   const today = todayKey();
   const near = new Map([

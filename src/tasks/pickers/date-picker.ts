@@ -18,13 +18,13 @@ import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover
 import { drawNow } from '#foundation/ui/following.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 
-/** What a date picker offers beside the days. */
+/** What a date picker offers in addition to the days. */
 export interface DatePickerOptions {
-  /** Leaves out the time. */
+  /** Hides the field for the time. */
   dateOnly?: boolean;
-  /** Takes the day off. */
+  /** Removes the day. */
   clear?: (() => void) | undefined;
-  /** Looks for a free time by itself. */
+  /** Searches for free time. */
   find?: (() => void) | undefined;
 }
 
@@ -37,7 +37,7 @@ const stepByKey: Readonly<Record<string, (day: DayKey) => DayKey>> = {
   PageDown: (day) => addMonths(day, 1),
 };
 
-/** The days of the weeks that a month touches. */
+/** All days of the weeks that overlap a month. */
 function daysAround(month: DayKey): DayKey[] {
   const days: DayKey[] = [];
   const last = addDays(weekStart(monthEnd(month)), 6);
@@ -45,7 +45,7 @@ function daysAround(month: DayKey): DayKey[] {
   return days;
 }
 
-/** A month of which one day is selected, by pointer or by the arrow keys. */
+/** A month in which one day can be selected, by pointer or by the arrow keys. */
 class MonthGrid {
   readonly element: HTMLElement;
   readonly #selected: Remembered<DayKey>;
@@ -54,7 +54,7 @@ class MonthGrid {
   readonly #title = makeDiv('date-title');
   readonly #days = makeDiv('date-grid');
 
-  /** Enter on a day selects it and is told as well. */
+  /** `onEnter` is called when Enter has selected a day, after `onSelect`. */
   constructor(selected: DayKey, onSelect: () => void, onEnter: () => void) {
     this.#selected = new Remembered(selected);
     this.#shown = new Remembered(monthStart(selected));
@@ -114,7 +114,7 @@ class MonthGrid {
     const initials = weekdayInitials().map((initial) => makeSpan('date-weekday', initial));
     for (const initial of initials) initial.ariaHidden = 'true';
     const days = daysAround(shown);
-    // Where the selected day is not in sight, the first of the month takes the Tab key.
+    // If the selected day is not in this month, the Tab key stops at the first day.
     const stop = days.includes(this.selected) ? this.selected : shown;
     const buttons = days.map((day) => this.#dayButton(day, day === stop));
     setChildren(this.#days, initials, buttons);
@@ -137,17 +137,14 @@ class MonthGrid {
       'aria-pressed': String(day === this.selected),
       'aria-current': day === today && 'date',
       tabIndex: isTabStop ? 0 : -1,
-      // Shown by the style sheet: the name is the whole date.
+      // The style sheet shows the number, because the accessible name is the whole date.
       dataset: { number: dayNumber(day) },
       onClick: () => this.#select(day),
     });
   }
 }
 
-/**
- * Lets the person choose a day and a time beside the control that shows them. A press elsewhere keeps what was
- * changed; Escape does not.
- */
+/** Opens a picker for a day and a time beside a control. A press outside saves changes, and Escape discards them. */
 export function openDatePicker(
   anchor: HTMLElement,
   { date, time }: { date: DayKey | null | undefined; time?: ClockTime | null | undefined },

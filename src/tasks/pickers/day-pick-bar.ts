@@ -5,7 +5,7 @@ import { pickLabel, type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { dayTimeLabel } from './date-choices.ts';
 import { openDatePicker } from './date-picker.ts';
 
-/** Today, tomorrow, or any day, for what always has a day. */
+/** Buttons for today, tomorrow or any other day, for items that always have a day. */
 export function dayPickBar(day: DayKey, onPick: (day: DayKey) => void): HTMLElement {
   const today = todayKey();
   const near = [

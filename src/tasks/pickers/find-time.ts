@@ -11,12 +11,12 @@ import { habitPlanDays } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeHabit } from '#tasks/habits/change-habit.ts';
 
-/** Whether the person is on a page that is about today alone. */
+/** Whether the current page only shows today. */
 function onTodayRoute(): boolean {
   return /^(#(today|dashboard|released)?(\?.*)?)?$/.test(location.hash);
 }
 
-/** Gives a task or habit its first free time, and tells what came of it. */
+/** Schedules a task or habit at the first free time. Returns a message about the result. */
 export function findTimeFor(store: PlanStore, item: SchedulableItem): string {
   const isToday = onTodayRoute();
   if (
@@ -40,9 +40,12 @@ export function findTimeFor(store: PlanStore, item: SchedulableItem): string {
   return `Scheduled ${when} — ${why}.${late ? ' That is after its deadline.' : ''}`;
 }
 
-/** The button that finds a time for a habit, with what came of it, and where the habit may be placed. */
+/**
+ * The button that searches free time for a habit, with the result, and the setting for where the habit can be
+ * scheduled.
+ */
 export function buildFindTimePanel(store: PlanStore, habit: Habit): HTMLElement {
-  // It holds for the habit as it was then.
+  // The result only shows while the habit is unchanged.
   const factsOf = () => JSON.stringify(recordById(store.data.habits, habit.id));
   const found = ownState<{ says: string; facts: string } | undefined>('found time', undefined);
   const find = makeButton(

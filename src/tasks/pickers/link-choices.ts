@@ -20,13 +20,13 @@ const writtenNotes = derived((plan: PlanDocument) =>
     .sort((a, b) => compareKeys(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt)),
 );
 
-/** The goals that something can still be linked to. */
+/** The goals that an item isn't linked to yet. */
 export function goalChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
   const goals = openGoals(plan).filter(({ id }) => !linkedIds.has(id));
   return { kind: 'Goal', options: goals.map(({ id, title }) => ({ key: `goal:${id}`, label: title })) };
 }
 
-/** The notes that something can still be linked to, the ones last written in first. */
+/** The notes that an item isn't linked to yet, the most recently edited first. */
 export function noteChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
   const notes = writtenNotes(plan)
     .filter(({ id }) => !linkedIds.has(id))

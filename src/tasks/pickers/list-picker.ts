@@ -9,10 +9,10 @@ import { boardColor } from '#plan/lists/board-colour.ts';
 import { groupedListOptions, type ListOption } from '#plan/lists/grouped-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// With more than these, typing is quicker than looking.
+// If there are more lists than this, the menu has a search field.
 const mostWithoutSearch = 10;
 
-/** The mark of a list as the sidebar shows it: its glyph, or a dot in its colour. */
+/** The symbol of a list as in the sidebar: its glyph, or a dot in its colour. */
 export function listGlyphMark(plan: PlanDocument, { board }: Pick<ListOption, 'board'>): HTMLElement {
   if (!board) return makeSpan('list-mark');
   const colour = boardColor(plan, board);
@@ -25,7 +25,7 @@ export function listGlyphMark(plan: PlanDocument, { board }: Pick<ListOption, 'b
   );
 }
 
-/** Lets the person choose a list beside the control that shows the present one. Only another one is told. */
+/** Opens a menu of lists beside a control. `onPick` is only called if another list is chosen. */
 export function openListPicker(
   anchor: HTMLElement,
   store: Pick<PlanStore, 'data'>,

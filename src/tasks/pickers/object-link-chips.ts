@@ -5,7 +5,7 @@ import { linkCandidates, linkTargetName, objectLinksOf } from '#plan/links/linke
 import { canLinkKinds, type LinkTarget, linkKindLabels } from '#plan/links/object-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Lets the person link more to a record, one thing after the other. */
+/** Opens a menu for adding links to a record. Several can be added one after the other. */
 export function openObjectLinkPicker(store: PlanStore, target: LinkTarget, title: string): void {
   const candidates = new Map(
     linkCandidates(store.data, target).map((candidate) => [`${candidate.kind}:${candidate.id}`, candidate]),
@@ -21,7 +21,7 @@ export function openObjectLinkPicker(store: PlanStore, target: LinkTarget, title
   openLinkPicker(title, options, link);
 }
 
-/** Everything that is linked to a record, with the ways to change that. */
+/** All links of a record as chips, with buttons that remove them and add more. */
 export function linkChips(store: PlanStore, target: LinkTarget, title = 'Link'): HTMLElement {
   const chips = objectLinksOf(store.data, target).flatMap((linked) => {
     const label = linkTargetName(store.data, linked);

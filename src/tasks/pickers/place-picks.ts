@@ -18,7 +18,7 @@ const modes: readonly { id: Mode; label: string }[] = [
   { id: 'out', label: 'Leave out' },
 ];
 
-/** What can feed a place; groups with a heading are those of a folder. */
+/** A group of items that can be chosen for a place. If they are in a folder, the heading is its name. */
 interface PlaceItems {
   heading?: string | undefined;
   items: readonly { id: string; label: string; mark: Child }[];
@@ -59,7 +59,7 @@ function placePick(
   );
 }
 
-/** Chooses some of the lists that are shown elsewhere than on their own page, in the ways that are offered. */
+/** The setting for which lists show on pages other than their own. `offered` are the possible modes. */
 export function renderListsPick(
   data: PlanDocument,
   placement: ViewPlacement,
@@ -76,14 +76,14 @@ export function renderListsPick(
   return placePick('Lists', placement, shown, save, offered);
 }
 
-/** Chooses which lists feed a place, such as the page "today" or the view "view:<id>". */
+/** The setting for which lists a place shows. Examples for places are the page "today" and the view "view:<id>". */
 export function renderPlaceListsPick(store: PlanStore, place: string): HTMLElement {
   return renderListsPick(store.data, listPlacement(store.data, place), (placement) =>
     store.setPlaceLists(place, placement),
   );
 }
 
-/** Chooses which notebooks feed a place. */
+/** The setting for which notebooks a place shows. */
 export function renderPlaceNotebooksPick(store: PlanStore, place: string): HTMLElement {
   const { data } = store;
   const items = sortedBy(store.notepads, ({ order }) => order, compareKeys)

@@ -42,7 +42,7 @@ function chip(label: string, isOn: boolean, run: () => void): HTMLButtonElement 
   return button;
 }
 
-/** One of the reminders that can be chosen from a list. */
+/** A choice in a list of reminders. */
 export interface ReminderOption {
   label: string;
   detail?: string;
@@ -51,7 +51,7 @@ export interface ReminderOption {
   run: () => void;
 }
 
-/** A reminder in a list of which one is chosen. */
+/** A button for one of several reminders. */
 export function reminderOption(option: ReminderOption): HTMLButtonElement {
   const { label, detail, isOn, isPast, run } = option;
   return buildElement(
@@ -70,14 +70,14 @@ export function reminderOption(option: ReminderOption): HTMLButtonElement {
   );
 }
 
-/** The task that a panel is about, its reminder, and who is told of another one. */
+/** The task and reminder that a panel shows, and the function that changes the reminder. */
 interface Panel {
   task: Pick<Task, 'scheduledFor' | 'scheduledStart'> & { repeats?: boolean };
   current: RuledReminder;
   onPick: (reminder: RuledReminder) => void;
 }
 
-/** The minutes that can be chosen with one press while the task has no later day. */
+/** Quick choices for tasks that are today or have no day. */
 function soonChoices(): { label: string; remindAt: MinuteStamp }[] {
   const morning = dayTimeOf('morning');
   return [
@@ -133,7 +133,7 @@ function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
       run: () => onPick({ remindAt, remindRule: next }),
     });
     if (!isAtStart || !before) return option;
-    // Some time before the start, as it is set elsewhere.
+    // A reminder some time before the start that was set elsewhere and is not among the choices.
     const own = reminderOption({
       label: before % 60 ? `${before} min before` : `${before / 60} hr before`,
       detail: clockText(clockOfStamp(shiftStamp(`${day}T${start}`, -before))),
@@ -174,7 +174,7 @@ function relativeSection(panel: Panel, day: DayKey): HTMLElement {
   );
 }
 
-/** Everything that a reminder can be: later today, some time before the task, or an exact moment. */
+/** The panel with all kinds of reminders: later today, some time before the task, or at an exact time. */
 export function reminderPanel(
   task: Panel['task'],
   current: RuledReminder,

@@ -20,17 +20,18 @@ import {
 import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { weekdayButtons } from './weekday-buttons.ts';
 
-/** A rule that is being edited, for something on a day. */
+/** The state of the repeat editor, for an item on a day. */
 export interface RuleEditor {
-  /** The rule as it is now. */
+  /** The current rule. */
   readonly rule: RepeatRule;
   readonly day: DayKey;
-  /** Changes some fields of the rule. */
+  /** Changes fields of the rule. */
   change(changes: Partial<RepeatRule>): void;
-  /** Changes some fields while the person types in a control, which shows that already and stays as it is. */
+  /** Changes fields while the person is typing. The control isn't redrawn, because it already shows the change. */
   note(changes: Partial<RepeatRule>): void;
-  /** Puts another shape in place of the rule's; when it ends stays, and what it counts from unless the
-   * shape says so. */
+  /**
+   * Changes the shape of the rule. The end is kept, and so is the setting `from`, unless the new shape includes one.
+   */
   reshape(shape: RepeatShape & { from?: RepeatRule['from'] }): void;
 }
 
@@ -90,7 +91,7 @@ function dateLabel(dayOfMonth: number): string {
   return `date: the ${ordinalText(dayOfMonth)}`;
 }
 
-/** Which day of the month, as a menu of weeks, the last day and the date. */
+/** The menu for the day of the month: a weekday in a certain week, the last day, or the date. */
 function monthDay(editor: RuleEditor): Child {
   const { rule, day, change, note, reshape } = editor;
   const pick = (value: string) => {
@@ -189,7 +190,7 @@ function countFrom({ rule, change }: RuleEditor): HTMLElement {
   return row('Count from', menu('Count from', choices, rule.from, pick));
 }
 
-/** The next days that a rule gives. */
+/** The next days on which the rule applies. */
 export function repeatPreview({ rule, day }: Pick<RuleEditor, 'rule' | 'day'>): HTMLElement {
   const [next, ...later] = upcomingRepeatDates(rule, day).map((each) => pickerDayText(each));
   return makeDiv(
@@ -198,7 +199,7 @@ export function repeatPreview({ rule, day }: Pick<RuleEditor, 'rule' | 'day'>): 
   );
 }
 
-/** The controls for all that a rule says. */
+/** The controls for all parts of a rule. */
 export function repeatParts(editor: RuleEditor): HTMLElement[] {
   const { rule, change } = editor;
   return [

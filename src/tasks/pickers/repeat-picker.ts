@@ -19,22 +19,22 @@ import {
 import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { type RuleEditor, repeatParts, repeatPreview } from './repeat-parts.ts';
 
-/** A repeat that can be changed: of a task, or of something not made yet. */
+/** The repeat rule of a task or of an item that isn't created yet, and the functions that change it. */
 export interface RepeatBinding {
   value: RepeatRule | null | undefined;
-  /** Given the new rule, or null when it is to repeat no more. */
+  /** Called with the new rule, or null to stop repeating. */
   set: (rule: RepeatRule | null) => void;
-  /** Moves what repeats to another day and gives it the rule. */
+  /** Moves the item to another day and sets the rule. */
   move?: ((day: DayKey, rule: RepeatRule) => void) | undefined;
 }
 
-/** Two arrows that follow each other round. */
+/** The outline of an icon with two circular arrows. */
 export const repeatIconPath =
   'M4 11a8 8 0 0 1 14-4.4L20 8.5M20 4v4.5h-4.5M20 13a8 8 0 0 1-14 4.4L4 15.5M4 20v-4.5h4.5';
 
 const notUnderstood = 'Didn\'t get that. Try "every 2nd tuesday" or "every 3 weeks on mon".';
 
-/** A field that reads a rule typed in plain words, and says when it can't. */
+/** A field for typing a rule in plain words. It shows a message if the text isn't understood. */
 function typedRule(
   day: DayKey,
   onRead: (shape: RepeatShape & Pick<RepeatRule, 'from'>) => void,
@@ -59,7 +59,7 @@ function typedRule(
   return makeDiv('', field, error);
 }
 
-/** Tells that a task is on a day that its rule leaves out, with the ways to bring the two together. */
+/** A warning that the rule doesn't include the task's day, with buttons that solve this. Undefined if it does. */
 function dayWarning(
   rule: RepeatRule,
   day: DayKey,
@@ -86,7 +86,7 @@ function dayWarning(
   );
 }
 
-/** Lets the person say how something repeats, beside the control that shows it. */
+/** Opens the editor for a repeat rule beside a control. */
 export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
   const day = taskDay ?? todayKey();
   const rule = new Remembered<RepeatRule>(
@@ -140,7 +140,7 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
   openFieldPopover(anchor, build, 'Repeat');
 }
 
-/** A small button that shows whether something repeats and lets the person change it. */
+/** A small button that shows the repeat rule and opens its editor. */
 export function repeatChip(binding: RepeatBinding, day: DayKey | null): HTMLButtonElement {
   const text = binding.value && describeRepeatRule(binding.value, day);
   const chip = makeButton(

@@ -5,10 +5,10 @@ import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
 
-/** Stands for scheduling hours that the task has from before there were zones. */
+/** The choice that keeps scheduling hours of the task itself. They are from before dedicated zones existed. */
 const ownHours = 'own';
 
-/** The dedicated zone in which a time is found for a task. */
+/** The menu for the dedicated zone in which a task is scheduled. */
 export function taskZoneSelect(store: PlanStore, task: Task): HTMLSelectElement {
   const zones = zonesOf(store.data).filter(({ dns }) => !dns);
   const windows = task.schedPref?.windows ?? [];

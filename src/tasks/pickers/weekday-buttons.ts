@@ -5,12 +5,12 @@ import { makeButton } from '#foundation/ui/element.ts';
 
 const fromSunday: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
-/** The weekdays in the order of the person's weeks. */
+/** The weekdays, beginning with the person's first day of the week. */
 export function ownWeekOrder(): Weekday[] {
   return fromSunday.map((_, index) => fromSunday[(index + weekStartDay()) % 7] ?? 0);
 }
 
-/** A button for each weekday; pressing one gives the picked days with that one added or taken out. */
+/** A button for each weekday. `onChange` is called with all chosen days after each press. */
 export function weekdayButtons(
   picked: readonly Weekday[],
   onChange: (days: Weekday[]) => void,

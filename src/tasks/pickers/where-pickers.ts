@@ -7,24 +7,27 @@ import { listLabel } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { listGlyphMark, openListPicker } from './list-picker.ts';
 
-/** Where something is to live, and who is told when the person changes it. */
+/** The current list of an item, and the function that is called when the person changes it. */
 export interface WhereOptions {
   listId?: string | null | undefined;
   onChange?: ((listId: string) => void) | undefined;
-  /** The style of the controls. */
+  /** The CSS class of the controls. */
   cls?: string;
-  /** A habit may be on no list, and never on the Inbox. */
+  /** Habits can be on no list, but not in the Inbox. */
   forHabit?: boolean;
 }
 
-/** Three controls for one choice: a pillar and a list under it, or one button for any list. */
+/**
+ * Controls for choosing a list, which can be used alternatively: menus for a pillar and one of its lists, or a button
+ * that offers all lists.
+ */
 export interface WherePickers {
   pillar: HTMLSelectElement;
   board: HTMLSelectElement;
   where: HTMLButtonElement;
-  /** The chosen list; empty for none. */
+  /** The id of the chosen list, or an empty string for none. */
   value: () => string;
-  /** Shows another list without telling anybody. */
+  /** Shows another list without calling `onChange`. */
   set: (listId: string) => void;
 }
 
@@ -32,7 +35,7 @@ function option(value: string, label: string): HTMLOptionElement {
   return buildElement('option', { value }, label);
 }
 
-/** Makes the controls that choose the list of a task or habit. */
+/** Creates the controls for the list of a task or habit. */
 export function buildWherePickers(store: Pick<PlanStore, 'data'>, options: WhereOptions = {}): WherePickers {
   const { onChange, cls = 'cmp-input', forHabit = false } = options;
   const { data } = store;
@@ -42,7 +45,7 @@ export function buildWherePickers(store: Pick<PlanStore, 'data'>, options: Where
 
   const pillar = buildElement(
     'select',
-    // Short menus turn into buttons by themselves; here their number changes with the plan.
+    // Otherwise, a menu with few options would turn into buttons, and here the number changes with the plan.
     { class: cls, 'aria-label': 'Pillar', dataset: { keepSelect: '' } },
     option('', 'None'),
     userPillars(data).map(({ id, name }) => option(id, name)),

@@ -3,14 +3,14 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
 
 const shortestStretch = 5;
-/** What lies further down in a list is not in sight at first. */
+/** The height of the part of a list that is probably visible at first. */
 const likelyInSightPx = 840;
 const usualRowPx = 56;
 
 /**
- * Draws the rows of a list; of a long one in stretches, each as it comes near what the window shows. Each stretch costs a
- * little at every change, so that those further down are longer: they are drawn in stretches themselves. `rowPx` says how
- * high a row is.
+ * Draws the rows of a list. A long list is divided into stretches, which are only drawn when they come near the visible
+ * part. Each stretch has a small cost at every change, so stretches further down are longer, and are divided again when
+ * they are drawn. `rowPx` is the usual height of a row.
  */
 export function drawStretches<Item>(
   key: string,

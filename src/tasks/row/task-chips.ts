@@ -23,18 +23,18 @@ import { openListPicker } from '#tasks/pickers/list-picker.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 
-/** Which chips a task's line has. */
+/** Which chips are shown in the line of a task. */
 export interface ChipOptions {
-  /** Where the task lies; shown unless it is false. */
+  /** Whether the task's list is shown. It is unless this is false. */
   showWhere?: boolean | undefined;
-  /** The names that stand over the row already, as that of its column: the place is not repeated below its own. */
+  /** The headings above the row, such as the name of its column. If the list is among them, it isn't repeated. */
   under?: readonly string[] | undefined;
   showWhen?: boolean | undefined;
-  /** The day that the page itself shows. */
+  /** The day of the page, which isn't repeated. */
   pageDay?: string | undefined;
-  /** What the task's hours serve. */
+  /** Whether a chip shows what the task serves. */
   showKind?: boolean | undefined;
-  /** Since when there has been the task, if that is worth telling. */
+  /** The day when the task was created, if it should be shown. */
   madeOn?: string | undefined;
 }
 
@@ -95,7 +95,7 @@ function whereChip({ store, task, under }: ChipView): HTMLElement | null {
   );
 }
 
-/** Whether a day has passed that a task was to be done on; one that waits for somebody is never late. */
+/** Whether the day of a task has passed. Tasks that wait for somebody are never overdue. */
 const isLate = ({ status, kind, scheduledFor }: Task) =>
   status === 'open' && kind !== 'waiting' && scheduledFor !== null && scheduledFor < todayKey();
 
@@ -166,7 +166,7 @@ function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement 
   );
 }
 
-/** A chip for something that will be told at a minute. */
+/** A chip for a notification at a certain time. */
 export function bellChip(symbol: string, at: MinuteStamp, label: string): HTMLSpanElement {
   const [day = '', time = ''] = [at.slice(0, 10), at.slice(11, 16)];
   const clock = clockText(time);
@@ -178,7 +178,7 @@ export function bellChip(symbol: string, at: MinuteStamp, label: string): HTMLSp
   );
 }
 
-/** A chip that tells for whom a waiting task waits, or since when nobody has answered. */
+/** A chip that says for whom a task waits, or for how long there has been no reply. */
 export function waitingChip(task: Task): HTMLSpanElement | null {
   if (task.kind !== 'waiting') return null;
   if (isGhosting(task) && task.waiting) {
@@ -215,7 +215,7 @@ function servesChip({ store, task }: ChipView): HTMLElement {
   return makeSpan(`chip ${servesClasses[serves]}`, serves);
 }
 
-/** What only some tasks have, in one place of the line. */
+/** Chips that only some tasks have. They share one place in the line. */
 function furtherChips(view: ChipView): Child[] {
   const { store, task, showKind, madeOn } = view;
   return [
@@ -232,8 +232,8 @@ function furtherChips(view: ChipView): Child[] {
 }
 
 /**
- * The line of a task that says when it is, how much it brings forward, what else is to be known about it, and where it
- * lies. Each of these has its place, so that the eye can run down a list.
+ * The line below the title of a task: its day and time, its impact, further details and its list. Each has a fixed
+ * place, so that rows are easy to compare.
  */
 export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
   const view: ChipView = { ...options, store, task };

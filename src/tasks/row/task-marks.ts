@@ -5,12 +5,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
 
-/** The picture on a Priority Pin that can be pressed. */
+/** The icon of a Priority Pin that can be pressed. */
 export const pinIcon = (): SVGSVGElement => buildIcon(pinIconPath, 17);
 
 /**
- * The Priority Pin as a button, for whoever keeps the pin somewhere else than on a task or a note. It is a thing of
- * its own in its row: pressing it neither opens, drags nor picks the row.
+ * The Priority Pin as a button, for code that stores the pin elsewhere than on a task or a note. Pressing it doesn't
+ * open, drag or select the row.
  */
 export function priorityPinToggle(
   on: boolean,
@@ -32,7 +32,7 @@ export function priorityPinToggle(
       },
       onMouseDown: stopHere,
       onPointerDown: stopHere,
-      // A row that can be dragged lets its buttons be dragged too.
+      // In a draggable row, its buttons could be dragged as well.
       onDragStart: (event) => {
         event.preventDefault();
         event.stopPropagation();
@@ -53,7 +53,7 @@ export function priorityPinButton(
   return priorityPinToggle(on, () => store.setStarred(kind, id, !on), icon);
 }
 
-/** The mark in a tick; its path counts as one long, so that a style can draw it in. */
+/** The check mark of a done item. Its path has a length of 1, so that a style can animate the drawing. */
 export function makeTickMark(): SVGSVGElement {
   const mark = strokeOutline(iconPaths.check, 13, 3);
   mark.classList.add('tick-mark');
@@ -61,7 +61,7 @@ export function makeTickMark(): SVGSVGElement {
   return mark;
 }
 
-/** The mark of what was missed. */
+/** The mark of a missed item. */
 export function makeMissMark(): SVGSVGElement {
   const mark = strokeOutline('M7 7l10 10M17 7L7 17', 13, 3);
   mark.classList.add('miss-mark');

@@ -7,7 +7,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyDateChoice } from '#tasks/pickers/date-choices.ts';
 
-/** Makes the same task again, with nothing of it done. */
+/** Adds a copy of a task in which nothing is done. */
 function duplicateTask(store: PlanStore, task: Task): void {
   const { listId, note, estimateMin, impact, tags, scheduledFor, scheduledStart, deadline, steps } = task;
   const stamp = Date.now().toString(36);
@@ -21,12 +21,12 @@ function duplicateTask(store: PlanStore, task: Task): void {
     scheduledStart,
     deadline,
     steps: steps?.map((step) => ({ ...step, id: `${step.id}c${stamp}`, done: false })),
-    // Two that read the same are otherwise taken for one task that came in twice.
+    // Otherwise the copy would be taken for a duplicate that was synced twice.
     twinKept: true,
   });
 }
 
-/** The button whose menu holds what is done to a task as a whole. */
+/** The button that opens the menu with actions for the whole task. */
 export function taskMoreMenu(
   store: PlanStore,
   task: Task,

@@ -22,7 +22,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Shows all tasks of a plan as a page does, which follows every change. */
+/** Shows all tasks of a plan as a page does, with a redraw after each change. */
 function showRows(store: PlanStore, options: TaskRowOptions = {}): () => HTMLElement[] {
   showInParts(main, () =>
     makeDiv(
@@ -117,7 +117,7 @@ describe('the line under the title', () => {
 describe('the tick', () => {
   beforeEach(() => vi.useFakeTimers());
 
-  test('marks a task done once it is drawn, however often it is pressed', async () => {
+  test('marks a task done once after the animation, however often it is pressed', async () => {
     const store = makeStore({ tasks: [makeTask('Milk')] });
     showRows(store);
     press('Mark done');
@@ -128,7 +128,7 @@ describe('the tick', () => {
     expect(button('Mark not done')).toBeTruthy();
   });
 
-  test('leaves a task done that was done elsewhere in the meantime', async () => {
+  test('leaves a task done that was marked done elsewhere in the meantime', async () => {
     const store = makeStore({ tasks: [makeTask('Milk')] });
     showRows(store);
     press('Mark done');
@@ -137,7 +137,7 @@ describe('the tick', () => {
     expect(statuses(store)).toEqual(['done']);
   });
 
-  test('lets a row leave where done tasks are not shown', async () => {
+  test('removes the row if done tasks are not shown', async () => {
     const store = makeStore({ tasks: [makeTask('Milk')] });
     showRows(store, { doneVisible: false });
     press('Mark done');
@@ -147,7 +147,7 @@ describe('the tick', () => {
     expect(statuses(store)).toEqual(['done']);
   });
 
-  test('opens a done task at once, and the next row shows it once', () => {
+  test('reopens a done task at once, and the new row is animated once', () => {
     const store = makeStore({ tasks: [makeTask('Milk', { status: 'done' })] });
     const rows = showRows(store);
     press('Mark not done');
@@ -159,7 +159,7 @@ describe('the tick', () => {
   });
 });
 
-test('the Priority Pin changes only the pin', () => {
+test('the Priority Pin changes nothing but the pin', () => {
   const store = makeStore({ tasks: [makeTask('Milk')] });
   const rows = showRows(store);
   button('Add a Priority Pin').dispatchEvent(new MouseEvent('click', { bubbles: true, ctrlKey: true }));
@@ -170,7 +170,7 @@ test('the Priority Pin changes only the pin', () => {
   expect(document.body.classList.contains('is-dragging')).toBe(false);
 });
 
-test('a press beside the controls opens the task, unless text is marked', () => {
+test('a press outside the controls opens the task, unless text is selected', () => {
   const store = makeStore({ tasks: [makeTask('Milk', { note: 'Two litres' })] });
   const [row] = showRows(store, { drag: false })();
   getSelection()?.selectAllChildren(main);
@@ -184,7 +184,7 @@ test('a press beside the controls opens the task, unless text is marked', () => 
 describe('deleting', () => {
   const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
 
-  test('can be taken back, and that alone', async () => {
+  test('is one step to undo', async () => {
     vi.useFakeTimers();
     const store = makeStore({ tasks: [makeTask('Milk')] });
     showRows(store);
@@ -210,7 +210,7 @@ describe('deleting', () => {
   });
 });
 
-test('moving to another list is one step, and the toast takes it back', async () => {
+test('moving to another list is one step, and the toast can undo it', async () => {
   const store = makeStore({
     lists: [makeList('Home'), makeList('Work')],
     tasks: [makeTask('Milk', { listId: 'l-home' })],
@@ -227,7 +227,7 @@ test('moving to another list is one step, and the toast takes it back', async ()
   expect(store.data.tasks[0]?.listId).toBe('l-home');
 });
 
-test('the day is chosen from a menu', () => {
+test('the day can be chosen from a menu', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({
     tasks: [makeTask('Milk', { scheduledFor: '2026-03-04', scheduledStart: '09:00' })],

@@ -24,19 +24,19 @@ const releaseMs = 380;
 
 /** How a task is shown as a row. */
 export interface TaskRowOptions extends ChipOptions {
-  /** Whether a task that is done stays where it is; otherwise as the person shows completed items. */
+  /** Whether the row stays when the task is done. By default, the person's setting for completed items decides. */
   doneVisible?: boolean | undefined;
-  /** The choice between a task to do and one that waits, under the chips. */
+  /** Shows the choice between a task to do and one that waits for somebody. */
   showKindPicker?: boolean | undefined;
-  /** Whether the row can be picked for bulk actions; it can unless this is false. */
+  /** Whether the row can be selected for bulk actions. It can unless this is false. */
   select?: boolean | undefined;
-  /** Whether the row can be dragged; it can unless this is false. */
+  /** Whether the row can be dragged. It can unless this is false. */
   drag?: boolean | undefined;
-  /** The keys that move the task about what it stands in, for those who can't see it. */
+  /** The keys that move the task, which screen readers announce. */
   keys?: string | undefined;
 }
 
-/** What the kinds of tasks are called. */
+/** The names of the kinds of tasks. */
 export const taskKindLabels: Readonly<Record<TaskKind, string>> = {
   action: 'Task',
   decision: 'Decision',
@@ -48,7 +48,7 @@ const kindHints = {
   waiting: 'Waiting on somebody else. Never goes overdue.',
 };
 
-/** Lets the person say whether a task is to be done or waits for somebody. */
+/** The choice whether the person does a task or waits for somebody. */
 export function taskKindPicker(store: PlanStore, task: Task): HTMLDivElement {
   const buttons = (['action', 'waiting'] as const).map((kind) => {
     const isOn = taskKind(task) === kind;
@@ -85,8 +85,8 @@ function dragGrip({ scheduledStart }: Task): HTMLSpanElement {
 }
 
 /**
- * Gives a row the pictures of what can be done with it. They show while somebody points at the row or is in it: until
- * then hundreds of rows do without. Fingers don't point, so that the pictures are there from the start.
+ * Adds the icons of a row's tools when the pointer or the focus first comes to the row. Hundreds of rows can then be
+ * drawn without icons. On touch screens there is no hovering, so the icons are added at once.
  */
 function drawTools(
   row: HTMLElement,
@@ -137,7 +137,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   );
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
   titleButton.title = 'Open — set how long it takes, when it happens, where it lives';
-  // Heard once, it would be heard with every task.
+  // Without this, screen readers would read the tooltip as a description of every task.
   titleButton.setAttribute('aria-description', '');
   if (options.keys) titleButton.setAttribute('aria-keyshortcuts', options.keys);
   const deleteButton = makeButton('icon-btn danger', letGo);
@@ -161,7 +161,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
     makeDiv('task-actions', deleteButton),
     pin,
   );
-  // Its buttons are called alike in every row.
+  // The buttons have the same names in all rows, so the row is a group with the task's title.
   row.role = 'group';
   row.ariaLabel = title;
   row.dataset.task = id;
@@ -189,5 +189,5 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   return row;
 }
 
-/** A task as one row: its tick, its title, what is to be known about it, and its Priority Pin. */
+/** A task as a row: its tick, its title, its details and its Priority Pin. */
 export const renderTaskRow = kept((_store, task) => task.id, drawTaskRow);

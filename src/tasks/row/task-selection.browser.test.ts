@@ -55,7 +55,7 @@ const picked = () =>
     .join('');
 const shown = () => [...main.querySelectorAll('.picked')].map((each) => each.textContent).join('');
 
-test('Ctrl picks one row, Shift all from there on, upward as well, and nothing is let go', () => {
+test('Ctrl selects one row, Shift all rows from there on, also upwards, and earlier selections stay', () => {
   click('D', { shiftKey: true });
   expect(picked()).toBe('D');
   click('B', { shiftKey: true });
@@ -69,7 +69,7 @@ test('Ctrl picks one row, Shift all from there on, upward as well, and nothing i
   expect([picked(), opened.mock.calls.length]).toEqual(['BCDE', 1]);
 });
 
-test('a task that is gone is no longer picked', () => {
+test('a deleted task is no longer selected', () => {
   click('A', { metaKey: true });
   click('E', { metaKey: true });
   const { tasks } = store.data;
@@ -85,7 +85,7 @@ function touch(type: string, title: string, x = 0): void {
   target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
 }
 
-test('a finger that stays picks, and the click that ends it opens nothing', () => {
+test('a long press selects a task, and the click at its end opens nothing', () => {
   vi.useFakeTimers();
   touch('touchstart', 'A');
   touch('touchmove', 'A', 30);
@@ -101,7 +101,7 @@ test('a finger that stays picks, and the click that ends it opens nothing', () =
   expect([picked(), opened.mock.calls.length]).toEqual(['B', 0]);
 });
 
-test('with rows picked, a tap on a phone picks more, but a tick still ticks', () => {
+test('while rows are selected, a tap on a phone selects more, but the tick still works', () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   click('A');
   expect([picked(), opened.mock.calls.length]).toEqual(['', 1]);

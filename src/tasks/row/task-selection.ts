@@ -8,17 +8,17 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const longPressMs = 500;
 
-/** The task rows that can be seen, in page order; a task that stands in several places counts in each. */
+/** Finds the task rows on the page. A task that is shown in several places has several rows. */
 export const taskRowSelector = 'main [data-task]';
 
 const picked = new Set<string>();
 const changes = new Changes();
 let anchor: string | null = null;
 
-// A redraw takes the pressed row away before the finger leaves, so this is no state of a row.
+// Not stored per row, because a redraw can replace the pressed row before the finger leaves.
 let isAfterLongPress = false;
 
-/** The picked tasks in the order of the plan; those that are gone are forgotten. */
+/** The ids of the selected tasks in the order of the plan. Deleted tasks are removed from the selection. */
 export function selectedTaskIds(store: Pick<PlanStore, 'data'>): string[] {
   noteRead(changes);
   if (picked.size === 0) return [];
@@ -43,14 +43,14 @@ export function toggleTaskPicked(id: string): void {
   changes.note();
 }
 
-/** Forgets the picked tasks; the anchor of ranges stays. */
+/** Clears the selection. The anchor for ranges stays. */
 export function clearTaskSelection(): void {
   if (picked.size === 0) return;
   picked.clear();
   changes.note();
 }
 
-/** The task that the next range begins at. */
+/** The id of the task at which the next range starts. */
 export function selectionAnchor(): string | null {
   return anchor;
 }
@@ -64,11 +64,11 @@ function pickAsAnchor(id: string): void {
   anchor = id;
 }
 
-/** Picks all rows from the anchor to a task; nothing that was picked is let go. */
+/** Selects all rows from the anchor to a task. Earlier selections stay. */
 export function extendTaskSelection(id: string): void {
   const rows = () => [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
   const [first, last] = rows().filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
-  // Of a long list only what came near the window is drawn, and all that lies between is meant.
+  // A long list has only drawn the rows near the visible part, but all rows in between must be selected.
   if (first && last) drawWaiting((waiting) => isBetween(waiting, first, last));
   const ids = rows().map((row) => row.dataset.task);
   const from = anchor === null ? -1 : ids.indexOf(anchor);
@@ -91,12 +91,12 @@ function isBetween(element: Element, first: Element, last: Element): boolean {
 
 const isFingerScreen = () => matchMedia('(pointer: coarse)').matches;
 
-/** Whether an event is for a part of a row that picking leaves alone. */
+/** Whether an event is on a part of a row that doesn't select it. */
 function isOn(event: Event, selector: string): boolean {
   return event.target instanceof Element && event.target.closest(selector) !== null;
 }
 
-/** What a click on a row picks, if it is one that picks. */
+/** The change to the selection that a click on a row makes, if it makes one. */
 function pickByClick(event: MouseEvent, id: string): (() => void) | undefined {
   if (event.ctrlKey || event.metaKey) return () => pickAsAnchor(id);
   if (event.shiftKey) return () => extendTaskSelection(id);
@@ -128,7 +128,7 @@ function bindLongPress(row: HTMLElement, onLongPress: () => void): void {
     'touchmove',
     (event) => {
       const touch = event.touches[0];
-      // No finger lies quite still.
+      // A finger always moves a little.
       const moved =
         !touch ||
         !start ||
@@ -139,7 +139,7 @@ function bindLongPress(row: HTMLElement, onLongPress: () => void): void {
   );
   row.addEventListener('touchend', cancel);
   row.addEventListener('touchcancel', cancel);
-  // Where a long press begins a drag or opens a menu, it picks instead.
+  // A long press selects the row instead of starting a drag or opening the context menu.
   const keepPress = (event: Event) => {
     if (timer === undefined && !isAfterLongPress) return;
     event.preventDefault();
@@ -150,8 +150,8 @@ function bindLongPress(row: HTMLElement, onLongPress: () => void): void {
 }
 
 /**
- * Lets a row be picked for bulk actions: by a click with Ctrl, Cmd or Shift, by a long press, and by a tap while
- * something is picked already.
+ * Lets a row be selected for bulk actions: by a click with Ctrl, Cmd or Shift, by a long press, or by a tap while other
+ * rows are selected.
  */
 export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   row.dataset.task = taskId;
@@ -168,7 +168,7 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
     true,
   );
   row.addEventListener('mousedown', (event) => {
-    // It would mark the text from the last click on.
+    // Otherwise, the browser would select the text since the last click.
     if (event.shiftKey) event.preventDefault();
   });
   row.addEventListener(
@@ -188,12 +188,12 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   bindLongPress(row, () => {
     isAfterLongPress = true;
     pickAsAnchor(taskId);
-    // Nothing is drawn again under the finger.
+    // Sets the class directly, because redraws wait until the finger has left.
     row.classList.toggle('picked', isTaskPicked(taskId));
     try {
       navigator.vibrate?.(15);
     } catch {
-      // Some browsers refuse; the pick can be seen.
+      // Some browsers don't allow vibration. The selection is visible anyway.
     }
   });
 }
@@ -203,7 +203,7 @@ onLeavePage(() => {
   setSelectionAnchor(null);
 });
 
-// Resting on a task picks it; carried on from there and dropped, it was not meant to stay picked.
+// Resting a finger on a task selects it. If the task is then dragged and dropped, it shouldn't stay selected.
 onTouchDrop(() => {
   const item = currentDragItem();
   if (item?.kind === 'task' && picked.size === 1) toggleTaskPicked(item.id);

@@ -11,7 +11,7 @@ const leaveMs = 300;
 const collapseMs = 200;
 const landMs = 380;
 const farthestPx = 1_500;
-/** How long it may take until a movement begins. */
+/** The longest delay until an animation starts. */
 const startMs = 50;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -19,19 +19,19 @@ const isMotionReduced = () => matchMedia('(prefers-reduced-motion: reduce)').mat
 
 let justTickedTask: string | undefined;
 
-/** Remembers a task that was ticked back to open: its next row lets the tick pop. */
+/** Remembers a task that was just reopened by its tick, so that its next row animates the tick. */
 export function noteJustTicked(taskId: string): void {
   justTickedTask = taskId;
 }
 
-/** Whether a task was just ticked back to open; it is told once. */
+/** Whether a task was just reopened by its tick. Returns true only once. */
 export function takeJustTicked(taskId: string): boolean {
   const isJustTicked = justTickedTask === taskId;
   if (isJustTicked) justTickedTask = undefined;
   return isJustTicked;
 }
 
-/** A row and those of its list below it that are in sight: what else is there does not move with it. */
+/** A row and the visible rows below it in the same list. Only these move when the row leaves. */
 function rowsFrom(row: HTMLElement): HTMLElement[] {
   const list = row.closest('.task-rows') ?? row.parentElement;
   const rows = [...(list?.querySelectorAll<HTMLElement>('.task') ?? [])];
@@ -41,10 +41,13 @@ function rowsFrom(row: HTMLElement): HTMLElement[] {
 }
 
 const glides = 'cubic-bezier(.2, .8, .2, 1)';
-/** How long a row rests where it has glided to. Taken away meanwhile, its movement costs one frame; its end would cost three. */
+/**
+ * How long the animation continues after the row has arrived. Cancelling it during this time costs one frame, but
+ * letting it end would cost three.
+ */
 const restMs = 300;
 
-/** Lets an element glide to its place from so far below it. */
+/** Animates an element from `way` pixels below its place. */
 function glideFrom(way: number, element: HTMLElement, ms: number): Animation {
   const duration = ms + restMs;
   const steps = [
@@ -56,8 +59,8 @@ function glideFrom(way: number, element: HTMLElement, ms: number): Animation {
 }
 
 /**
- * Runs a change that moves rows, and lets them glide from where they were. Only the compositor is at work then: the page
- * itself draws them once.
+ * Runs a change that moves rows, and animates the rows from their old positions. The page is only drawn once for this,
+ * because the compositor does the rest.
  */
 function glideRows(row: HTMLElement, ms: number, change: () => void): void {
   const topOf = (element: HTMLElement) => element.getBoundingClientRect().top;
@@ -66,18 +69,19 @@ function glideRows(row: HTMLElement, ms: number, change: () => void): void {
   const main = row.closest<HTMLElement>('main');
   const glide = () => {
     const { task = '' } = row.dataset;
-    // The task itself has been drawn anew.
+    // The row of the task itself was redrawn.
     const landed = document.querySelector<HTMLElement>(`main .task[data-task="${CSS.escape(task)}"]`);
     if (landed && !row.isConnected) before.set(landed, before.get(row) ?? topOf(landed));
-    // Where all of them stand is asked before the first one moves: each answer after that would cost a layout.
+    // All positions are measured before the first animation starts. Otherwise, each measurement would force a new
+    // layout.
     const ways = [...before].map(([each, top]) => ({ each, way: each.isConnected ? top - topOf(each) : 0 }));
     const moving = ways.filter(({ way }) => Math.abs(way) >= 1 && Math.abs(way) <= farthestPx);
-    // The focus moves on in between, while everything stands as it was asked for.
+    // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {
       const movements = moving.map(({ each, way }) => glideFrom(way, each, ms));
       setTimeout(() => {
         for (const movement of movements) movement.cancel();
-        // Only then does the row with the focus stand where it belongs.
+        // The focus ring is only shown now, because the focused row has just arrived.
         if (wasFocusSeen) showFocus();
       }, ms + startMs);
     });
@@ -86,15 +90,14 @@ function glideRows(row: HTMLElement, ms: number, change: () => void): void {
     change();
     queueMicrotask(glide);
   };
-  // The row goes: the focus leaves it first, while everything stands. Taken away with the row it would cost a look at all
-  // styles in the middle of the drawing.
+  // If the row has the focus, the focus is moved before the row is removed. Otherwise the browser would recalculate all
+  // styles in the middle of the redraw.
   if (main && row.contains(document.activeElement)) keepFocus(main, run);
   else run();
 }
 
 /**
- * Marks a task done unless it is done already: between a press and its end, another row of the task or another
- * device may be quicker. Tells whether it did.
+ * Marks a task done, unless this has already happened through another row or another device. Returns whether it did.
  */
 export function markTaskDone(store: PlanStore, taskId: string): boolean {
   const status = recordById(store.data.tasks, taskId)?.status;
@@ -104,8 +107,8 @@ export function markTaskDone(store: PlanStore, taskId: string): boolean {
 }
 
 /**
- * Marks an open task done from its row: the tick is drawn, then the title is struck through, or the row leaves when
- * done tasks are not shown there.
+ * Marks an open task done from its row, after animating the tick. Then the title is struck through, or the row leaves
+ * if done tasks are not shown.
  */
 export async function tickTaskAnimated(
   store: PlanStore,
@@ -117,7 +120,7 @@ export async function tickTaskAnimated(
   playSound('complete', store.data.settings);
   const finish = () => {
     const isMarked = markTaskDone(store, taskId);
-    // The row leaves, or the focus goes on to the next.
+    // This must be announced, because the row disappears or the focus moves to the next one.
     if (isMarked) sayAloud(() => `Marked done: ${recordById(store.data.tasks, taskId)?.title ?? ''}`);
   };
   row.querySelector('.tick')?.replaceChildren(makeTickMark());

@@ -6,7 +6,7 @@ import type { ItemThread } from './thread-access.ts';
 
 const mostNames = 6;
 
-/** Offers names under a text field while a call with @ is being typed in it. */
+/** Offers names below a text field while a mention with @ is being typed. */
 function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
   const list = makeDiv('th-mentions');
   list.hidden = true;
@@ -49,7 +49,7 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
   });
   return {
     list,
-    /** Takes the first name on offer, and tells whether there was one. */
+    /** Inserts the first offered name. Returns whether there was one. */
     pickFirst: (): boolean => {
       const first = offered[0];
       if (first !== undefined) pick(first);
@@ -58,7 +58,7 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
   };
 }
 
-/** The field in which a comment is written. */
+/** The field for writing a comment. */
 export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDivElement {
   const { key = '' } = thread;
   const keep = storingShown(keepBegun);

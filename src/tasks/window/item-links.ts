@@ -1,19 +1,19 @@
 import { editableLinkChips, type LinkChip, type LinkChoices } from '#foundation/ui/link-chips.ts';
 import type { PillarChips } from '#tasks/pillar-chips.ts';
 
-/** What the links of a task or habit are edited with. */
+/** The links of a task or habit, and the functions that change them. */
 export interface ItemLinksEditor {
   title: string;
   pillars: PillarChips;
-  /** What it is linked to besides its pillars; the key of each is "<kind>:<id>". */
+  /** The links other than pillars. The key of each is "<kind>:<id>". */
   chips: LinkChip[];
-  /** What it can still be linked to besides pillars, keyed in the same way. */
+  /** The choices for further links other than pillars, with the same kind of keys. */
   kinds: readonly LinkChoices[];
-  /** Links it to something that is no pillar, or unlinks it. */
+  /** Adds or removes a link that is not a pillar. */
   link: (kind: string, id: string, on: boolean) => void;
 }
 
-/** Everything that a task or habit is linked to, its pillars first, and the way to link more. */
+/** All links of a task or habit, with the pillars first, and a button that adds more. */
 export function itemLinksField(editor: ItemLinksEditor): HTMLElement {
   const { title, pillars, chips, kinds, link } = editor;
   const change = (key: string, on: boolean) => {

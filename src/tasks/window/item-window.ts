@@ -9,36 +9,36 @@ import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { isField } from '#shell/typing.ts';
 
-/** What a window over one item of the plan shows, and how it ends. */
+/** The content of a window for an item, and what happens when it is closed. */
 export interface ItemWindowOptions {
-  /** What the window is called for those who cannot see it. */
+  /** The accessible name of the window. */
   label: () => string;
-  /** Draws the item as it is now; nothing when it is gone. */
+  /** Draws the item in its current state. Returns nothing if the item was deleted. */
   draw: () => Child;
-  /** Stores what is typed and not saved yet, without drawing anything. */
+  /** Saves text that is still being typed, without a redraw. */
   flush: () => void;
-  /** The person leaves by Back, Escape or a press beside the window; it may stay open all the same. */
+  /** Called when the person leaves by Back, Escape or a press outside. It may decide to keep the window open. */
   cancel: () => void;
-  /** What a press beside the window and Back do instead, where leaving is not to cancel. */
+  /** If given, Back and a press outside call this instead of `cancel`. */
   leave?: () => void;
-  /** The item was gone when the window was to be drawn; the window has closed. */
+  /** Called after the window has closed itself because the item was deleted. */
   onGone: () => void;
-  /** What stands for the item in the page, for the focus to go back to. */
+  /** The element of the item on the page, which gets the focus if the window has no opener. */
   home?: () => HTMLElement | null;
-  /** A class of its own, for another layout than main part and side. */
+  /** An additional CSS class, for a layout other than a main part with a side. */
   className?: string | undefined;
 }
 
-/** An open window over one item. */
+/** An open window for an item. */
 export interface ItemWindow {
   element: HTMLElement;
   close: () => void;
 }
 
-// What scrolls by itself.
+// The parts of the window that scroll.
 const columnSelector = '.tw-main-in, .tw-side-in > .tw-fields, .tw-side-in > .th-body';
 
-/** Opens a window over the page that shows one item with everything in it that can be changed. */
+/** Opens a window over the page that shows an item with all its settings. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const { label, draw, flush, cancel, leave = cancel, onGone, home, className } = options;
   const dialog = buildElement('div', {
@@ -51,10 +51,10 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const opener = noteOpener();
   let isOpen = true;
 
-  /** Another window may have been opened from this one, and lies over it. */
+  /** Another window may have been opened from this one, and is above it. */
   const isInFront = () => [...document.querySelectorAll('.tw-scrim')].at(-1) === scrim;
   const onKey = (event: KeyboardEvent) => {
-    // Questions and pickers over the window have taken their keys by now.
+    // Dialogs and pickers above the window have already handled their keys.
     if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || !isInFront()) return;
     event.preventDefault();
     if (isField(event.target) && dialog.contains(event.target)) leaveFieldFor(dialog);
@@ -69,7 +69,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     scrim.remove();
     closeFloating();
     document.body.classList.toggle('tw-open', document.querySelector('.tw-scrim') !== null);
-    // After the page was drawn anew.
+    // After the page has been redrawn.
     queueMicrotask(() => {
       if (document.activeElement !== document.body) return;
       if (!opener) home?.()?.focus({ preventScroll: true });
@@ -87,7 +87,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     dialog.ariaLabel = label();
     const places = [...dialog.querySelectorAll(columnSelector)].map((column) => column.scrollTop);
     setChildren(dialog, content);
-    // A new column begins at its top; told so, the browser would have to lay it out first.
+    // A new column already starts at the top. Setting the position anyway would force a layout.
     dialog.querySelectorAll(columnSelector).forEach((column, index) => {
       if (places[index]) column.scrollTop = places[index];
     });
@@ -97,7 +97,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
   const stopWatching = new AbortController();
   document.addEventListener('keydown', onKey, { signal: stopWatching.signal });
-  // Leaving the page blurs no field. In front of the shell, which saves the plan then.
+  // Hiding the page doesn't blur a field. These listeners run before those of the shell, which saves the plan.
   const early = { signal: stopWatching.signal, capture: true };
   window.addEventListener('pagehide', flush, early);
   const onHide = () => {
@@ -109,7 +109,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   document.body.append(scrim);
   const goBack = () => {
     leave();
-    // It may stay for a question: then Back closes it the next time.
+    // The window may have stayed open to ask a question. Then the next Back closes it.
     if (isOpen) releaseBack = pushOverlayHistory(goBack);
   };
   let releaseBack = pushOverlayHistory(goBack);
@@ -119,7 +119,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   return { element: dialog, close };
 }
 
-/** What was typed in a field since it was last asked; nothing when its text is still what it was. */
+/** The text that was typed in a field since the last call. Undefined if the text is unchanged. */
 export function typedSince(field: HTMLInputElement | HTMLTextAreaElement): string | undefined {
   const { value } = field;
   if (value === field.defaultValue.replace(/\r\n?/g, '\n')) return undefined;
@@ -127,14 +127,17 @@ export function typedSince(field: HTMLInputElement | HTMLTextAreaElement): strin
   return value;
 }
 
-/** What becomes of a stored text by what was typed in its field: what came in from elsewhere meanwhile stays. */
+/**
+ * Merges the typed text of a field into the stored text, so that changes from other devices are kept. Undefined if
+ * nothing was typed.
+ */
 export function withTyped(stored: string | undefined, field: HTMLTextAreaElement): string | undefined {
   const before = field.defaultValue;
   const typed = typedSince(field);
   return typed === undefined ? undefined : mergePlainTexts(before, typed, stored ?? '');
 }
 
-/** The field for what an item is about. */
+/** The field for the description of an item. */
 export function descriptionField(
   text: string | undefined,
   rows: number,
@@ -152,14 +155,14 @@ export function descriptionField(
   return field;
 }
 
-/** One field of an item: its name, and what changes it. */
+/** A row with the name of a field and its control. */
 export function windowRow(name: string, control: Child, isWide = false): HTMLDivElement {
   const row = makeDiv(
     isWide ? 'tw-row is-wide' : 'tw-row',
     makeSpan('tw-name', name),
     makeDiv('tw-value', control),
   );
-  // What was chosen may bring rows or take them away; the focus stays in this one.
+  // A choice can add or remove rows, and the focus must stay in this one.
   row.dataset.record = `field:${name}`;
   return row;
 }

@@ -4,23 +4,23 @@ import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
 
-/** What follows the buttons at the foot of a task's window. */
+/** Functions that the buttons at the bottom of a task's window call. */
 export interface TaskFooterHooks {
-  /** Stores what is still being typed. */
+  /** Saves text that is still being typed. */
   flush: () => void;
   /** The task was deleted. */
   deleted: () => void;
   /** The task was marked done, or not done. */
   toggled: (isDone: boolean) => void;
-  /** The task had been set aside, and is open again. */
+  /** A released task was reopened. */
   broughtBack: () => void;
   /** The person pressed Save. */
   close: () => void;
-  /** The task was made for this window: there is nothing to delete yet. */
+  /** Whether the task was created for this window. Then there is no button that deletes it. */
   isNew?: boolean | undefined;
 }
 
-/** The buttons at the foot of a task's window. */
+/** The buttons at the bottom of a task's window. */
 export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooterHooks): HTMLDivElement {
   const { flush, deleted, toggled, broughtBack, close, isNew } = hooks;
   const isDone = task.status === 'done';
@@ -38,7 +38,7 @@ export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooter
     store.toggleTaskDone(task.id);
     toggled(!isDone);
   };
-  // It may have been deleted by somebody else, on a shared list.
+  // On a shared list, somebody else may have deleted the task, which releases it for this person.
   const bringBack = () => {
     const open = { status: 'open', releasedAt: null, releasedReason: null } as const;
     store.batch('Brought the task back', () => store.updateTask(task.id, open));

@@ -72,7 +72,7 @@ function linkChoices({ data }: PlanStore, task: Task): LinkChoices[] {
   ];
 }
 
-/** Everything that a task is linked to, and the way to link more. */
+/** All links of a task, with a button that adds more. */
 export function taskLinksPanel(store: PlanStore, task: Task, leave: () => void): HTMLElement {
   const { data } = store;
   const { id } = task;

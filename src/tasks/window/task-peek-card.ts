@@ -12,12 +12,12 @@ import { taskPillarDot, taskPlaceText } from './task-place.ts';
 const longestNote = 160;
 
 function plainNote(note: string | undefined): string {
-  // Notes that came from elsewhere may hold markup.
+  // Notes from other sources can contain markup.
   const text = foldSpaces(note?.replace(/<\/?[a-z][^<>]*>/gi, '') ?? '');
   return text.length > longestNote ? `${cutText(text, longestNote - 1)}…` : text;
 }
 
-/** What there is to know about a task, to be read only. */
+/** A read-only summary of a task. */
 export function taskPeekCard(store: PlanStore, task: Task): HTMLDivElement {
   const { data } = store;
   const { status, scheduledFor, scheduledStart, remindAt, deadline, estimateMin, steps } = task;

@@ -7,7 +7,7 @@ import { pillarHue } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { captureList } from '#plan/lists/board-reads.ts';
 
-/** The pillar and the list of a task, or the Inbox when it has neither. */
+/** The pillar and the list of a task. If it has neither, the Inbox. */
 export function taskPlaceText(plan: PlanDocument, task: Task): string {
   const names = [
     pillarById(plan, resolveTaskPillar(plan, task))?.name,

@@ -6,11 +6,11 @@ import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/task-marks.ts';
 
-/** The last one of its kind in the frontmost place that shows the fields of a task. */
+/** The last matching element in the frontmost window or pane that shows a task. */
 const lastShown = (selector: string) =>
   [...document.querySelectorAll<HTMLElement>(`:is(.tw, .tw-narrow) ${selector}`)].at(-1);
 
-/** A line behind the last step, which becomes one when something is written on it. */
+/** An empty line after the last step. It becomes a step when something is typed in it. */
 function emptyStep(add: (text: string) => void): HTMLLIElement {
   const field = buildElement('input', {
     class: 'step-text inline-edit',
@@ -19,7 +19,7 @@ function emptyStep(add: (text: string) => void): HTMLLIElement {
     autocomplete: 'off',
   });
   const row = buildElement('li', { class: 'step' }, makeSpan('step-tick'), field);
-  // Taking the field out blurs it, so whatever ends the line first must be the only one.
+  // Removing the field blurs it, which would end the line a second time.
   let isOver = false;
   const finish = (adds: boolean) => {
     if (isOver) return;
@@ -41,16 +41,16 @@ function emptyStep(add: (text: string) => void): HTMLLIElement {
   return row;
 }
 
-/** Lets the person write one step after the other. */
+/** Opens an empty line for the next step. */
 function writeNextStep(add: (text: string) => void): void {
-  // The step before is shown first: its drawing would take the new line away.
+  // The previous step is drawn first, because a redraw would remove the new line.
   drawNow();
   const row = emptyStep(add);
   lastShown('.steps')?.append(row);
   row.querySelector('input')?.focus();
 }
 
-/** The steps of a task, each to be ticked, reworded and removed. */
+/** The steps of a task, which can be ticked, edited and removed. */
 export function taskSteps(store: PlanStore, task: Task): HTMLElement {
   const steps = sortedBy(task.steps ?? [], ({ order }) => order, compareKeys);
   const done = steps.filter((step) => step.done).length;
@@ -82,7 +82,7 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
   const add = () => {
     store.batch('Added a step', () => store.addStep(task.id, 'A step'));
     drawNow();
-    // Its name is written over what it is called until then.
+    // A new step has a placeholder name, which is opened for editing.
     lastShown('.step-text')?.click();
   };
   return buildElement(

@@ -11,11 +11,11 @@ import {
   timeChoiceBar,
 } from '#tasks/schedule-buttons.ts';
 
-/** Lets a picker change how a task repeats. A task without a day is planned for today then. */
+/** Connects a task with the editor for repeat rules. If the task has no day, setting a rule schedules it for today. */
 export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
   const { id, scheduledFor, scheduledStart, repeat, seriesDay } = task;
   return {
-    // Put off, it comes back on the day on which it was.
+    // If this task was postponed, the next one is still on the original day.
     value: repeat && seriesDay ? keepToDay(repeat, seriesDay) : repeat,
     set(rule) {
       store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
@@ -36,7 +36,7 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
   };
 }
 
-/** The controls for when a task is: its day, and what makes sense once it has one. */
+/** The settings for the day of a task. Once it has a day, also those for its time, reminder and repeat rule. */
 export function taskTimeRows(
   store: PlanStore,
   task: Task,

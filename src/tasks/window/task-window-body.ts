@@ -26,19 +26,19 @@ import { taskTimeRows } from './task-time-rows.ts';
 import { mentionNames, threadAccess } from './thread-access.ts';
 import { renderThreadTabs } from './thread-tabs.ts';
 
-/** How the fields of a task are laid out, and what follows what is done in them. */
+/** The layout of a task's fields, and the functions that its buttons call. */
 export interface TaskWindowOptions {
-  /** In a window of their own, or as one column in a pane. */
+  /** "wide" for a window, "narrow" for a single column in a pane. */
   layout: 'wide' | 'narrow';
   close: () => void;
-  /** What Save does; otherwise it closes. */
+  /** Called by Save. By default it closes the window. */
   save?: (() => void) | undefined;
-  /** The task was made for this window and is kept only by Save. */
+  /** Whether the task was created for this window. It is then only kept if the person presses Save. */
   isNew?: boolean | undefined;
-  /** The task has left the pane: it was deleted or ticked. */
+  /** Called when the task was deleted or marked done, so that the pane no longer shows it. */
   gone?: (() => void) | undefined;
   openFull?: (() => void) | undefined;
-  /** Closes the window without more, for something else to open. */
+  /** Closes the window because another screen opens. */
   leave?: (() => void) | undefined;
 }
 
@@ -50,18 +50,18 @@ interface TaskView {
 
 const scheduleToastMs = 5_200;
 
-/** Tells for a while what became of finding a time. */
+/** Shows the result of a search for free time as a toast. */
 export function showScheduleToast(text: string): void {
   showLightToast(text, scheduleToastMs, 'sched-toast');
 }
 
-/** Stores a title, unless that is what the task is called already. */
+/** Saves a title, unless it is unchanged. */
 function renameTask(store: PlanStore, taskId: string, title: string): void {
   const task = recordById(store.data.tasks, taskId);
   if (task && title && title !== task.title) changeTask(store, taskId, 'Renamed the task', { title });
 }
 
-/** Stores what was typed as the description, if anything was. */
+/** Saves the description if it was edited. */
 function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): void {
   const task = recordById(store.data.tasks, taskId);
   const note = task && withTyped(task.note, field);
@@ -69,7 +69,7 @@ function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaE
   store.goOn(field, 'Changed the description', () => store.updateTask(taskId, { note }));
 }
 
-/** Stores a title and a description that are still being typed, without drawing anything. */
+/** Saves a title and a description that are still being typed, without a redraw. */
 export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNode): void {
   const title = root.querySelector<HTMLInputElement>('input.tw-title');
   const note = root.querySelector<HTMLTextAreaElement>('.tw-note');
@@ -167,7 +167,7 @@ function footer({ store, task, options }: TaskView): HTMLElement {
   return foot;
 }
 
-/** Everything of a task that can be changed, as it is laid out in a window or in a pane. */
+/** All fields of a task, for a window or a pane. */
 export function taskWindowBody(store: PlanStore, task: Task, options: TaskWindowOptions): HTMLElement[] {
   const { layout, isNew } = options;
   const view: TaskView = { store, task, options };

@@ -32,7 +32,7 @@ function open(fields: Partial<Task> = {}, options: { isNew?: boolean; settings?:
 
 const milk = (store: PlanStore) => store.data.tasks.find(({ id }) => id === 't-milk');
 
-test('there is one window at a time, and opening it again changes nothing', () => {
+test('only one window is open at a time, and opening it again changes nothing', () => {
   const store = open();
   const first = dialog();
   openTaskWindow(store, 't-milk');
@@ -41,7 +41,7 @@ test('there is one window at a time, and opening it again changes nothing', () =
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
 });
 
-test('steps are written one after the other', async () => {
+test('steps can be typed one after the other', async () => {
   const store = open();
   press('+ Step');
   await userEvent.keyboard('Take a bottle{Enter}Go to the shop{Enter}Come back{Enter}{Enter}');
@@ -53,7 +53,7 @@ test('steps are written one after the other', async () => {
   expect(document.activeElement?.textContent).toBe('+ Step');
 });
 
-describe('a task that was made for the window', () => {
+describe('a task that was created for the window', () => {
   const beside = () => {
     const scrim = document.querySelector<HTMLElement>('.tw-scrim');
     pressOn(scrim);
@@ -65,7 +65,7 @@ describe('a task that was made for the window', () => {
     ['Escape', () => pressKey('Escape')],
     ['Back', () => history.back()],
     ['a press beside', beside],
-  ])('is discarded by %s, with what was typed, and comes back by Undo', async (_name, leave) => {
+  ])('is discarded by %s, with its typed text, and can be restored by Undo', async (_name, leave) => {
     const store = open({}, { isNew: true });
     write('Description', 'Two litres').blur();
     leave();
@@ -75,7 +75,7 @@ describe('a task that was made for the window', () => {
     expect(milk(store)?.note).toBe('Two litres');
   });
 
-  test('is kept by Save, and when another window takes its place', () => {
+  test('is kept by Save, and when another window replaces this one', () => {
     const saved = open({}, { isNew: true });
     press('Save');
     expect([dialog(), milk(saved)?.title]).toEqual([null, 'Milk']);
@@ -85,8 +85,8 @@ describe('a task that was made for the window', () => {
   });
 });
 
-describe('what is being typed', () => {
-  test('is stored however the window closes', () => {
+describe('text that is being typed', () => {
+  test('is saved however the window is closed', () => {
     const store = open();
     write('Description', 'Two litres');
     press('Milk', dialog() ?? document);
@@ -98,27 +98,24 @@ describe('what is being typed', () => {
   test.each([
     ['Description', () => {}, 'note'],
     ['Name', () => press('Milk', dialog() ?? document), 'title'],
-  ])(
-    'stays as it is when something comes from elsewhere, which shows afterwards: %s',
-    async (name, begin, field) => {
-      const store = open();
-      begin();
-      write(name, 'Half a text').setSelectionRange(4, 4);
-      const typedIn = document.activeElement as HTMLInputElement;
-      setTimeout(() => store.moveTaskToList('t-milk', 'l-work'));
-      await new Promise((done) => setTimeout(done, 50));
-      expect([document.activeElement, typedIn.value, typedIn.selectionStart]).toEqual([
-        typedIn,
-        'Half a text',
-        4,
-      ]);
-      typedIn.blur();
-      await vi.waitFor(() => expect(dialog()?.querySelector('.tw-where')?.textContent).toContain('Work'));
-      expect(milk(store)).toMatchObject({ [field]: 'Half a text' });
-    },
-  );
+  ])('is not disturbed by changes from elsewhere, which show afterwards: %s', async (name, begin, field) => {
+    const store = open();
+    begin();
+    write(name, 'Half a text').setSelectionRange(4, 4);
+    const typedIn = document.activeElement as HTMLInputElement;
+    setTimeout(() => store.moveTaskToList('t-milk', 'l-work'));
+    await new Promise((done) => setTimeout(done, 50));
+    expect([document.activeElement, typedIn.value, typedIn.selectionStart]).toEqual([
+      typedIn,
+      'Half a text',
+      4,
+    ]);
+    typedIn.blur();
+    await vi.waitFor(() => expect(dialog()?.querySelector('.tw-where')?.textContent).toContain('Work'));
+    expect(milk(store)).toMatchObject({ [field]: 'Half a text' });
+  });
 
-  test('alone is stored: what came from elsewhere meanwhile stays', () => {
+  test('is saved without overwriting changes from elsewhere', () => {
     const store = open({ note: 'Two litres' });
     press('Milk', dialog() ?? document);
     store.updateTask('t-milk', { title: 'Oat milk', note: 'Three litres' });
@@ -126,7 +123,7 @@ describe('what is being typed', () => {
     expect(milk(store)).toMatchObject({ title: 'Oat milk', note: 'Three litres' });
   });
 
-  test('goes to what somebody else wrote meanwhile', () => {
+  test('is merged with what somebody else wrote in the meantime', () => {
     const store = open({ note: 'Two litres' });
     const typedIn = write('Description', 'Two litres\nIn a bottle');
     store.updateTask('t-milk', { note: 'Fresh\nTwo litres' });
@@ -134,7 +131,7 @@ describe('what is being typed', () => {
     expect(milk(store)?.note).toBe('Fresh\nTwo litres\nIn a bottle');
   });
 
-  test('is stored in each pause, while the person goes on, and is one step to undo', async () => {
+  test('is saved at each pause, and all of it is one step to undo', async () => {
     const store = open({ note: 'Fresh' });
     const typedIn = write('Description', 'Two');
     await vi.waitFor(() => expect(milk(store)?.note).toBe('Two'), 5_000);
@@ -148,18 +145,18 @@ describe('what is being typed', () => {
     ]);
   });
 
-  test('is stored before the page goes away', () => {
+  test('is saved before the page is closed', () => {
     const store = open();
     write('Description', 'Two litres');
     window.dispatchEvent(new PageTransitionEvent('pagehide'));
     expect(milk(store)?.note).toBe('Two litres');
   });
 
-  test('may redraw the window as the Tab key leaves the field', async () => {
+  test('can redraw the window when the Tab key leaves the field', async () => {
     const store = open({ deadline: '2026-03-04' });
     write('Deadline time (optional)', '10:00');
     await userEvent.tab();
-    // The last part of a time is followed by the button that opens its clock.
+    // The last part of a time field is followed by its picker button.
     while (document.activeElement === field('Deadline time (optional)')) await userEvent.tab();
     expect([milk(store)?.deadlineTime, document.activeElement]).toEqual([
       '10:00',
@@ -167,7 +164,7 @@ describe('what is being typed', () => {
     ]);
   });
 
-  test('keeps the focus on the day that was picked, although rows come with it', async () => {
+  test('keeps the focus on the chosen day, although the choice adds rows', async () => {
     open();
     button('Pick').focus();
     await userEvent.keyboard('{Enter}{ArrowRight}{ArrowRight}{Enter}');
@@ -175,7 +172,7 @@ describe('what is being typed', () => {
     expect([document.activeElement?.ariaPressed, buttonsNamed('9am').length]).toEqual(['true', 1]);
   });
 
-  test('Escape leaves the field first, then the window', () => {
+  test('Escape first leaves the field, then closes the window', () => {
     const store = open();
     write('Description', 'Two litres');
     pressKey('Escape');
@@ -184,7 +181,7 @@ describe('what is being typed', () => {
     expect(dialog()).toBeNull();
   });
 
-  test('a press that marks text and ends beside the window does not close it', () => {
+  test('selecting text with the pointer and releasing it outside doesn’t close the window', () => {
     open();
     pressOn(dialog());
     document.querySelector<HTMLElement>('.tw-scrim')?.click();
@@ -201,7 +198,7 @@ test.each<[name: string, fields: Partial<Task>, settings: object, rows: string[]
   expect(rowNames()).toEqual(['List', ...rows, 'Deadline', 'Duration', 'Dedicated zone', 'Linked to']);
 });
 
-test('marking done closes the window, marking not done leaves it open', () => {
+test('marking a task done closes the window, reopening it does not', () => {
   const store = open();
   press('Mark done');
   expect([dialog(), milk(store)?.status, toastText()]).toEqual([null, 'done', 'Marked done']);
@@ -210,7 +207,7 @@ test('marking done closes the window, marking not done leaves it open', () => {
   expect([milk(store)?.status, buttonsNamed('Mark done').length]).toEqual(['open', 1]);
 });
 
-test('a task that was set aside, as by somebody who deleted it on a shared list, can be brought back', () => {
+test('a released task, such as one that somebody deleted on a shared list, can be reopened', () => {
   const store = open({ status: 'released', releasedReason: 'Deleted on a shared list' });
   expect(buttonsNamed('Mark done')).toEqual([]);
   press('Bring back');
@@ -225,7 +222,7 @@ describe('the dedicated zone', () => {
   const zone = () => field<HTMLSelectElement>('Dedicated zone');
   const choices = () => [...zone().options].map(({ text }) => text);
 
-  test('offers hours from before there were zones until another choice is made', () => {
+  test('offers a task’s own hours from before zones existed, until another choice is made', () => {
     const store = open({ schedPref: { windows: [hours('09:00', '12:00')] } });
     expect([choices(), zone().value]).toEqual([['Its list’s', '9 AM–12 PM'], 'own']);
     zone().value = '';
@@ -256,7 +253,7 @@ describe('the menu', () => {
     ['Plan for today', 'Planned for today', { scheduledFor: '2026-03-04', scheduledStart: '09:00' }],
     ['Plan for tomorrow', 'Planned for tomorrow', { scheduledFor: '2026-03-05', scheduledStart: '09:00' }],
     ['Move to Someday', 'Moved to Someday', { scheduledFor: null, scheduledStart: null, reviewOff: true }],
-  ])('“%s” is one step of its own', (label, says, expected) => {
+  ])('“%s” is a separate step to undo', (label, says, expected) => {
     setClock('2026-03-04T10:00:00Z');
     const store = open({ scheduledFor: '2026-02-01', scheduledStart: '09:00' });
     store.deleteTask('t-bread');
@@ -267,7 +264,7 @@ describe('the menu', () => {
     expect(store.data.tasks).toHaveLength(1);
   });
 
-  test('“Duplicate” makes the same task with nothing done', () => {
+  test('“Duplicate” copies the task with nothing done', () => {
     const step = { id: 's1', text: 'Shop', done: true, order: 0 };
     const store = open({ steps: [step], tags: ['food'], estimateMin: 25 });
     choose('Duplicate');
@@ -286,7 +283,7 @@ describe('the menu', () => {
   });
 });
 
-test('links can be taken off and made, notes without a word are not offered', async () => {
+test('links can be added and removed, and empty notes are not offered', async () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({
     tasks: [makeTask('Milk', { noteId: 'n-list', eventId: 'ev-gone' })],

@@ -8,7 +8,7 @@ import { flushTaskTyping, taskWindowBody } from './task-window-body.ts';
 
 let openWindow: { taskId: string; close: () => void } | undefined;
 
-/** Closes the open task window; what was typed in it is kept, and so is a new task. */
+/** Closes the open task window. Typed text is saved, and a new task is kept. */
 export function closeTaskWindow(): void {
   const closing = openWindow;
   openWindow = undefined;
@@ -16,8 +16,7 @@ export function closeTaskWindow(): void {
 }
 
 /**
- * Opens the window in which everything of a task can be changed. A task that was made for it is discarded when the
- * person leaves in any way but Save.
+ * Opens the window with all settings of a task. With `isNew`, the task is deleted again unless the person presses Save.
  */
 export function openTaskWindow(store: PlanStore, taskId: string, options: { isNew?: boolean } = {}): void {
   if (openWindow?.taskId === taskId) return;

@@ -3,22 +3,22 @@ import type { HistoryKind } from '#plan/changes/history.ts';
 import type { ActorRef, Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What was said about an item and what happened to it, with the ways to say more. Made anew for each drawing. */
+/** The comments and history of an item, and the functions that change the comments. Created for each redraw. */
 export interface ItemThread {
-  /** Tells items apart, so that a comment begun on one is there again when the item is drawn anew. */
+  /** Identifies the item, so that an unfinished comment is restored after a redraw. */
   key?: string;
   comments?: readonly Comment[] | undefined;
   history?: readonly HistoryEntry[] | undefined;
-  /** Who is reading. */
+  /** The person who is reading. */
   me: ActorRef;
   add: (text: string) => void;
   edit?: (commentId: string, text: string) => void;
   remove?: (commentId: string) => void;
-  /** Whether the reader may delete a comment of somebody else. */
+  /** Whether the reader can delete somebody else's comment. */
   canDelete?: (comment: Comment) => boolean;
 }
 
-/** Somebody with whom an item is shared. */
+/** A person with whom an item is shared. */
 export interface ShareMember {
   name: string;
   email: string;
@@ -28,26 +28,29 @@ type ShareMembersProvider = (store: PlanStore, kind: HistoryKind, id: string) =>
 
 let shareMembersOf: ShareMembersProvider = () => [];
 
-/** Lets whoever knows the shares tell who can be mentioned on an item. */
+/** Sets the function that knows with whom an item is shared, and so who can be mentioned. */
 export function setShareMembersProvider(provider: ShareMembersProvider): void {
   shareMembersOf = provider;
 }
 
-/** The names that a comment can mention: the people of the item's share, then the person's own assignees. */
+/**
+ * The names that can be mentioned in a comment: the people with whom the item is shared, then the person's own
+ * assignees.
+ */
 export function mentionNames(store: PlanStore, kind?: HistoryKind, id?: string): string[] {
   const members = kind && id ? shareMembersOf(store, kind, id) : [];
   const people = [...members, ...(store.data.settings.assignees ?? [])];
   return [...new Set(people.map(({ name }) => name))];
 }
 
-/** The thread of an item in the plan. */
+/** The comments and history of an item in the plan. */
 export function threadAccess(
   store: PlanStore,
   kind: HistoryKind,
   id: string,
   names: readonly string[] = mentionNames(store, kind, id),
 ): ItemThread {
-  // People are told of a mention by their address.
+  // Mentioned people are notified by their mail address.
   const addressOf = (name: string) => {
     const member = shareMembersOf(store, kind, id).find((each) => each.name.toLowerCase() === name);
     return member ? member.email.toLowerCase() : name;

@@ -30,7 +30,7 @@ function threadOf(comments: Comment[], history: HistoryEntry[] = []) {
 }
 const host = () => document.querySelector('.th-host')?.textContent ?? '';
 
-test('deleted comments count for nothing, and the next window opens on the same tab', () => {
+test('deleted comments are not counted, and the next window opens on the same tab', () => {
   const { source } = threadOf([comment('Hi', { deletedAt: '2026-03-03T16:00:00Z' })]);
   const show = (history = true) =>
     document.body.replaceChildren(renderThreadTabs([makeDiv('', 'Fields')], source(), { history }));
@@ -44,7 +44,7 @@ test('deleted comments count for nothing, and the next window opens on the same 
   expect(host()).toBe('DetailsCommentsFields');
 });
 
-test('comments are written, changed by their author only, and deleted', () => {
+test('comments can be written, edited only by their author, and deleted', () => {
   const { source, comments } = threadOf([comment('Mine'), comment('Hers', { by: ana })]);
   document.body.replaceChildren(threadPane('comments', source()));
   expect([buttonsNamed('Edit').length, buttonsNamed('Delete').length]).toEqual([1, 2]);
@@ -65,7 +65,7 @@ test('comments are written, changed by their author only, and deleted', () => {
   expect(document.querySelector('button, textarea')).toBeNull();
 });
 
-test('a comment that was begun is there again when the item is drawn anew', () => {
+test('an unfinished comment is restored when the item is redrawn', () => {
   const { source } = threadOf([comment('Old')]);
   const show = () => document.body.replaceChildren(threadPane('comments', source()));
   show();
@@ -84,7 +84,7 @@ test('a comment that was begun is there again when the item is drawn anew', () =
   expect(host()).toContain('Old');
 });
 
-test('a call with @ offers the people, and the comment tells them by their address', () => {
+test('@ offers the people who can be mentioned, and the comment notifies them by their address', () => {
   setShareMembersProvider(() => [ana, { name: 'Anton', email: 'anton@example.org' }]);
   const { source, store, comments } = threadOf([]);
   const names = mentionNames(store, 'task', 't-milk');
@@ -106,13 +106,13 @@ test('a call with @ offers the people, and the comment tells them by their addre
   expect(comments()[0]?.mentions).toEqual(['ana@example.org']);
 });
 
-test('without anybody to mention the picker says where people come from', () => {
+test('if nobody can be mentioned, the menu says how to add people', () => {
   document.body.replaceChildren(threadPane('comments', threadOf([]).source()));
   write('Comment', '@');
   expect(document.querySelector('.th-mentions')?.textContent).toMatch(/^No one to mention/);
 });
 
-test('the history groups what happened by day, newest first', () => {
+test('the history is grouped by day, newest first', () => {
   const entry = (id: string, at: string): HistoryEntry => ({ id, at, by: ana, what: id, how: 'cleared' });
   const { source } = threadOf(
     [],

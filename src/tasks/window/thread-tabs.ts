@@ -14,19 +14,19 @@ type ThreadTab = 'details' | 'comments' | 'history';
 
 /** How the comments and the history of an item are shown. */
 export interface ThreadOptions {
-  /** Whom a comment can mention. */
+  /** The names that a comment can mention. */
   names?: readonly string[];
-  /** Only to be read. */
+  /** Hides everything that changes comments. */
   readOnly?: boolean;
 }
 
-/** Gives the thread as it is now. */
+/** Returns the current comments and history. */
 type ThreadSource = () => ItemThread;
 
-// The next window opens on the tab that was chosen last.
+// The tab that was chosen last, on which the next window opens.
 const lastThreadTab = new Remembered<ThreadTab>('details');
 
-/** Comments that are being changed, by id, each with its text as it is typed. */
+/** Comments that are being edited, by id, with their current text. */
 const beingChanged = new RememberedMap<string, { text: string }>();
 
 function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTMLDivElement {
@@ -124,7 +124,7 @@ function historyList({ history }: ItemThread): HTMLElement {
   return buildElement('ul', { class: 'th-list' }, rows);
 }
 
-/** Shows the fields of an item beside its comments and its history, one of them at a time. */
+/** Shows the fields, comments and history of an item as tabs. */
 export function renderThreadTabs(
   content: readonly ChildNode[],
   source: ThreadSource,
@@ -180,7 +180,7 @@ export function renderThreadTabs(
           ),
         ),
       ),
-      // It stays scrolled to where it was, until another tab is chosen.
+      // The panel keeps its scroll position until another tab is chosen.
       standingDiv(`th-body of-${chosen}`, shown[chosen](), (panel) => {
         panel.role = 'tabpanel';
         panel.ariaLabel = tabs.find(([tab]) => tab === chosen)?.[1] ?? null;

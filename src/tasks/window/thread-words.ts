@@ -11,7 +11,7 @@ import { buildElement, type Child, makeSpan } from '#foundation/ui/element.ts';
 import { actorName } from '#plan/changes/history.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 
-/** The day of a moment as the history is grouped by it; nothing for what is no moment. */
+/** The heading under which the history lists a time, or an empty string if the time is invalid. */
 export function threadDayLabel(at: IsoTime): string {
   if (Number.isNaN(Date.parse(at))) return '';
   const day = dateKeyOf(at);
@@ -19,7 +19,7 @@ export function threadDayLabel(at: IsoTime): string {
   return day === addDays(todayKey(), -1) ? 'Yesterday' : shortDayOrYear(day);
 }
 
-/** When something was said or done, as short as the day allows. */
+/** The time of a comment or change, as short as possible: without the date for today. */
 export function threadTimeLabel(at: IsoTime): string {
   const time = clockTextOfMoment(at);
   const day = threadDayLabel(at);
@@ -27,7 +27,7 @@ export function threadTimeLabel(at: IsoTime): string {
   return day === 'Yesterday' ? `Yesterday ${time}` : `${day}, ${time}`;
 }
 
-/** Who said or did something, and whether an AI app did it for them. */
+/** The name of a person, with a badge if an AI app acted for them. */
 export function actorLabel(actor: ActorRef): HTMLElement {
   const { ai, email } = actor;
   const badge =
@@ -36,7 +36,7 @@ export function actorLabel(actor: ActorRef): HTMLElement {
   return makeSpan('th-who', buildElement('b', null, actorName(actor)), badge);
 }
 
-/** A comment's text with the people whom it calls made visible. */
+/** The text of a comment, with highlighted mentions. */
 export function mentionText(text: string): Child[] {
   return text
     .split(/(@[\p{L}\p{N}_.-]+)/u)
