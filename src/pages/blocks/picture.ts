@@ -40,13 +40,13 @@ const places = [
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
-/** What the stored settings of a picture block come to. */
+/** The settings of a picture block, with defaults for missing or invalid ones. */
 function pictureSettings({ imageId, url, fit, height, place, caption }: BlockConfig) {
   return {
     imageId: textOf(imageId),
     url: textOf(url),
     fit: fits.find(({ id }) => id === fit)?.id ?? 'cover',
-    // Fills its block when below 0, and is as high as the picture when 0.
+    // In pixels. 0 keeps the picture's own proportions, and a negative value fills the block.
     height: typeof height === 'number' && Number.isFinite(height) ? height : -1,
     place: places.find(({ id }) => id === place)?.id ?? 'center',
     caption: textOf(caption),
@@ -58,7 +58,10 @@ const hasPicture = ({ config }: Pick<BlockContext['block'], 'config'>) => {
   return Boolean(imageId || url);
 };
 
-/** Gives the block another picture, or none. The one before stays for copies of the block, and for Undo. */
+/**
+ * Changes or removes the picture of a block. The file of the old one is kept for a while, for copies of the block and
+ * for Undo.
+ */
 function changePicture(write: ConfigWriter, picture: { imageId?: string; url?: string }): void {
   write((stored) => {
     const { imageId } = pictureSettings(stored);
@@ -82,8 +85,8 @@ function pictureTakers(saveConfig: ConfigWriter, former?: { imageId: string; url
 }
 
 /**
- * Asks for a picture: its address, or a file that is picked, dropped or pasted. Redraws of the page leave it alone, with
- * what is typed in it.
+ * Asks for a picture: a web address, or a file that is chosen, dropped or pasted. The form and its text are kept
+ * through redraws of the page.
  */
 const pictureForm = kept(
   (blockId) => blockId,
@@ -121,7 +124,7 @@ const pictureForm = kept(
   },
 );
 
-/** One picture, stored or on the web. */
+/** A picture from the device or the web. */
 function renderPictureBlock(context: BlockContext): HTMLElement {
   const { block, saveConfig } = context;
   if (!hasPicture(block)) {
@@ -201,7 +204,6 @@ function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
   };
 }
 
-/** A picture. */
 export const pictureBlock: LateBlockKind = {
   draw: renderPictureBlock,
   needsSetup: (block) => !hasPicture(block),
