@@ -1,6 +1,7 @@
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { begunComment, keepBegun } from '#store/begun-comments.ts';
 import type { ItemThread } from './thread-access.ts';
 
@@ -79,6 +80,7 @@ export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDi
     keep(key, '');
     field.value = '';
     thread.add(text);
+    sayAloud(() => 'Comment added');
   };
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Tab')) return;

@@ -1,5 +1,6 @@
 import './thread-tabs.css';
 import { Remembered, RememberedMap } from '#foundation/reads.ts';
+import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { followedDiv, standingDiv } from '#foundation/ui/parts.ts';
@@ -57,6 +58,9 @@ function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTM
   );
 }
 
+/** By so many characters of it a comment is known from the next. */
+const wordsOfName = 60;
+
 function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): HTMLElement {
   const { by, at, editedAt, text, id } = comment;
   const isOwn = samePerson(by, thread.me);
@@ -84,7 +88,12 @@ function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): H
       'th-meta',
       actorLabel(by),
       makeSpan('th-time', threadTimeLabel(at) + (editedAt ? ' · edited' : '')),
-      actions && makeSpan('th-row-acts', actions),
+      actions &&
+        buildElement(
+          'span',
+          { class: 'th-row-acts', role: 'group', 'aria-label': cutText(text, wordsOfName) },
+          actions,
+        ),
     ),
     makeDiv('th-text', mentionText(text)),
   );
