@@ -221,7 +221,7 @@ export function renderLinkedColumns(
       .map(({ key, title, one, lines }) =>
         buildElement(
           'section',
-          { class: 'linked-col', 'aria-label': title },
+          { class: 'linked-col', role: 'group', 'aria-label': title },
           buildElement(
             'header',
             null,
