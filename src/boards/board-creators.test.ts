@@ -22,7 +22,7 @@ test('a new task in a column for a day gets that day, whatever the default day f
   };
   expect(['later', 'nodate', 'plain'].map(dayIn)).toEqual([addDays(today, 1), null, today]);
   store.undo();
-  expect(store.data.tasks, 'one step back for one task').toHaveLength(2);
+  expect(store.data.tasks, 'one undo removes one task').toHaveLength(2);
 });
 
 test('a task made on a goal is filed under the goal if no list belongs to the goal', () => {

@@ -49,7 +49,7 @@ test('a column gets another name and rule, and its settings show both at once', 
   expect(kept.rule).toBe('today');
   expect(isOn('Due today')).toBe(true);
   rename('  ');
-  expect([kept.name, field('Name').value], 'a column has a name').toEqual(['Soon', 'Soon']);
+  expect([kept.name, field('Name').value], 'a column always has a name').toEqual(['Soon', 'Soon']);
 
   const name = write('Name', 'Later');
   name.focus();
@@ -77,9 +77,9 @@ test('rules can be built by pressing buttons, and a sentence describes them', ()
   menu.value = 'impact';
   menu.dispatchEvent(new Event('change'));
   press('High');
-  expect(says(), 'a rule about impact keeps a level').toMatch(/are High impact$/);
+  expect(says(), 'a rule about impact has at least one level').toMatch(/are High impact$/);
   press('Remove this rule');
-  expect(kept.filter?.rules, 'a box without rules is gone').toHaveLength(1);
+  expect(kept.filter?.rules, 'an empty box is removed').toHaveLength(1);
   press('Remove this rule');
   press('Remove this rule');
   expect(kept.filter?.rules).toEqual([]);
@@ -102,7 +102,7 @@ test('rules that the simple editor cannot show open in the nested editor', () =>
   press('Any of');
   press('Not');
   press('+ Group');
-  expect(buttonsNamed('+ Group'), 'no group lies in a group of a group').toHaveLength(1);
+  expect(buttonsNamed('+ Group'), 'groups cannot be nested any deeper').toHaveLength(1);
   expect(kept.filter).toMatchObject({ match: 'any', not: true, rules: [{}, {}, { match: 'all' }] });
   press('Start over with simple rules');
   expect(kept.filter?.rules).toEqual([]);

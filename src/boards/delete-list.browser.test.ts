@@ -73,6 +73,6 @@ test('the Inbox can only be deleted if another list replaces it', () => {
   home.dispatchEvent(new Event('change'));
   press('Delete list');
   expect(reports).toEqual([undefined]);
-  expect(store.data.tasks[0]?.listId, 'tasks go where new ones will go').toBe('l-work');
+  expect(store.data.tasks[0]?.listId, 'tasks move to the list that takes new tasks').toBe('l-work');
   expect(store.lists.find(({ isInbox }) => isInbox)?.name).toBe('Work');
 });

@@ -65,12 +65,12 @@ test('on a phone the editor is a sheet with a tab for each section', async () =>
     { id: 'swimlanes', label: 'Swimlanes' },
   ];
   openGroupSort(anchor, () => plainModel({ shows, show: 'list', setShow: () => {} }));
-  expect(buttonsNamed('Swimlanes'), 'there is no room for them').toEqual([]);
+  expect(buttonsNamed('Swimlanes'), 'a phone has no room for swimlanes').toEqual([]);
   press('Sort by');
   expect(button('By hand')).toBeTruthy();
   press('Close');
   openGroupSort(anchor, () => plainModel());
-  expect(button('Sort by').getAttribute('aria-selected'), 'opens where it was left').toBe('true');
+  expect(button('Sort by').getAttribute('aria-selected'), 'opens on the last tab').toBe('true');
   pressKey('Escape');
   expect(isAnchoredPopOpen()).toBe(false);
 });
@@ -101,10 +101,13 @@ test('columns can be added in the editor, and are then named on the page', async
   press('+ Add smart column');
   press('Done tasksmarks tasks done');
   press('+ Add smart column');
-  expect(buttonsNamed('Done tasksmarks tasks done'), 'a board has one column for them').toEqual([]);
+  expect(
+    buttonsNamed('Done tasksmarks tasks done'),
+    'a board can have only one column for done tasks',
+  ).toEqual([]);
   open({ add: 'custom' });
   await userEvent.keyboard('{Enter}');
-  expect(columns(), 'for whoever has pressed “+ Column”').toEqual(['Ideas', 'Overdue', 'Done', 'New column']);
+  expect(columns(), 'after a press on “+ Column”').toEqual(['Ideas', 'Overdue', 'Done', 'New column']);
   await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'New column'));
   expect(document.activeElement).toHaveProperty('readOnly', false);
   // Redraws twice at once, and then again while the name is being typed.
@@ -118,7 +121,7 @@ test('columns can be added in the editor, and are then named on the page', async
   expect(columns()).toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
   draw();
   await userEvent.keyboard('s');
-  expect(columns(), 'it is no field any more').toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
+  expect(columns(), 'the name is read-only again').toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
 
   open();
   press('Impact');

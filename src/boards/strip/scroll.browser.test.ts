@@ -50,7 +50,7 @@ test('columns are as high as the window allows, and keep their scroll positions 
 
   Object.assign(main.style, { height: '100px' });
   window.dispatchEvent(new Event('resize'));
-  await vi.waitFor(() => expect(body().parentElement?.offsetHeight, 'never lower than this').toBe(240));
+  await vi.waitFor(() => expect(body().parentElement?.offsetHeight, 'the minimum height').toBe(240));
   Object.assign(main.style, { height: '600px' });
 });
 

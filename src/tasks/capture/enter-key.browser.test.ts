@@ -25,7 +25,7 @@ test('Enter starts the action again only after it has ended', async () => {
   pressKey('Enter', { shiftKey: true });
   expect(action).not.toHaveBeenCalled();
   pressKey('Enter');
-  expect(action, 'before another letter can join the text').toHaveBeenCalledOnce();
+  expect(action, 'the action starts before more text can be typed').toHaveBeenCalledOnce();
   pressKey('Enter');
   await turn();
   pressKey('Enter');
