@@ -1,12 +1,13 @@
 import { mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build, type InlineConfig, type PreviewServer, preview, type Rolldown, type UserConfig } from 'vite';
+import { build, type InlineConfig, type PreviewServer, preview, type UserConfig } from 'vite';
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
 import { publicServices, serviceSetting } from '../src/foundation/outside-services.ts';
 import { buildStamp } from './build-stamp.ts';
+import { filesByNeed } from './files-by-need.ts';
 import { firstFilesInPage } from './first-files.ts';
 import { hostHeaders } from './host-headers.ts';
 import { keptFiles } from './kept-files.ts';
@@ -22,22 +23,6 @@ const address = { host: '127.0.0.1', port, strictPort: true };
 function servicesHere(): Record<string, string> {
   return Object.fromEntries(
     Object.keys(publicServices).map((service) => [serviceSetting(service), `/outside/${service}`]),
-  );
-}
-
-/** The files that import no screen. */
-const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|plan\/)/;
-
-type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
-
-/** Whether a file loads together with the application: it leads there without anything that loads later. */
-function isWithApplication(id: string, graph: Graph, seen = new Set<string>()): boolean {
-  if (seen.has(id)) return false;
-  seen.add(id);
-  const file = graph.getModuleInfo(id);
-  if (!file) return false;
-  return (
-    id.endsWith('/src/application.ts') || file.importers.some((each) => isWithApplication(each, graph, seen))
   );
 }
 
@@ -72,28 +57,7 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
     css: { postcss: { plugins: [pointerStyles] } },
     build: {
       target: 'es2022',
-      rolldownOptions: {
-        output: {
-          codeSplitting: {
-            groups: [
-              { tags: ['$initial'], name: 'entry' },
-              {
-                debugName: 'plan',
-                test: rulesAndStore,
-                name: (id, graph) => (isWithApplication(id, graph) ? 'plan' : null),
-              },
-              {
-                debugName: 'application',
-                name: (id, graph) => (isWithApplication(id, graph) ? 'application' : null),
-              },
-              {
-                debugName: 'later',
-                name: (id) => (rulesAndStore.test(id) ? 'rules' : (/\/src\/(\w+)\//.exec(id)?.[1] ?? null)),
-              },
-            ],
-          },
-        },
-      },
+      rolldownOptions: { output: { codeSplitting: { groups: filesByNeed } } },
     },
     // In pieces as the page is: a worker loads what it seldom needs when it needs it.
     worker: { format: 'es' },

@@ -37,7 +37,7 @@ export function watchForNewBuild(beforeReload: () => Promise<void>): void {
     due = (await newerBuild()) ?? due;
   };
   addEventListener('vite:preloadError', async () => {
-    await look();
+    if (!due) await look();
     await reloadIfIdle();
   });
   setInterval(look, checkEveryMs);
