@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { DayKey } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
@@ -40,7 +41,10 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
     events,
     calendar,
   });
-  await moveCalendarItemToDay(store, { kind: 'event', id: shown?.id ?? '' }, to);
+  const moving = moveCalendarItemToDay(store, { kind: 'event', id: shown?.id ?? '' }, to);
+  expect(recordById(store.events, shown?.id)?.date).toBe(to);
+  expect(google.told).toEqual([]);
+  await moving;
   expect(timesOf(google.events.get('event') ?? {})).toEqual(times);
   expect(google.told).toMatchObject([{ notify: undefined }]);
 });

@@ -1,8 +1,14 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { noteUnsentEvent, settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import {
+  isMeantBy,
+  noteUnsentEvent,
+  settleUnsentEvent,
+  type UnsentEvent,
+} from '#cloud/google/unsent-events.ts';
 import { withLock } from '#cloud/named-locks.ts';
+import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -36,6 +42,18 @@ async function writeTime(
   return moved;
 }
 
+/** Shows an event at a time of which its calendar does not know yet. All days of one that lasts all day go along. */
+function showMoved(store: PlanStore, event: CalendarEvent, time: EventTime): void {
+  if (!event.allDay) {
+    store.showEventAt(event.id, time);
+    return;
+  }
+  const days = daysBetween(event.date, time.date);
+  for (const { id, date } of store.events.filter(isMeantBy({ event, scope: 'this' }))) {
+    store.showEventAt(id, { date: addDays(date, days), start: null, end: null });
+  }
+}
+
 /** Sends a move to a calendar elsewhere, or goes on with that. Where it is refused, the plan shows the old time again. */
 export async function sendMove(
   store: PlanStore,
@@ -54,25 +72,24 @@ export async function sendMove(
     settleUnsentEvent(unsent, false);
     const shown = recordById(store.events, event.id);
     // Nobody may be able to ask its calendar when it really is. It may have been moved again meanwhile.
-    if (!event.allDay && shown?.date === time.date && shown.start === time.start) {
-      store.showEventAt(event.id, event);
+    if (shown?.date === time.date && shown.start === time.start) {
+      showMoved(store, { ...event, date: time.date }, event);
     }
     throw error;
   }
 }
 
-/** Moves an event of a calendar elsewhere. The plan shows that at once, unless only that calendar can tell all of its days. */
+/** Moves an event of a calendar elsewhere. The plan shows that at once. */
 function moveElsewhere(
   store: PlanStore,
   event: CalendarEvent,
   scope: SeriesScope,
   time: EventTime,
 ): Promise<MovedSeries | undefined> {
-  const id = calendarEventId(event);
-  const days = store.events.filter((other) => calendarEventId(other) === id).map(({ date }) => date);
-  const [firstDay = event.date] = days.sort();
+  const parts = store.events.filter(isMeantBy({ event, scope: 'this' }));
+  const [firstDay = event.date] = parts.map(({ date }) => date).sort();
   const unsent = noteUnsentEvent({ event, firstDay, scope, time });
-  if (!event.allDay) store.showEventAt(event.id, time);
+  showMoved(store, event, time);
   return sendMove(store, unsent, time);
 }
 

@@ -1,5 +1,6 @@
 import { withFreeLock, withLock } from '#cloud/named-locks.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween } from '#foundation/dates.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import type { EventTime } from '#plan/calendar/carried-event.ts';
@@ -109,11 +110,17 @@ export function isMeantBy({
 /** What was read from calendars elsewhere, as the person has left it. */
 export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
   return storedEvents().reduce(
-    (events, { event, scope, time, fields }) => {
+    (events, { event, firstDay, scope, time, fields }) => {
       if (fields) return events;
       if (!time) return events.filter((other) => !isMeantBy({ event, scope })(other));
-      // Of one that lasts all day, only its calendar can tell the days.
-      if (event.allDay) return events;
+      if (event.allDay) {
+        const isIt = isMeantBy({ event, scope: 'this' });
+        const [first] = events.flatMap((other) => (isIt(other) ? other.date : [])).sort();
+        // Its days are told anew once its calendar knows.
+        if (first !== firstDay) return events;
+        const days = daysBetween(event.date, time.date);
+        return events.map((other) => (isIt(other) ? { ...other, date: addDays(other.date, days) } : other));
+      }
       const { date, start = null, end = null } = time;
       return events.map((other) =>
         other.id === event.id && other.sourceId === event.sourceId ? { ...other, date, start, end } : other,
