@@ -27,7 +27,7 @@ import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts';
 import { editFeed } from './feed-editing.ts';
-import { canHaveOwnColumns, feedGroupSortModel, ownColumnsOf } from './feed-group-sort.ts';
+import { canHaveOwnColumns, feedGroupSortModel, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 import { feedNotice } from './feed-notices.ts';
 import { feedSettingsRows } from './feed-settings.ts';
@@ -144,7 +144,7 @@ export function renderFeedBox(
   const { spec } = editing;
   const feed: DrawnFeed = Object.assign(editing, {
     store,
-    own: ownColumnsOf(spec),
+    own: ownFeedColumns(spec),
     lens,
     showsDone: completedDisplayFor(store.data, block.config).show,
     day: feedDayOf(spec),

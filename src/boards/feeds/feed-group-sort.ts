@@ -72,7 +72,7 @@ export function canHaveOwnColumns({ kinds }: Pick<FeedSpec, 'kinds'>): boolean {
 }
 
 /** The own columns of a Feed Box that is grouped by them. Empty for other groupings. */
-export function ownColumnsOf({ group, cols = [] }: Pick<FeedSpec, 'group' | 'cols'>): FeedOwnColumn[] {
+export function ownFeedColumns({ group, cols = [] }: Pick<FeedSpec, 'group' | 'cols'>): FeedOwnColumn[] {
   if (group !== 'columns') return [];
   return cols.length > 0 ? cols : [...defaultFeedColumns];
 }
@@ -94,7 +94,7 @@ export function feedColumnsModel(
   const { group, cols = [] } = spec;
   const word = laneWordTitle(spec.shape);
   const isOwn = group === 'columns';
-  const own = cols.length > 0 ? cols : ownColumnsOf(spec);
+  const own = cols.length > 0 ? cols : ownFeedColumns(spec);
   const useOwn = (columns: readonly FeedOwnColumn[]) => change({ group: 'columns', cols: [...columns] });
   const newId = () => `c${Date.now().toString(36)}`;
   const grouping = group === 'none' ? undefined : groups.find(({ id }) => id === group)?.label;
@@ -136,7 +136,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     groups,
     group,
     setGroup: (id) =>
-      change({ group: id, ...(id === 'columns' && { cols: ownColumnsOf({ ...spec, group: id }) }) }),
+      change({ group: id, ...(id === 'columns' && { cols: ownFeedColumns({ ...spec, group: id }) }) }),
     ...(canHaveOwnColumns(spec) && {
       columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
     }),

@@ -1,7 +1,7 @@
 import { type ColumnLaneControls, renderBoardColumn } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
-import { inBands, likelyInSight, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
+import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -19,7 +19,7 @@ import { drawStretches } from '#tasks/row/late-rows.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';
-import { ownColumnMark, ownColumnsOf } from './feed-group-sort.ts';
+import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
 /** Whether items can be dropped on a column, and are then changed to belong there. */
@@ -51,7 +51,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
   const { store, spec, own, change } = feed;
   const { id, name, rule, filter } = column;
   const rewrite = (edit: (columns: FeedOwnColumn[]) => FeedOwnColumn[]) =>
-    change((stored) => ({ cols: edit(ownColumnsOf(stored)) }));
+    change((stored) => ({ cols: edit(ownFeedColumns(stored)) }));
   const set = (changes: Partial<FeedOwnColumn>) =>
     rewrite((columns) => columns.map((each) => (each.id === id ? { ...each, ...changes } : each)));
   const remove = () => rewrite((columns) => columns.filter((each) => each.id !== id));
@@ -218,7 +218,7 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const reorder = (order: string[]) => {
     change((stored) =>
       own.length > 0
-        ? { cols: applySequence(ownColumnsOf(stored), order, ({ id }) => id) }
+        ? { cols: applySequence(ownFeedColumns(stored), order, ({ id }) => id) }
         : { seqs: { ...stored.seqs, [group]: order }, groupOrder: undefined },
     );
   };
@@ -232,7 +232,7 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const elements = columns.map((column, at) =>
     nearPart(
       column.key,
-      at < likelyInSight(),
+      at < columnsInSight(),
       () => drawColumn(column),
       () => placeOfColumn(`feed-${column.key}`, column.label || '—'),
     ),

@@ -29,12 +29,12 @@ import { linkChips } from '#tasks/pickers/object-link-chips.ts';
 import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
 import { threadPane } from '#tasks/window/thread-tabs.ts';
 import { boardFolderSelect } from './board-folder-select.ts';
-import { calendarRow } from './calendar-row.ts';
+import { boardCalendarRow } from './calendar-row.ts';
 import { featuresRow } from './feature-rows.ts';
 import { newTaskRows } from './new-task-rows.ts';
 import type { PageSettings } from './page-panes.ts';
 import { schedulingRows } from './scheduling-rows.ts';
-import { nameField } from './settings-fields.ts';
+import { recordNameField } from './settings-fields.ts';
 
 const refusalMs = 5_000;
 
@@ -146,7 +146,7 @@ function boardRows(settings: BoardSettings): Rows {
   const rename = (typed: string) => store.renameBoard(board.kind, board.id, typed);
   const hasFolders = isPhoneWidth() && store.boardFolders.length > 0;
   return [
-    settingsRow('Name', nameField(name, rename)),
+    settingsRow('Name', recordNameField(name, rename)),
     iconRow(settings),
     hasFolders && settingsRow('Folder', boardFolderSelect(store, board)),
     descriptionRow(settings),
@@ -213,7 +213,7 @@ function featurePanes(settings: BoardSettings): SidePane[] {
   const rows: Readonly<Record<string, () => Rows>> = {
     goal: () => goalRows(settings),
     gtasks: () => googleTasksRows(settings),
-    calendar: () => [hasScreen('calendar') && calendarRow(store, board, record)],
+    calendar: () => [hasScreen('calendar') && boardCalendarRow(store, board, record)],
   };
   return listFeatures.flatMap(({ id, pane }) =>
     pane && on.has(id) ? { id: pane.id, label: pane.label, body: rows[pane.id]?.() ?? [] } : [],

@@ -16,7 +16,7 @@ function sourceLabel(source: CalendarSource): string {
 }
 
 /** The setting for the calendar whose events belong to a board. */
-export function calendarRow(store: PlanStore, board: BoardIdentity, record: BoardFields): HTMLElement {
+export function boardCalendarRow(store: PlanStore, board: BoardIdentity, record: BoardFields): HTMLElement {
   const linked = linkedCalendarId(record);
   const sources = store.calendar.sources.filter(({ id, enabled }) => enabled || id === linked);
   if (sources.length === 0) {

@@ -11,7 +11,7 @@ import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
 import { type HeaderBarOptions, hasScreen } from '#shell/page-builders.ts';
 import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/place-picks.ts';
 import { filterButton } from './layout-actions.ts';
-import { makeCopyRow, nameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
+import { makeCopyRow, recordNameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
 
 /** What the settings of a page are drawn from. */
 export interface PageSettings extends HeaderBarOptions {
@@ -95,7 +95,7 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
     id: 'general',
     label: 'General',
     body: [
-      settingsRow('Name', nameField(subject.name, rename)),
+      settingsRow('Name', recordNameField(subject.name, rename)),
       isDated &&
         viewDatesRow(scope, (picked) =>
           store.updateSettings({ viewDates: { ...store.data.settings.viewDates, [target]: picked } }),
@@ -135,7 +135,7 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
       body: [
         settingsRow(
           'Name',
-          nameField(name, (typed) => change({ name: typed })),
+          recordNameField(name, (typed) => change({ name: typed })),
         ),
         viewDatesRow(scope, (picked) => change({ dates: picked || undefined })),
         titleDateRow(store, titleDateKey('views', id)),

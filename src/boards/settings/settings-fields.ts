@@ -14,7 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
  * A field for the name of a record. The name is saved when the field is left. An empty name is ignored, and Escape
  * restores the old one.
  */
-export function nameField(name: string, onSave: (name: string) => void): HTMLInputElement {
+export function recordNameField(name: string, onSave: (name: string) => void): HTMLInputElement {
   const field = textInput('Name', name);
   field.ariaLabel = 'Name';
   field.addEventListener('blur', () => {

@@ -10,7 +10,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { renderStripColumn } from './column.ts';
 import type { Strip } from './content.ts';
 import type { Band } from './drops.ts';
-import { likelyInSight, placeOfColumn, renderStripBox } from './strip-box.ts';
+import { columnsInSight, placeOfColumn, renderStripBox } from './strip-box.ts';
 
 /** The columns of a strip for some of its tasks. The column for items without one is left out if it isn't needed. */
 export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColumn[] {
@@ -84,7 +84,7 @@ export function renderStripColumns(
   const elements = (isSwitched && picked ? [picked] : columns).map((column, at) =>
     nearPart(
       `${bandKey}:${column.id}`,
-      at < likelyInSight(),
+      at < columnsInSight(),
       () => drawColumn(column),
       () => placeOfColumn(column.id, column.label),
     ),

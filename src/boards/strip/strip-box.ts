@@ -7,7 +7,7 @@ const manyColumns = 12;
 const manyRows = 120;
 
 /** About how many columns are visible at first. */
-export const likelyInSight = () => (isWideWindow() ? 10 : 6);
+export const columnsInSight = () => (isWideWindow() ? 10 : 6);
 
 /** Marks a box if there is more to the right. */
 function markMore(box: HTMLElement): void {

@@ -4,7 +4,7 @@ import { openRichLinkPop } from './link-row.ts';
 import type { WrittenText } from './written-text.ts';
 
 /** The rows that some tools open below the others. */
-export type RowName = 'colours' | 'link';
+export type ToolRowName = 'colours' | 'link';
 
 /** The two rows of a text, of which one at most is open. */
 export class ToolRows {
@@ -16,7 +16,7 @@ export class ToolRows {
   });
   readonly link = buildElement('div', { class: 'rich-row', hidden: true });
   readonly #text: WrittenText;
-  readonly #buttons = new Map<RowName, HTMLElement>();
+  readonly #buttons = new Map<ToolRowName, HTMLElement>();
   #textColour: string | null = null;
 
   constructor(text: WrittenText) {
@@ -24,13 +24,13 @@ export class ToolRows {
   }
 
   /** Lets a button open a row, and tell whether it is open. */
-  openBy(button: HTMLElement, name: RowName): void {
+  openBy(button: HTMLElement, name: ToolRowName): void {
     button.classList.add(`opens-${name}`);
     button.ariaExpanded = 'false';
     this.#buttons.set(name, button);
   }
 
-  toggle(name: RowName): void {
+  toggle(name: ToolRowName): void {
     const isOpen = !this[name].hidden;
     this.#show('colours', false);
     this.#show('link', false);
@@ -39,7 +39,7 @@ export class ToolRows {
     else this.#openColours();
   }
 
-  #show(name: RowName, isShown: boolean): void {
+  #show(name: ToolRowName, isShown: boolean): void {
     this[name].hidden = !isShown;
     const button = this.#buttons.get(name);
     if (button) button.ariaExpanded = String(isShown);

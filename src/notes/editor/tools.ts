@@ -1,7 +1,7 @@
 import { iconPaths } from '#foundation/ui/icons.ts';
 import { alignLines, formLines, insertRule, toggleQuote } from './lines.ts';
 import { currentListKind, indentListItem, type ListKind, outdentListItem, toggleList } from './lists.ts';
-import type { RowName } from './tool-rows.ts';
+import type { ToolRowName } from './tool-rows.ts';
 import type { WrittenText } from './written-text.ts';
 
 interface ToolLook {
@@ -29,7 +29,7 @@ export interface MenuTool extends ToolLook {
 
 /** A button that opens a row of more below the tools. */
 export interface RowTool extends ToolLook {
-  opens: RowName;
+  opens: ToolRowName;
 }
 
 const items = 'M10 6h10M10 12h10M10 18h10';

@@ -11,7 +11,7 @@ import { tasksOfNote, taskTitleFromNote } from '#plan/notes/note-tasks.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
-import { goalChoices } from '#tasks/pickers/link-choices.ts';
+import { goalLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { makeTickMark } from '#tasks/row/task-marks.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
@@ -91,7 +91,7 @@ export function noteLinks(view: NoteView): HTMLElement {
       chips,
       kinds: [
         { kind: 'List', options: freeLists.map((list) => ({ key: `list:${list.id}`, label: list.name })) },
-        goalChoices(data, new Set(goals)),
+        goalLinkChoices(data, new Set(goals)),
       ],
       link: (kind, linked, on) => store.setLink('note', id, { kind, id: linked } as ItemLink, on),
     }),

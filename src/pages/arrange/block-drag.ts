@@ -3,7 +3,7 @@ import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { BlockSide } from '#plan/pages/arrange-moves.ts';
 import { type ArrangedPage, changeLayout } from './arranged-page.ts';
-import { followPointer } from './follow-pointer.ts';
+import { followPress } from './follow-press.ts';
 
 const blockKind = 'block';
 
@@ -136,7 +136,7 @@ function dragByTouch(grip: HTMLElement, face: HTMLElement, blockId: string, page
       picture.style.translate = `${clientX - offset}px ${clientY + 8}px`;
       look();
     };
-    followPointer(press, follow, (wasReleased) => {
+    followPress(press, follow, (wasReleased) => {
       cancelAnimationFrame(frame);
       picture?.remove();
       document.body.classList.remove('is-dragging');

@@ -8,7 +8,7 @@ import type { Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import { resplitSpans, spanOf } from '#plan/pages/column-widths.ts';
 import { heightText, nearestRowStop } from '#plan/pages/layout-choices.ts';
 import { setLayoutRowHeight } from '#plan/pages/layout-edits.ts';
-import { followPointer } from './follow-pointer.ts';
+import { followPress } from './follow-press.ts';
 
 // A press that moves the pointer by fewer pixels than this changes nothing.
 const slack = 3;
@@ -68,7 +68,7 @@ function makeHandle(
         hasMoved ||= Math.abs(travel(event)) >= slack;
         if (hasMoved) showTip(follow(event), event);
       };
-      followPointer(press, move, () => {
+      followPress(press, move, () => {
         grid.classList.remove('is-resizing');
         if (tip) tip.hidden = true;
         if (!hasMoved) return;

@@ -2,6 +2,12 @@ import './canvas.css';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import type { PlayPalette } from './palette.ts';
 
+/** A position in a scene, from its upper left corner. */
+export interface ScenePoint {
+  x: number;
+  y: number;
+}
+
 /**
  * Paints one frame of a scene. `time` is the timestamp of the animation frame in milliseconds. Returns true while
  * something is moving that must not be stopped halfway.

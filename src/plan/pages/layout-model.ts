@@ -80,7 +80,7 @@ export function findLayoutBlock(layout: LayoutRows, id: string): Block | undefin
 }
 
 /** Where a block stands in the columns of a layout. */
-export interface BlockPlace {
+export interface BlockPosition {
   row: DashboardRow;
   rowIndex: number;
   column: DashboardColumn;
@@ -89,7 +89,7 @@ export interface BlockPlace {
 }
 
 /** The place of a block; blocks inside tabs have none. */
-export function locateBlock(layout: LayoutRows, id: string): BlockPlace | undefined {
+export function locateBlock(layout: LayoutRows, id: string): BlockPosition | undefined {
   for (const [rowIndex, row] of layout.rows.entries()) {
     for (const [columnIndex, column] of row.columns.entries()) {
       const blockIndex = column.blocks.findIndex((block) => block.id === id);

@@ -9,11 +9,11 @@ import type { BeltItem } from '#plan/planning/belt/belt-layout.ts';
 import { type BeltBasis, type BeltImpact, beltImpactRows } from '#plan/planning/belt/belt-settings.ts';
 import { outline, polyline } from './belt-ground.ts';
 import {
+  type BeltPoint,
   type BeltSpace,
   type Bounds,
   boundsOf,
   type PlacedBelt,
-  type Point,
   type SceneBox,
 } from './belt-space.ts';
 
@@ -41,7 +41,7 @@ export interface DrawnBlock {
   readonly control: HTMLElement;
   readonly label: HTMLElement;
   /** The middle of the ground that it stands on. */
-  readonly foot: Point;
+  readonly foot: BeltPoint;
 }
 
 interface Stamp {
@@ -60,7 +60,7 @@ const calendarStamp: Stamp = {
 const margin = 4;
 
 /** What a block is called: its task, or how many there are. */
-export function blockTitle({ tasks }: Pick<BeltItem, 'tasks'>): string {
+export function beltBlockTitle({ tasks }: Pick<BeltItem, 'tasks'>): string {
   return tasks.length > 1 ? `${tasks.length} tasks` : tasks[0].title;
 }
 
@@ -177,7 +177,7 @@ export function drawBlock(space: BeltSpace, placed: PlacedBelt, item: BeltItem, 
   const box = space.blockBox(placed, item);
   const { drawing, bounds } = drawFaces(space, item, box);
   const { days, tasks } = item;
-  const title = blockTitle(item);
+  const title = beltBlockTitle(item);
   const pinned = isPinned(item);
   const classes = [
     'pb-block',

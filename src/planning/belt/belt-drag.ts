@@ -3,7 +3,7 @@ import { beltPositionToDays } from '#plan/planning/belt/belt-days.ts';
 import { type BeltDrop, keepsBeltDate } from '#plan/planning/belt/belt-drops.ts';
 import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
 import { type BeltLook, type DrawnBlock, standingWords } from './belt-block.ts';
-import type { Point } from './belt-space.ts';
+import type { BeltPoint } from './belt-space.ts';
 import type { BeltStage, WindowPlace } from './belt-stage.ts';
 
 const dragPx = 5;
@@ -54,7 +54,7 @@ export function bindBlockDrag(
 
     const carry = (at: WindowPlace) => {
       const to = stage.pointAt(at);
-      const way: Point = [to[0] - from[0], to[1] - from[1] - lift * stage.space.scale];
+      const way: BeltPoint = [to[0] - from[0], to[1] - from[1] - lift * stage.space.scale];
       // The middle of the block decides, not the pointer; the basket is beside the scene.
       const target: BeltDrop | undefined = stage.isOverBasket(at)
         ? { to: 'trash' }

@@ -7,29 +7,29 @@ import {
   undatedTickPosition,
 } from '#plan/planning/belt/belt-days.ts';
 import {
+  type BeltPoint,
   type BeltSpace,
   drumOverhang,
   drumRadius,
   type Extent,
   floor,
   type PlacedBelt,
-  type Point,
   type SceneBox,
 } from './belt-space.ts';
 
-const written = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
+const written = ([x, y]: BeltPoint) => `${x.toFixed(1)} ${y.toFixed(1)}`;
 
 /** A line through some points. */
-export function polyline(points: readonly Point[]): string {
+export function polyline(points: readonly BeltPoint[]): string {
   return `M${points.map(written).join('L')}`;
 }
 
 /** A closed outline through some points. */
-export function outline(points: readonly Point[]): string {
+export function outline(points: readonly BeltPoint[]): string {
   return `${polyline(points)}z`;
 }
 
-const line = (from: Point, to: Point) => polyline([from, to]);
+const line = (from: BeltPoint, to: BeltPoint) => polyline([from, to]);
 
 /** Writes shapes of a scene as paths. */
 class SceneShapes {
@@ -75,7 +75,7 @@ class SceneShapes {
     return outline([...end(beltLength, 90), ...end(0, -90)]);
   }
 
-  readonly at = (u: number, v: number, z?: number): Point => this.#space.at(u, v, z);
+  readonly at = (u: number, v: number, z?: number): BeltPoint => this.#space.at(u, v, z);
 }
 
 const everyFrom = (first: number, step: number, below: number) =>
@@ -171,7 +171,7 @@ function drawCrate(shapes: SceneShapes, name: string, box: SceneBox, hues: reado
 }
 
 /** Where the ruler lies, in front of all belts on the floor. */
-export function rulerAt(space: BeltSpace, place: number): Point {
+export function rulerAt(space: BeltSpace, place: number): BeltPoint {
   return space.at(place, space.depth + 0.45, floor);
 }
 

@@ -104,7 +104,7 @@ function nextBlock(
 }
 
 /** Does what the person asks of a block. */
-export interface BlockActions {
+export interface BeltBlockActions {
   readonly press: (block: DrawnBlock) => void;
   readonly open: (block: DrawnBlock) => void;
   readonly drop: (block: DrawnBlock, drop: BeltDrop) => void;
@@ -119,7 +119,7 @@ export function bindBlockKeys(
   blocks: readonly DrawnBlock[],
   rows: readonly BeltImpact[],
   look: BeltLook,
-  act: BlockActions,
+  act: BeltBlockActions,
 ): void {
   let carry: KeyCarry | undefined;
   const blockOf = (target: EventTarget | null) => blocks.find(({ control }) => control === target);

@@ -12,7 +12,7 @@ import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPriorityBelt } from './belt-page.ts';
-import type { Point } from './belt-space.ts';
+import type { BeltPoint } from './belt-space.ts';
 import { beltState, openDrawers } from './belt-state.ts';
 
 // A Wednesday.
@@ -57,7 +57,7 @@ const block = (title: string) =>
   buttonsNamed(`${title}. Drag to move.`)[0] ?? button(`${title}, Priority Pin. Drag to move.`);
 
 /** Where something of the scene is in the window. */
-function placeOf([x, y]: Point): { clientX: number; clientY: number } {
+function placeOf([x, y]: BeltPoint): { clientX: number; clientY: number } {
   const { left, top, width } = stage().element.getBoundingClientRect();
   const { frame } = stage().space;
   const pixel = width / (frame.right - frame.left);
@@ -65,8 +65,8 @@ function placeOf([x, y]: Point): { clientX: number; clientY: number } {
 }
 
 /** Carries something from a point of the scene to another, and gives what lets go of it. */
-function carry(held: Element, from: Point, to: Point): () => void {
-  const tell = (type: string, at: Point) =>
+function carry(held: Element, from: BeltPoint, to: BeltPoint): () => void {
+  const tell = (type: string, at: BeltPoint) =>
     held.dispatchEvent(
       new PointerEvent(type, { ...placeOf(at), pointerType: 'mouse', isPrimary: true, bubbles: true }),
     );
@@ -77,12 +77,12 @@ function carry(held: Element, from: Point, to: Point): () => void {
 }
 
 /** The middle of a place on the one belt. */
-const onBelt = (place: number, lane: number): Point => stage().space.at(place, lane + 0.5);
-const crate = (name: 'someday' | 'done'): Point => {
+const onBelt = (place: number, lane: number): BeltPoint => stage().space.at(place, lane + 0.5);
+const crate = (name: 'someday' | 'done'): BeltPoint => {
   const { u, v, z } = stage().space.crates[name];
   return stage().space.at((u[0] + u[1]) / 2, (v[0] + v[1]) / 2, z[0]);
 };
-const footOf = (title: string): Point =>
+const footOf = (title: string): BeltPoint =>
   stage().feet.get(`t-${title.toLowerCase().replace(/\W+/g, '-')}`) ?? [0, 0];
 const dropWords = () => document.querySelector('.pb-ghost')?.textContent;
 
@@ -123,7 +123,7 @@ test('many tasks of a stretch are one block, which goes into the crates and the 
   const others = Array.from({ length: 6 }, (_, n) => planned(`Other ${n}`, 60, { impact: null }));
   const store = open({ tasks: [...many, ...others] });
   const stack = () => block('4 tasks');
-  const drop = (to: Point) => carry(stack(), stage().feet.get('t-task-1') ?? [0, 0], to)();
+  const drop = (to: BeltPoint) => carry(stack(), stage().feet.get('t-task-1') ?? [0, 0], to)();
 
   drop(crate('someday'));
   expect(toastText()).toBe('4 tasks: Moved to Someday');

@@ -25,7 +25,7 @@ import { openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyBeltDrop } from './apply-drop.ts';
-import { blockTitle, type DrawnBlock } from './belt-block.ts';
+import { beltBlockTitle, type DrawnBlock } from './belt-block.ts';
 import { forgetDetail, hoverInDetail, renderBeltDetail, selectInDetail } from './belt-detail.ts';
 import { renderBeltDrawer } from './belt-drawer.ts';
 import { renderBeltScene } from './belt-scene.ts';
@@ -116,7 +116,7 @@ function renderStage(store: PlanStore, today: DayKey, select: (id: string) => vo
   const look = { basis: settings.basis, today };
   const openTask = (id: string) => openScreen('openTaskWindow', store, id);
   const open = ({ item, control, key }: DrawnBlock) => {
-    if (item.tasks.length > 1) openThingsMenu(control, blockTitle(item), item.tasks, openTask);
+    if (item.tasks.length > 1) openThingsMenu(control, beltBlockTitle(item), item.tasks, openTask);
     else openTask(key);
   };
   const stage = renderBeltScene(

@@ -21,7 +21,7 @@ import { type DrawnBlock, drawBlock, titleLines } from './belt-block.ts';
 import { bindBlockDrag } from './belt-drag.ts';
 import { drawGround, rulerAt } from './belt-ground.ts';
 import { bindBlockKeys } from './belt-keys.ts';
-import { BeltSpace, boundsOf, nameAt, type Point } from './belt-space.ts';
+import { type BeltPoint, BeltSpace, boundsOf, nameAt } from './belt-space.ts';
 import { BeltStage } from './belt-stage.ts';
 import type { DrawerKind } from './belt-state.ts';
 import { showLabels } from './crowded-labels.ts';
@@ -81,7 +81,7 @@ function renderCrate(
 }
 
 /** Words that stand at a point of the scene; they keep their size, however large that is drawn. */
-function wordsAt(space: BeltSpace, name: string, [x, y]: Point, text: string): HTMLElement {
+function wordsAt(space: BeltSpace, name: string, [x, y]: BeltPoint, text: string): HTMLElement {
   const { left, top } = space.placeIn({ left: x, top: y, right: x, bottom: y });
   return buildElement(
     'span',
@@ -119,7 +119,7 @@ function renderWords(space: BeltSpace, { plan, settings }: SceneContent): HTMLEl
 function slideIn(stage: BeltStage, blocks: readonly DrawnBlock[], content: SceneContent): void {
   const { runDays, before } = content;
   const { space } = stage;
-  const came = ({ item, placed, foot, key }: DrawnBlock): Point | undefined => {
+  const came = ({ item, placed, foot, key }: DrawnBlock): BeltPoint | undefined => {
     if (runDays === undefined) return before?.feet.get(key);
     if (item.days === null) return undefined;
     const from = dayToBeltPosition(item.days + runDays) - beltBlockLength / 2 - item.place;

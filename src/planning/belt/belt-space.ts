@@ -6,7 +6,7 @@ import type { BeltImpact } from '#plan/planning/belt/belt-settings.ts';
 // The scene is a room seen from above at a slant: `u` runs along the belts from their far end to their near one, `v`
 // across them from the back to the front, and `z` up from the belts' surface.
 
-export type Point = readonly [x: number, y: number];
+export type BeltPoint = readonly [x: number, y: number];
 
 /** A stretch of the scene between two edges. */
 export type Extent = readonly [from: number, to: number];
@@ -20,8 +20,8 @@ export interface SceneBox {
 
 /** How far a step along the belts and one across them goes on the drawing. */
 interface Slant {
-  readonly along: Point;
-  readonly across: Point;
+  readonly along: BeltPoint;
+  readonly across: BeltPoint;
   /** How far a step up goes. */
   readonly up: number;
 }
@@ -113,13 +113,13 @@ export class BeltSpace {
   }
 
   /** Where words begin that end at a point. They keep their size on the screen, however large the scene is drawn. */
-  #beginOfWords([x, y]: Point, words: string): Point {
+  #beginOfWords([x, y]: BeltPoint, words: string): BeltPoint {
     const unit = this.isUpright ? leastSize.upright / this.scale : 0.7;
     return [x - (Math.min(longestName, words.length) * letterPx) / unit, y];
   }
 
   /** Where the words at the ruler begin, which stand beside it when it lies upright. */
-  #wordsAtRuler(): Point[] {
+  #wordsAtRuler(): BeltPoint[] {
     const at = (place: number) => this.at(place, this.depth + 0.45, floor);
     return beltTicks.map(({ days, label }) => this.#beginOfWords(at(beltTickPosition(days)), label));
   }
@@ -131,7 +131,7 @@ export class BeltSpace {
   }
 
   /** Moves an element in what is shown by so much of the drawing, as the value of its `translate`. */
-  shift([x, y]: Point): string {
+  shift([x, y]: BeltPoint): string {
     const width = this.frame.right - this.frame.left;
     return [x, y].map((way) => `${((way / width) * 100).toFixed(3)}cqw`).join(' ');
   }
@@ -150,14 +150,14 @@ export class BeltSpace {
   }
 
   /** Where a point of the scene is drawn. */
-  at(u: number, v: number, z = 0): Point {
+  at(u: number, v: number, z = 0): BeltPoint {
     const { along, across, up } = this.#slant;
     const { scale } = this;
     return [scale * (along[0] * u + across[0] * v), scale * (along[1] * u + across[1] * v - up * z)];
   }
 
   /** The point of the belts' surface that is drawn there. */
-  surfaceAt([x, y]: Point): { u: number; v: number } {
+  surfaceAt([x, y]: BeltPoint): { u: number; v: number } {
     const { along, across } = this.#slant;
     const size = this.scale * (along[0] * across[1] - along[1] * across[0]);
     return { u: (x * across[1] - y * across[0]) / size, v: (y * along[0] - x * along[1]) / size };
@@ -173,7 +173,7 @@ export class BeltSpace {
   }
 
   /** Where something is let go that is drawn there; none beside everything that takes it. */
-  dropAt(point: Point): BeltDrop | undefined {
+  dropAt(point: BeltPoint): BeltDrop | undefined {
     for (const name of ['done', 'someday'] as const) if (this.#isInCrate(name, point)) return { to: name };
     const { u, v } = this.surfaceAt(point);
     if (u < -0.3 || u > 14.6) return undefined;
@@ -185,7 +185,7 @@ export class BeltSpace {
     return row && { to: 'belt', place: Math.min(beltLength, Math.max(0, u)), impact: row.impact };
   }
 
-  #isInCrate(name: CrateName, [x, y]: Point): boolean {
+  #isInCrate(name: CrateName, [x, y]: BeltPoint): boolean {
     const { u, v, z } = this.crates[name];
     const corners = [
       ...u.flatMap((eachU) => v.map((eachV) => this.at(eachU, eachV, z[0]))),
@@ -204,7 +204,7 @@ export interface Bounds {
 }
 
 /** The rectangle around some points of a drawing. */
-export function boundsOf(points: readonly Point[]): Bounds {
+export function boundsOf(points: readonly BeltPoint[]): Bounds {
   const xs = points.map(([x]) => x);
   const ys = points.map(([, y]) => y);
   return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) };

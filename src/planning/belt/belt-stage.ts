@@ -5,7 +5,7 @@ import { type BeltDrop, keepsBeltDate } from '#plan/planning/belt/belt-drops.ts'
 import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
 import type { DrawnBlock } from './belt-block.ts';
 import { slatStep } from './belt-ground.ts';
-import { type BeltSpace, boundsOf, type PlacedBelt, type Point } from './belt-space.ts';
+import { type BeltPoint, type BeltSpace, boundsOf, type PlacedBelt } from './belt-space.ts';
 import { drawWastebasket } from './wastebasket.ts';
 
 /** A place in the window, as events tell it. */
@@ -23,7 +23,7 @@ export class BeltStage {
   readonly basket: HTMLElement;
   blocks: readonly DrawnBlock[] = [];
   /** Where each block was last, by its key. */
-  readonly feet = new Map<string, Point>();
+  readonly feet = new Map<string, BeltPoint>();
   readonly #landing = makeDiv('pb-landing');
   /** What is marked, in words. */
   #target = '';
@@ -83,7 +83,7 @@ export class BeltStage {
   }
 
   /** The point of the drawing at a place of the window. */
-  pointAt({ clientX, clientY }: WindowPlace): Point {
+  pointAt({ clientX, clientY }: WindowPlace): BeltPoint {
     const { left, top, width } = this.element.getBoundingClientRect();
     const { frame } = this.space;
     const unit = width ? (frame.right - frame.left) / width : 1;
@@ -129,7 +129,7 @@ export class BeltStage {
   }
 
   /** The middle of where something goes that is let go there, if that can be seen. */
-  middleOf(drop: BeltDrop, home: PlacedBelt): Point | undefined {
+  middleOf(drop: BeltDrop, home: PlacedBelt): BeltPoint | undefined {
     if (drop.to === 'trash') return undefined;
     if (drop.to !== 'belt') {
       const { u, v, z } = this.space.crates[drop.to];
@@ -140,7 +140,7 @@ export class BeltStage {
   }
 
   /** The ground on which something would come to stand, if there is such a row. */
-  #landingOf(drop: BeltDrop & { to: 'belt' }, home?: PlacedBelt): readonly Point[] | undefined {
+  #landingOf(drop: BeltDrop & { to: 'belt' }, home?: PlacedBelt): readonly BeltPoint[] | undefined {
     const { belts, laneDepth } = this.space;
     const rowOf = ({ belt }: PlacedBelt) => belt.rows.find(({ impact }) => impact === drop.impact);
     const placed = home && rowOf(home) ? home : belts.find(rowOf);
@@ -156,7 +156,7 @@ export class BeltStage {
   }
 
   /** Says what becomes of what is carried, beside a point of the drawing. */
-  say(words: string, [x, y]: Point): void {
+  say(words: string, [x, y]: BeltPoint): void {
     const { left, top } = this.space.frame;
     this.#words.classList.add('on');
     if (this.#words.textContent !== words) this.#words.textContent = words;

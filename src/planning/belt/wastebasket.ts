@@ -1,13 +1,13 @@
 import { buildSvg } from '#foundation/ui/icons.ts';
 import { outline, polyline } from './belt-ground.ts';
-import type { Point } from './belt-space.ts';
+import type { BeltPoint } from './belt-space.ts';
 
 const corners = 28;
 
 // It stands beside the belts, seen from nearer.
-const at = (x: number, y: number, z: number): Point => [46 + 41 * x - 52 * y, 84 + 23 * x + 30 * y - z];
+const at = (x: number, y: number, z: number): BeltPoint => [46 + 41 * x - 52 * y, 84 + 23 * x + 30 * y - z];
 
-function ring(radius: number, height: number): Point[] {
+function ring(radius: number, height: number): BeltPoint[] {
   return Array.from({ length: corners }, (_, n) => {
     const angle = (n / corners) * 2 * Math.PI;
     return at(Math.cos(angle) * radius, Math.sin(angle) * radius, height);
@@ -15,10 +15,10 @@ function ring(radius: number, height: number): Point[] {
 }
 
 /** The points around some others, in order. */
-function hull(points: readonly Point[]): Point[] {
+function hull(points: readonly BeltPoint[]): BeltPoint[] {
   const sorted = [...points].sort((a, b) => a[0] - b[0] || a[1] - b[1]);
-  const side = (ordered: readonly Point[]): Point[] => {
-    const chain: Point[] = [];
+  const side = (ordered: readonly BeltPoint[]): BeltPoint[] => {
+    const chain: BeltPoint[] = [];
     for (const point of ordered) {
       for (let [before, last] = chain.slice(-2); before && last; [before, last] = chain.slice(-2)) {
         const turn =

@@ -6,7 +6,7 @@ import type { CreateKind } from '#shell/openers.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { choiceMenu } from './choice-menu.ts';
-import { eventFields } from './event-fields.ts';
+import { newEventFields } from './event-fields.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import { newGoalPillarId, withLink } from './new-item.ts';
@@ -74,7 +74,7 @@ const hint = (text: string) => () => [makeDiv('newitem-hint', text)];
 /** The fields of each kind, below the title. */
 export const createFields: Readonly<Partial<Record<CreateKind, (view: FieldsView) => Child[]>>> = {
   task: taskFields,
-  event: eventFields,
+  event: newEventFields,
   note: noteFields,
   habit: habitFields,
   goal: goalFields,

@@ -14,7 +14,7 @@ import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import { clockAfter, type NewEvent, newEventTime, newRepeat } from './new-item.ts';
-import { type NewRepeatField, repeatAdder, repeatRow } from './repeat-field.ts';
+import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
 const notices: readonly [minutes: number, label: string][] = [
   [-1, 'No notification'],
@@ -30,7 +30,7 @@ const notices: readonly [minutes: number, label: string][] = [
 const minutesOfDay = 24 * 60;
 
 /** The fields of a new event. */
-export function eventFields(view: FieldsView): Child[] {
+export function newEventFields(view: FieldsView): Child[] {
   const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
@@ -119,7 +119,7 @@ export function eventFields(view: FieldsView): Child[] {
         event.notice = Number(picked);
       }),
     ),
-    repeatRow(repeatField),
+    newRepeatRow(repeatField),
     // Repeating events can only be created in the event's own window.
     canOpen('openEventEditor') && !repeatField.rule && makeDiv('newitem-adders', repeatAdder(repeatField)),
     linkedToRow(view, {

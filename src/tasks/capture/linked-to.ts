@@ -6,7 +6,7 @@ import { editableLinkChips, type LinkChip } from '#foundation/ui/link-chips.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { noteLabel } from '#tasks/note-label.ts';
-import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
+import { goalLinkChoices, noteLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips, type PillarChipsOptions } from '#tasks/pillar-chips.ts';
 import { captureParts } from './capture-parts.ts';
 import { type FieldsView, fieldRow } from './field-row.ts';
@@ -73,8 +73,8 @@ export function linkedToRow(
     chips,
     kinds: [
       { kind: 'Pillar', options: pillars.options },
-      ...(links ? [goalChoices(data, linkedIds)] : []),
-      ...(links?.withNotes ? [noteChoices(data, linkedIds)] : []),
+      ...(links ? [goalLinkChoices(data, linkedIds)] : []),
+      ...(links?.withNotes ? [noteLinkChoices(data, linkedIds)] : []),
     ],
     add: (key) => set(key, true),
     remove: (key) => set(key, false),

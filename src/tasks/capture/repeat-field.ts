@@ -15,7 +15,7 @@ export interface NewRepeatField {
 const bindingOf = ({ rule, set, move }: NewRepeatField): RepeatBinding => ({ value: rule, set, move });
 
 /** The row with the repeat rule, if there is one. */
-export function repeatRow(field: NewRepeatField): HTMLElement | null {
+export function newRepeatRow(field: NewRepeatField): HTMLElement | null {
   return field.rule && fieldRow('Repeat', repeatTriButton(bindingOf(field), field.day));
 }
 

@@ -22,7 +22,7 @@ import {
   setTaskLink,
   setTaskPillars,
 } from './new-item.ts';
-import { type NewRepeatField, repeatAdder, repeatRow } from './repeat-field.ts';
+import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
 /** The day and time of a new task as its fields show them. */
 interface Planned {
@@ -180,7 +180,7 @@ export function taskFields(view: FieldsView): Child[] {
     showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime)),
     reminderRow(view, { day, time }),
     deadlineRow(view),
-    repeatRow(repeatField),
+    newRepeatRow(repeatField),
     adders.length > 0 && makeDiv('newitem-adders', adders),
     impactEnabled(data) &&
       fieldRow(

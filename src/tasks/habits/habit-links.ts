@@ -9,7 +9,7 @@ import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#plan/links/record-link
 import { listIdOfBoard, listLabel } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
-import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
+import { goalLinkChoices, noteLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
 
@@ -70,8 +70,8 @@ export function habitLinksField(store: PlanStore, habit: Habit): HTMLElement {
     pillars,
     chips: linkedChips(data, habit),
     kinds: [
-      goalChoices(data, new Set(goalsOfHabit(habit))),
-      noteChoices(data, new Set(notesOfHabit(habit))),
+      goalLinkChoices(data, new Set(goalsOfHabit(habit))),
+      noteLinkChoices(data, new Set(notesOfHabit(habit))),
       zoneChoices(data, habit),
     ],
     link,

@@ -21,13 +21,13 @@ const writtenNotes = derived((plan: PlanDocument) =>
 );
 
 /** The goals that an item isn't linked to yet. */
-export function goalChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
+export function goalLinkChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
   const goals = openGoals(plan).filter(({ id }) => !linkedIds.has(id));
   return { kind: 'Goal', options: goals.map(({ id, title }) => ({ key: `goal:${id}`, label: title })) };
 }
 
 /** The notes that an item isn't linked to yet, the most recently edited first. */
-export function noteChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
+export function noteLinkChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
   const notes = writtenNotes(plan)
     .filter(({ id }) => !linkedIds.has(id))
     .slice(0, mostNotes);

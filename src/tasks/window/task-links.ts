@@ -12,7 +12,7 @@ import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
-import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
+import { goalLinkChoices, noteLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { itemLinksField } from './item-links.ts';
 
@@ -66,9 +66,9 @@ function linkChoices({ data }: PlanStore, task: Task): LinkChoices[] {
       label: start ? `${clockText(start)} ${title}` : title,
     }));
   return [
-    goalChoices(data, new Set(goalsOfTask(task))),
+    goalLinkChoices(data, new Set(goalsOfTask(task))),
     { kind: `Event · ${relativeDay(day)}`, options: events },
-    noteChoices(data, new Set(notesOfTask(task))),
+    noteLinkChoices(data, new Set(notesOfTask(task))),
   ];
 }
 

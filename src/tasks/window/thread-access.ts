@@ -19,12 +19,12 @@ export interface ItemThread {
 }
 
 /** A person with whom an item is shared. */
-export interface ShareMember {
+export interface MentionablePerson {
   name: string;
   email: string;
 }
 
-type ShareMembersProvider = (store: PlanStore, kind: HistoryKind, id: string) => readonly ShareMember[];
+type ShareMembersProvider = (store: PlanStore, kind: HistoryKind, id: string) => readonly MentionablePerson[];
 
 let shareMembersOf: ShareMembersProvider = () => [];
 

@@ -14,7 +14,7 @@ import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './thre
 type ThreadTab = 'details' | 'comments' | 'history';
 
 /** How the comments and the history of an item are shown. */
-export interface ThreadOptions {
+export interface ThreadTabsOptions {
   /** The names that a comment can mention. */
   names?: readonly string[];
   /** Hides everything that changes comments. */
@@ -100,7 +100,7 @@ function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): H
   return item;
 }
 
-function commentList(thread: ItemThread, { names = [], readOnly = false }: ThreadOptions): HTMLElement[] {
+function commentList(thread: ItemThread, { names = [], readOnly = false }: ThreadTabsOptions): HTMLElement[] {
   const comments = liveComments(thread.comments);
   const list = comments.length
     ? buildElement(
@@ -137,7 +137,7 @@ function historyList({ history }: ItemThread): HTMLElement {
 export function renderThreadTabs(
   content: readonly ChildNode[],
   source: ThreadSource,
-  options: ThreadOptions & { cls?: string; history?: boolean } = {},
+  options: ThreadTabsOptions & { cls?: string; history?: boolean } = {},
 ): HTMLDivElement {
   const { cls = 'tw-side-in', history = true } = options;
   const choose = (tab: ThreadTab) => {
@@ -204,7 +204,7 @@ export function renderThreadTabs(
 export function threadPane(
   which: 'comments' | 'history',
   source: ThreadSource,
-  options: ThreadOptions = {},
+  options: ThreadTabsOptions = {},
 ): HTMLDivElement {
   return followedDiv('th-host th-pane', () =>
     which === 'comments' ? commentList(source(), options) : [historyList(source())],

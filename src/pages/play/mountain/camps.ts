@@ -1,8 +1,9 @@
 import { cutText } from '#foundation/text.ts';
+import type { ScenePoint } from '#pages/play/canvas.ts';
 import { capsFont, drawCapsLabel } from '#pages/play/labels.ts';
 import type { ClimbCamp, ClimbModel } from '#plan/play/climb.ts';
 import type { MountainColours } from './mountain-colours.ts';
-import type { MountainLayout, Place } from './mountain-layout.ts';
+import type { MountainLayout } from './mountain-layout.ts';
 import { flagFoot } from './progress-marks.ts';
 
 type Surface = CanvasRenderingContext2D;
@@ -44,7 +45,7 @@ class Labels {
    * Writes a label beside a place. `sides` are its possible distances, to the left if negative, and the first free one
    * is taken.
    */
-  write(text: string, { x, y }: Place, sides: readonly number[]): void {
+  write(text: string, { x, y }: ScenePoint, sides: readonly number[]): void {
     const { scale, width: sceneWidth } = this.#layout;
     const shown = text.length > longestLabel ? `${cutText(text, longestLabel - 1)}…` : text;
     this.#surface.font = capsFont;
@@ -81,7 +82,7 @@ class Labels {
 function paintTent(
   surface: Surface,
   colours: MountainColours,
-  { x, y }: Place,
+  { x, y }: ScenePoint,
   reached: boolean,
   scale: number,
 ): void {
@@ -99,7 +100,7 @@ function paintTent(
 }
 
 /** The position of a camp: beside the path, so that the climber can rest next to it. */
-export function campPlace(layout: MountainLayout, { s }: ClimbCamp): Place & { side: 1 | -1 } {
+export function campPlace(layout: MountainLayout, { s }: ClimbCamp): ScenePoint & { side: 1 | -1 } {
   const { x, y } = layout.step(s);
   const side = x < layout.place([463, 0]).x ? -1 : 1;
   return { x: x + side * 13 * layout.scale, y, side };

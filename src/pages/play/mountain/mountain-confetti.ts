@@ -4,7 +4,7 @@ const pieces = 60;
 const colours = ['#ffb547', '#2a5bd7', '#17a37a', '#e0632f', '#ffffff'];
 
 /** Throws confetti from the flag on the summit. */
-export function throwConfetti(state: MountainState, flag: { x: number; y: number }): void {
+export function throwSummitConfetti(state: MountainState, flag: { x: number; y: number }): void {
   for (let piece = 0; piece < pieces; piece++) {
     state.confetti.push({
       x: flag.x,

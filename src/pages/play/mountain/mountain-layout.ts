@@ -1,8 +1,10 @@
+import type { ScenePoint } from '#pages/play/canvas.ts';
+
 /** A point in the coordinates in which the mountain is designed, 926 wide and 524 high. */
-export type Point = readonly [x: number, y: number];
+export type MountainPoint = readonly [x: number, y: number];
 
 /** The path from the foot to the summit. */
-export const mountainPath: readonly Point[] = [
+export const mountainPath: readonly MountainPoint[] = [
   [150, 486],
   [680, 446],
   [262, 400],
@@ -27,14 +29,8 @@ const steepest = 1.6;
 /** The size of a scene in which tents, labels and the climber are drawn at their own sizes. */
 const usual = { width: 400, height: 380 };
 
-/** A position in a scene, in pixels. */
-export interface Place {
-  x: number;
-  y: number;
-}
-
 /** A position on the path. */
-export interface Step extends Place {
+export interface Step extends ScenePoint {
   /** The direction in which the path leads there: 1 to the right, -1 to the left. */
   facing: 1 | -1;
   /** The number of corners of the path below this position, including the foot. */
@@ -47,7 +43,7 @@ export interface MountainLayout {
   readonly height: number;
   /** The factor by which tents, labels and the climber are enlarged. */
   readonly scale: number;
-  place(point: Point): Place;
+  place(point: MountainPoint): ScenePoint;
   /** The position on the path after a share of its length, from 0 to 1. */
   step(share: number): Step;
 }
@@ -77,7 +73,7 @@ export function layOutMountain(width: number, height: number): MountainLayout {
   const down = Math.min(highest, across * steepest);
   const hidden = across * space.width - width;
   const left = Math.min(hidden, Math.max(0, across * space.pathMiddle - width / 2));
-  const place = ([x, y]: Point) => ({
+  const place = ([x, y]: MountainPoint) => ({
     x: x * across - left,
     y: height - margin.foot - (space.foot - y) * down,
   });

@@ -1,4 +1,4 @@
-import type { Place } from './mountain-layout.ts';
+import type { ScenePoint } from '#pages/play/canvas.ts';
 
 /** A flying piece of confetti: its position, its speed and turn per frame, and its colour. */
 export interface Confetti {
@@ -25,7 +25,7 @@ export interface MountainState {
   /** The ids of goals whose summit has been celebrated. */
   readonly summited: Set<string>;
   /** The positions of the camps in the last frame. */
-  camps: readonly Place[];
+  camps: readonly ScenePoint[];
   /** The index of the camp under the pointer. */
   hover: number | undefined;
 }

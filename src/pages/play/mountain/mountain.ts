@@ -2,7 +2,14 @@ import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
-import { type DrawFrame, playBar, playCanvas, popOutButton, type ScenePointer } from '#pages/play/canvas.ts';
+import {
+  type DrawFrame,
+  playBar,
+  playCanvas,
+  popOutButton,
+  type ScenePoint,
+  type ScenePointer,
+} from '#pages/play/canvas.ts';
 import { drawKeptLayer } from '#pages/play/kept-layer.ts';
 import { drawTip } from '#pages/play/labels.ts';
 import { type PlayPalette, playTheme } from '#pages/play/palette.ts';
@@ -17,8 +24,8 @@ import { routeText } from '#shell/hooks.ts';
 import { campPlace, paintCamps } from './camps.ts';
 import { drawClimber } from './climber.ts';
 import { mountainColours } from './mountain-colours.ts';
-import { drawConfetti, throwConfetti } from './mountain-confetti.ts';
-import { layOutMountain, type Place } from './mountain-layout.ts';
+import { drawConfetti, throwSummitConfetti } from './mountain-confetti.ts';
+import { layOutMountain } from './mountain-layout.ts';
 import type { MountainState } from './mountain-state.ts';
 import { drawFlag, drawWalkedPath, flagFoot } from './progress-marks.ts';
 import { paintScenery } from './scenery.ts';
@@ -80,7 +87,7 @@ function mountainFrame(state: MountainState, climb: ClimbModel, palette: PlayPal
     const isWalking = walk(state, climb, isStill ? Number.POSITIVE_INFINITY : frames);
     if (climb.done && !isWalking && !state.summited.has(state.goal)) {
       state.summited.add(state.goal);
-      if (!isStill) throwConfetti(state, layout.place(flagFoot));
+      if (!isStill) throwSummitConfetti(state, layout.place(flagFoot));
     }
 
     drawSky(context, width, height, palette);
@@ -104,7 +111,7 @@ function mountainFrame(state: MountainState, climb: ClimbModel, palette: PlayPal
 /** Remembers the camp under the pointer. */
 function campFinder(state: MountainState): ScenePointer {
   return (kind, x, y) => {
-    const isNear = (camp: Place) => Math.hypot(camp.x - x, camp.y - 6 - y) <= 14;
+    const isNear = (camp: ScenePoint) => Math.hypot(camp.x - x, camp.y - 6 - y) <= 14;
     const at = kind === 'leave' ? -1 : state.camps.findIndex(isNear);
     state.hover = at < 0 ? undefined : at;
   };

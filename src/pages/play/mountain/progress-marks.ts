@@ -1,5 +1,5 @@
 import type { MountainColours } from './mountain-colours.ts';
-import { type MountainLayout, mountainPath, type Point } from './mountain-layout.ts';
+import { type MountainLayout, type MountainPoint, mountainPath } from './mountain-layout.ts';
 
 /** Draws the part of the path that the climber has walked. */
 export function drawWalkedPath(
@@ -22,7 +22,7 @@ export function drawWalkedPath(
 }
 
 /** The position of the flag. It is beside the summit, to leave the summit to the climber. */
-export const flagFoot: Point = [542, 75];
+export const flagFoot: MountainPoint = [542, 75];
 
 /** Draws the flag on the summit. It waves with `time`, and is still at 0. */
 export function drawFlag(

@@ -1,9 +1,9 @@
 import type { MountainColours } from './mountain-colours.ts';
-import { type MountainLayout, mountainPath, type Point } from './mountain-layout.ts';
+import { type MountainLayout, type MountainPoint, mountainPath } from './mountain-layout.ts';
 
 type Surface = CanvasRenderingContext2D;
 
-const leftRidge: readonly Point[] = [
+const leftRidge: readonly MountainPoint[] = [
   [-20, 600],
   [-20, 312],
   [62, 262],
@@ -13,7 +13,7 @@ const leftRidge: readonly Point[] = [
   [380, 280],
   [420, 600],
 ];
-const rightRidge: readonly Point[] = [
+const rightRidge: readonly MountainPoint[] = [
   [640, 600],
   [760, 250],
   [812, 288],
@@ -22,7 +22,7 @@ const rightRidge: readonly Point[] = [
   [960, 196],
   [960, 600],
 ];
-const mountain: readonly Point[] = [
+const mountain: readonly MountainPoint[] = [
   [-20, 600],
   [60, 524],
   [152, 444],
@@ -40,7 +40,7 @@ const mountain: readonly Point[] = [
   [960, 524],
   [1020, 600],
 ];
-const shadedFace: readonly Point[] = [
+const shadedFace: readonly MountainPoint[] = [
   [525, 58],
   [1020, 58],
   [1020, 600],
@@ -48,7 +48,7 @@ const shadedFace: readonly Point[] = [
   [740, 524],
   [600, 300],
 ];
-const snowCap: readonly Point[] = [
+const snowCap: readonly MountainPoint[] = [
   [525, 58],
   [579, 115],
   [561, 108],
@@ -59,7 +59,7 @@ const snowCap: readonly Point[] = [
   [467, 115],
 ];
 /** Lighter and darker areas of the rock on the lit side: facets that catch the light, and gullies. */
-const brightFacets: readonly (readonly Point[])[] = [
+const brightFacets: readonly (readonly MountainPoint[])[] = [
   [
     [467, 115],
     [493, 110],
@@ -78,7 +78,7 @@ const brightFacets: readonly (readonly Point[])[] = [
     [484, 236],
   ],
 ];
-const darkFacets: readonly (readonly Point[])[] = [
+const darkFacets: readonly (readonly MountainPoint[])[] = [
   [
     [396, 262],
     [430, 340],
@@ -98,7 +98,7 @@ const darkFacets: readonly (readonly Point[])[] = [
     [566, 410],
   ],
 ];
-const meadow: readonly Point[] = [
+const meadow: readonly MountainPoint[] = [
   [0, 508],
   [70, 492],
   [150, 486],
@@ -122,7 +122,7 @@ const trees: readonly (readonly [x: number, y: number, height: number])[] = [
   [900, 485, 40],
 ];
 
-function trace(surface: Surface, layout: MountainLayout, points: readonly Point[]): void {
+function trace(surface: Surface, layout: MountainLayout, points: readonly MountainPoint[]): void {
   surface.beginPath();
   for (const point of points) {
     const { x, y } = layout.place(point);
@@ -130,7 +130,12 @@ function trace(surface: Surface, layout: MountainLayout, points: readonly Point[
   }
 }
 
-function fill(surface: Surface, layout: MountainLayout, points: readonly Point[], colour: string): void {
+function fill(
+  surface: Surface,
+  layout: MountainLayout,
+  points: readonly MountainPoint[],
+  colour: string,
+): void {
   trace(surface, layout, points);
   surface.fillStyle = colour;
   surface.fill();
@@ -140,7 +145,7 @@ function fill(surface: Surface, layout: MountainLayout, points: readonly Point[]
 function paintRidge(
   surface: Surface,
   layout: MountainLayout,
-  points: readonly Point[],
+  points: readonly MountainPoint[],
   colour: string,
   { haze, crest }: MountainColours,
 ): void {

@@ -1,5 +1,6 @@
+import type { ScenePoint } from '#pages/play/canvas.ts';
 import { cell, type SiteGround } from './site-ground.ts';
-import { type PlayBrick, type Point, type SiteLayout, type SkylineState, shownBricks } from './site-state.ts';
+import { type PlayBrick, type SiteLayout, type SkylineState, shownBricks } from './site-state.ts';
 
 const gravity = 0.55;
 const glide = 0.12;
@@ -68,7 +69,7 @@ function land(state: SkylineState, brick: PlayBrick, y: number): void {
   if (brick.vy < dustyBounce) raiseDust(state, brick.x + widthOf(brick) / 2, bottomOf(brick));
 }
 
-function glideHome(state: SkylineState, brick: PlayBrick, home: Point): void {
+function glideHome(state: SkylineState, brick: PlayBrick, home: ScenePoint): void {
   brick.x += (home.x - brick.x) * glide;
   if (!brick.fall) {
     brick.y += (home.y - brick.y) * glide;

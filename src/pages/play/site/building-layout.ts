@@ -1,7 +1,8 @@
 import { compareKeys } from '#foundation/ordering.ts';
+import type { ScenePoint } from '#pages/play/canvas.ts';
 import { type PlayGrouping, playGroupName } from '#plan/play/play-groups.ts';
 import { cell, type SiteGround, type SiteScreen, siteGround } from './site-ground.ts';
-import type { PlayBrick, Point, SiteLayout } from './site-state.ts';
+import type { PlayBrick, SiteLayout } from './site-state.ts';
 
 interface Group {
   readonly name: string;
@@ -101,7 +102,7 @@ export function packBuilding(
   left: number,
   columns: number,
   ground: number,
-): Point[] {
+): ScenePoint[] {
   const heights = Array.from({ length: columns }, () => 0);
   return bricks.map(({ w, h }) => {
     const span = Math.min(w, columns);
@@ -125,7 +126,7 @@ export function organisedLayout(
   ground: SiteGround,
 ): SiteLayout {
   const groups = groupsOf(bricks, by);
-  const places = new Map<string, Point>();
+  const places = new Map<string, ScenePoint>();
   if (groups.length === 0) return { places, buildings: [] };
   const widths = plotWidths(groups, ground);
   const margin = Math.max(0, Math.floor((ground.columns - rowLength(widths, ground)) / 2));

@@ -1,9 +1,9 @@
+import type { ScenePoint } from '#pages/play/canvas.ts';
 import { heightOf, raiseDust, topUnder, widthOf } from './brick-physics.ts';
 import { cell, type SiteGround } from './site-ground.ts';
 import {
   type CraneJob,
   type CranePhase,
-  type Point,
   restingHook,
   type SiteLayout,
   type SkylineState,
@@ -38,7 +38,7 @@ function moveHook(state: SkylineState, target: number, speed: number): boolean {
 }
 
 /** One step of a phase in which the brick is not on the hook. Returns the next phase when this one has ended. */
-type PhaseOffHook = (scene: Scene, job: CraneJob, at: Point) => CranePhase | undefined;
+type PhaseOffHook = (scene: Scene, job: CraneJob, at: ScenePoint) => CranePhase | undefined;
 type PhaseOnHook = (scene: Scene, job: CraneJob) => CranePhase | 'done' | undefined;
 
 const offHook: Readonly<Record<'roll' | 'tip' | 'go' | 'down', PhaseOffHook>> = {

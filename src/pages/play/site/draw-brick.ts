@@ -1,8 +1,9 @@
+import type { ScenePoint } from '#pages/play/canvas.ts';
 import { type PlayPalette, playHueColor } from '#pages/play/palette.ts';
 import type { PlayItem } from '#plan/play/play-items.ts';
 import { heightOf, widthOf } from './brick-physics.ts';
 import { siteColours } from './site-colours.ts';
-import type { PlayBrick, Point } from './site-state.ts';
+import type { PlayBrick } from './site-state.ts';
 
 /** The canvas on which a site is painted. */
 export interface Paint {
@@ -71,7 +72,13 @@ export function drawBricks(
 }
 
 /** Draws a brick with its upper left corner at a position. `glow` fades from 1 to 0 after the brick has arrived. */
-export function drawBrick(paint: Paint, brick: PlayBrick, { x, y }: Point, glow: number, now: number): void {
+export function drawBrick(
+  paint: Paint,
+  brick: PlayBrick,
+  { x, y }: ScenePoint,
+  glow: number,
+  now: number,
+): void {
   const { context, palette } = paint;
   context.save();
   context.translate(x - brick.x, y - brick.y);

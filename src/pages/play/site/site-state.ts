@@ -1,3 +1,4 @@
+import type { ScenePoint } from '#pages/play/canvas.ts';
 import type { PlayItem } from '#plan/play/play-items.ts';
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import type { SiteGround } from './site-ground.ts';
@@ -7,11 +8,6 @@ export const restingHook = 54;
 
 /** How long a puff of dust is visible, in ms. */
 export const dustLasts = 420;
-
-export interface Point {
-  x: number;
-  y: number;
-}
 
 /** A finished item as a brick on the site. It keeps its first size, even if the item changes. */
 export interface PlayBrick {
@@ -46,7 +42,7 @@ export interface CraneJob {
   /** The x position where the brick will be put. */
   tx: number;
   /** The position of the brick while it is not on the hook. */
-  at: Point | undefined;
+  at: ScenePoint | undefined;
   /** The falling speed while the brick tips over. */
   vy: number;
 }
@@ -60,7 +56,7 @@ interface QueuedBrick {
 
 /** The position of each brick when every group has a building of its own. */
 export interface SiteLayout {
-  readonly places: ReadonlyMap<string, Point>;
+  readonly places: ReadonlyMap<string, ScenePoint>;
   readonly buildings: readonly Building[];
 }
 
@@ -120,7 +116,7 @@ export interface SkylineState {
   /** The items on the belt, by their ids. */
   yardItems: Map<string, PlayItem>;
   /** The current positions of the items on the belt. */
-  readonly yardAt: Map<string, Point>;
+  readonly yardAt: Map<string, ScenePoint>;
   puffs: { x: number; y: number; t: number }[];
   /** The contents that the site was last updated with. */
   contents: SiteContents | undefined;

@@ -2,7 +2,7 @@
  * Follows the pointer of a press until it ends, even if a redraw removes the pressed element. `onEnd` is told whether
  * the pointer was released, as opposed to being cancelled by the browser.
  */
-export function followPointer(
+export function followPress(
   press: PointerEvent,
   onMove: (event: PointerEvent) => void,
   onEnd: (wasReleased: boolean) => void,
