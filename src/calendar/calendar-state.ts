@@ -7,7 +7,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 export type CalendarView = 'day' | '4day' | 'week' | 'month';
 
 /** What the calendar page shows. */
-export interface CalendarState {
+export interface CalendarPageState {
   readonly view: CalendarView;
   /** On a grid of hours, or as cells and lists of days. */
   readonly layout: 'schedule' | 'agenda';
@@ -16,7 +16,7 @@ export interface CalendarState {
 }
 
 // It outlives a drawing; only the cursor is forgotten when the page is left.
-let state: CalendarState = {
+let state: CalendarPageState = {
   view: isPhoneWidth() ? 'day' : 'week',
   layout: 'schedule',
   cursor: undefined,
@@ -24,18 +24,18 @@ let state: CalendarState = {
 const changes = new Changes();
 
 /** What the calendar page shows now. */
-export function calendarState(): CalendarState {
+export function calendarState(): CalendarPageState {
   noteRead(changes);
   return state;
 }
 
 /** The same for who doesn't draw from it: nothing is drawn anew on its account. */
-export function peekCalendarState(): CalendarState {
+export function peekCalendarState(): CalendarPageState {
   return state;
 }
 
 /** Has the calendar page show something else from its next drawing on. */
-export function showOnCalendar(change: Partial<CalendarState>): void {
+export function showOnCalendar(change: Partial<CalendarPageState>): void {
   state = { ...state, ...change };
   changes.note();
 }

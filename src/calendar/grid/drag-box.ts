@@ -10,7 +10,7 @@ import {
   slotMinutes,
   yToMinute,
 } from './grid-geometry.ts';
-import { LinkTarget } from './link-target.ts';
+import { GridLinkTarget } from './link-target.ts';
 import { endGesture, type GridGeometry } from './time-grid-context.ts';
 
 const dragPx = 4;
@@ -58,7 +58,7 @@ class HeldBox {
   readonly #column: HTMLElement;
   readonly #mode: BoxChange['mode'];
   readonly #grabbedAt: number;
-  readonly #links = new LinkTarget();
+  readonly #links = new GridLinkTarget();
   readonly #putBack: () => void;
   #dropOff: HTMLElement | undefined;
   /** It is held beside the hours, where it is given no time. */

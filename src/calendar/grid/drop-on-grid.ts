@@ -10,7 +10,7 @@ import { planTask } from '#tasks/change-task.ts';
 import { linkToEventBox } from './drag-items.ts';
 import { previewBox } from './draw-to-create.ts';
 import { clampSlotStart, floorToSlot, leastItemMinutes } from './grid-geometry.ts';
-import { LinkTarget } from './link-target.ts';
+import { GridLinkTarget } from './link-target.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
 /** Something that is dragged from a list and can be given a time. */
@@ -47,7 +47,7 @@ function draggedItem(store: PlanStore): Dropped | undefined {
 /** Lets tasks and habits be dropped on a day, where they get their time, and tasks on an event. */
 export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
   const { store } = context;
-  const links = new LinkTarget();
+  const links = new GridLinkTarget();
   let ghost: HTMLElement | undefined;
   let shown = '';
   const clear = () => {

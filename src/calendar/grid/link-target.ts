@@ -3,7 +3,7 @@ import { makeDiv } from '#foundation/ui/element.ts';
 const tipAbove = 22;
 
 /** The event over which a task is held, and whether letting go there ties the two. */
-export class LinkTarget {
+export class GridLinkTarget {
   #over: HTMLElement | undefined;
   #tip: HTMLElement | undefined;
   /** The event that the task would be tied to. */

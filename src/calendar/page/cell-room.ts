@@ -4,9 +4,9 @@ import { todayKey } from '#foundation/dates.ts';
 import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import {
   type AgendaItem,
-  eventItem,
+  agendaEvent,
+  agendaHabit,
   eventItems,
-  habitItem,
   hasUntimedTasks,
   inOrderOfDay,
   timedTaskItems,
@@ -50,7 +50,7 @@ function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
   // Of many, there is something to tell only once the day has come.
   if (habits.length > mostMarks && day > todayKey()) return [];
   const planned = withoutResting(plan, habits, day);
-  if (planned.length <= mostMarks) return planned.map((habit) => habitItem(plan, habit, day));
+  if (planned.length <= mostMarks) return planned.map((habit) => agendaHabit(plan, habit, day));
   const done = planned.filter((habit) => habitDayResult(plan, habit, day) === 'done');
   return { done: done.length, all: planned.length };
 }
@@ -58,7 +58,7 @@ function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
 /** What lasts all day, for each day of a row: what lasts several days stands at the same height on all of them. */
 export function allDayOfRow(plan: PlanDocument, days: readonly DayKey[]): CellContent['chips'][] {
   const events = days.map((day) => eventsForView(plan, day, 'calendar').filter(isWholeDay));
-  return allDayLanes(events).map((lanes) => lanes.map((piece) => piece && eventItem(plan, piece.event)));
+  return allDayLanes(events).map((lanes) => lanes.map((piece) => piece && agendaEvent(plan, piece.event)));
 }
 
 /** Shares the room of a cell between the things of a day, the chip for tasks without a time, and what leads to the rest. */

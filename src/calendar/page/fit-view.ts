@@ -1,9 +1,9 @@
-import { type CalendarState, peekCalendarState, showOnCalendar } from '#calendar/calendar-state.ts';
+import { type CalendarPageState, peekCalendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { isNarrowPhone } from '#foundation/ui/screen-mode.ts';
 
 // A week of hours can't be read on a narrow phone. It gives way to a day there, and comes back with the width, unless
 // the person has chosen something themselves.
-let viewBeforeNarrow: CalendarState['view'] | undefined;
+let viewBeforeNarrow: CalendarPageState['view'] | undefined;
 let weekChosenOnNarrow = false;
 
 /** Shows a single day where the screen has become too narrow for the week, and the week again once it is wider. */
@@ -20,7 +20,7 @@ export function fitViewToWidth(): void {
 }
 
 /** Notes that the person has chosen a view: on a narrow phone it stays, even the week. */
-export function noteViewChosen(view: CalendarState['view']): void {
+export function noteViewChosen(view: CalendarPageState['view']): void {
   if (!isNarrowPhone()) return;
   viewBeforeNarrow = undefined;
   weekChosenOnNarrow = view === 'week';

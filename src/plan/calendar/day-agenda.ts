@@ -54,7 +54,7 @@ function isAlsoOn(plan: PlanDocument, { id }: CalendarEvent, day: DayKey): boole
 }
 
 /** An event as the calendar shows it on its day. */
-export function eventItem(plan: PlanDocument, event: CalendarEvent): AgendaItem {
+export function agendaEvent(plan: PlanDocument, event: CalendarEvent): AgendaItem {
   const { id, title, allDay, start, sourceId } = event;
   const source = sourceById(plan, sourceId);
   return {
@@ -80,7 +80,7 @@ function placeOfTask(plan: PlanDocument, task: Task): string | undefined {
 }
 
 /** A task as the calendar shows it on its day. */
-export function taskItem(plan: PlanDocument, task: Task): AgendaItem {
+export function agendaTask(plan: PlanDocument, task: Task): AgendaItem {
   const { id, title, scheduledStart, status } = task;
   return {
     kind: 'task',
@@ -96,7 +96,7 @@ export function taskItem(plan: PlanDocument, task: Task): AgendaItem {
 }
 
 /** A habit as the calendar shows it on a day. */
-export function habitItem(plan: PlanDocument, habit: Habit, day: DayKey): AgendaItem {
+export function agendaHabit(plan: PlanDocument, habit: Habit, day: DayKey): AgendaItem {
   const { id, label, goalId } = habit;
   const result = habitDayResult(plan, habit, day);
   const where =
@@ -127,7 +127,7 @@ export function inOrderOfDay(a: AgendaItem, b: AgendaItem): number {
 
 /** The events that the calendar shows on a day. */
 export function eventItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
-  return eventsForView(plan, day, 'calendar').map((event) => eventItem(plan, event));
+  return eventsForView(plan, day, 'calendar').map((event) => agendaEvent(plan, event));
 }
 
 /** The tasks of a day that the calendar may show; none when the person switched tasks off there. */
@@ -143,7 +143,7 @@ function isShown(plan: PlanDocument, task: Task): boolean {
 export function timedTaskItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
   return calendarTasksOn(plan, day)
     .filter((task) => task.scheduledStart && isShown(plan, task))
-    .map((task) => taskItem(plan, task));
+    .map((task) => agendaTask(plan, task));
 }
 
 /** Whether there are tasks without a time on a day. */
@@ -167,7 +167,7 @@ export function dayAgendaItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
     ...eventItems(plan, day),
     ...calendarTasksOn(plan, day)
       .filter((task) => isShown(plan, task))
-      .map((task) => taskItem(plan, task)),
-    ...withoutResting(plan, habitsOfDay(plan, day), day).map((habit) => habitItem(plan, habit, day)),
+      .map((task) => agendaTask(plan, task)),
+    ...withoutResting(plan, habitsOfDay(plan, day), day).map((habit) => agendaHabit(plan, habit, day)),
   ].sort(inOrderOfDay);
 }

@@ -20,7 +20,7 @@ import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 import { scopeUnit } from '#plan/pages/view-scope.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView } from './calendar-events.ts';
-import { type AgendaItem, eventItem, habitItem, taskItem, withoutResting } from './day-agenda.ts';
+import { type AgendaItem, agendaEvent, agendaHabit, agendaTask, withoutResting } from './day-agenda.ts';
 
 /** How much a schedule shows at once. */
 export type ScheduleRange = 'day' | 'week' | 'month';
@@ -156,7 +156,10 @@ export function scheduleDayItems(
 ): ScheduleItem[] {
   const events = scheduleEvents(plan, settings, day, view).map((event): ScheduleItem => {
     const { allDay, start, end } = event;
-    return { ...eventItem(plan, event), when: !allDay && start && end ? clockRange(start, end) : 'all day' };
+    return {
+      ...agendaEvent(plan, event),
+      when: !allDay && start && end ? clockRange(start, end) : 'all day',
+    };
   });
   const timed = (item: AgendaItem, untimed: string): ScheduleItem => ({
     ...item,
@@ -164,7 +167,7 @@ export function scheduleDayItems(
   });
   return [
     ...events,
-    ...scheduleTasks(plan, settings, day, place).map((task) => timed(taskItem(plan, task), 'no time')),
-    ...scheduleHabits(plan, settings, day).map((habit) => timed(habitItem(plan, habit, day), 'sometime')),
+    ...scheduleTasks(plan, settings, day, place).map((task) => timed(agendaTask(plan, task), 'no time')),
+    ...scheduleHabits(plan, settings, day).map((habit) => timed(agendaHabit(plan, habit, day), 'sometime')),
   ].sort((a, b) => compareKeys(a.at ?? '', b.at ?? ''));
 }

@@ -5,9 +5,9 @@ import type { CalendarWidgetFields, DaysWidgetFields } from '#plan/widgets/widge
 import {
   chipsRow,
   choicesOf,
-  listChoices,
   oneOrAnyRow,
   type WidgetEditing,
+  widgetListChoices,
   widgetSection,
   yesNoRow,
 } from './widget-editing.ts';
@@ -74,7 +74,7 @@ function tasksSection({ plan, config, change }: Editing): Child {
     tasks && [
       selectRow('Which tasks', whichTasks, taskChoices, (which) => change({ whichTasks: which })),
       yesNoRow('Tasks without a time', untimed, (on) => change({ untimed: on })),
-      oneOrAnyRow('Lists', 'All lists', listChoices(plan), taskLists, (lists) =>
+      oneOrAnyRow('Lists', 'All lists', widgetListChoices(plan), taskLists, (lists) =>
         change({ taskLists: lists }),
       ),
     ],

@@ -8,9 +8,9 @@ import type { TasksWidgetFields, WidgetTaskSort } from '#plan/widgets/widget-con
 import {
   chipsRow,
   choicesOf,
-  listChoices,
   oneOrAnyRow,
   type WidgetEditing,
+  widgetListChoices,
   widgetSection,
   yesNoRow,
 } from './widget-editing.ts';
@@ -77,7 +77,7 @@ function boxRow({ plan, config, change }: Editing): Child {
 /** Which lists count. To leave out none and to leave out all is the same, so that lists to come count as well. */
 function listsRow({ plan, config, change }: Editing): Child {
   if (config.source.startsWith('list:')) return null;
-  const lists = listChoices(plan);
+  const lists = widgetListChoices(plan);
   const picked = config.lists.length > 0 ? config.lists : lists.map(({ id }) => id);
   return chipsRow('Lists', lists, picked, (ids) => change({ lists: ids.length === lists.length ? [] : ids }));
 }

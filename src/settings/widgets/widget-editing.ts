@@ -20,7 +20,7 @@ export function choicesOf(records: readonly { id: string; name: string }[]): Sel
 }
 
 /** The lists to which tasks can be held; one that is shown on its own page only has none here. */
-export function listChoices(plan: PlanDocument): SelectChoice[] {
+export function widgetListChoices(plan: PlanDocument): SelectChoice[] {
   return choicesOf(listBoards(plan).filter(({ kind, id }) => kind === 'list' && !isListSecluded(plan, id)));
 }
 
