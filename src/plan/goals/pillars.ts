@@ -21,11 +21,6 @@ export function userPillarId(plan: PlanDocument, id: string | null | undefined):
   return pillar && !pillar.system ? pillar.id : null;
 }
 
-/** The ids of all pillars that belong to a pillar; at present only its own. */
-export function pillarFamily(_plan: PlanDocument, id: string): string[] {
-  return [id];
-}
-
 /** The hours a week that a pillar is meant to get. */
 export function pillarWeeklyTarget(pillar: Pick<Pillar, 'targetHoursPerWeek' | 'desiredEnergy'>): number {
   return pillar.targetHoursPerWeek ?? energyHours[pillar.desiredEnergy];
