@@ -7,9 +7,9 @@ import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources
 import { minutesUntil } from '#plan/calendar/event-timing.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { canOpen } from '#shell/openers.ts';
+import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { settledField } from '#tasks/settled-field.ts';
-import { choiceMenu } from './choice-menu.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';

@@ -1,6 +1,6 @@
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { captureParts } from './capture-parts.ts';
-import { choiceMenu } from './choice-menu.ts';
 import { type FieldsView, whereRow } from './field-row.ts';
 import { attachControls, linkedToRow } from './linked-to.ts';
 import { type NewItem, withLink } from './new-item.ts';

@@ -18,6 +18,7 @@ import {
   shapeOfUnit,
 } from '#plan/tasks/repeat-choices.ts';
 import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
+import { choiceMenu } from './choice-menu.ts';
 import { weekdayButtons } from './weekday-buttons.ts';
 
 /** The state of the repeat editor, for an item on a day. */
@@ -39,21 +40,6 @@ const units = ['day', 'week', 'month', 'year'] as const;
 const usualCount = 12;
 const usualEndAfterDays = 90;
 const weekdays: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
-
-function menu(
-  label: string,
-  choices: readonly (readonly [value: string | number, label: string])[],
-  value: string | number,
-  onPick: (value: string) => void,
-): HTMLSelectElement {
-  const select = buildElement(
-    'select',
-    { class: 'cmp-input', 'aria-label': label, onChange: () => onPick(select.value) },
-    choices.map(([id, name]) => buildElement('option', { value: String(id) }, name)),
-  );
-  select.value = String(value);
-  return select;
-}
 
 function numberField(
   label: string,
@@ -107,7 +93,7 @@ function monthDay(editor: RuleEditor): Child {
     ['lastDay', 'last day of the month'] as const,
     ['date', dateLabel(rule.dayOfMonth ?? dayNumber(day))] as const,
   ];
-  const which = menu('Which', choices, mode === 'weekday' ? (rule.weekOfMonth ?? 1) : mode, pick);
+  const which = choiceMenu('Which', choices, mode === 'weekday' ? (rule.weekOfMonth ?? 1) : mode, pick);
   const setDate = (typed: number) => {
     const dayOfMonth = Math.min(31, typed);
     note({ fixed: true, monthMode: 'date', dayOfMonth });
@@ -118,7 +104,7 @@ function monthDay(editor: RuleEditor): Child {
     'on the',
     which,
     mode === 'weekday' &&
-      menu(
+      choiceMenu(
         'Weekday',
         weekdays.map((weekday) => [weekday, longDayNames[weekday] ?? '']),
         rule.weekday ?? 0,
@@ -131,7 +117,7 @@ function monthDay(editor: RuleEditor): Child {
 function every(editor: RuleEditor): HTMLElement {
   const { rule, day, note, reshape } = editor;
   const unitLabel = (unit: string, n: number) => (n === 1 ? unit : `${unit}s`);
-  const unit = menu(
+  const unit = choiceMenu(
     'Unit',
     units.map((each) => [each, unitLabel(each, rule.n)]),
     rule.unit,
@@ -172,7 +158,7 @@ function ends(editor: RuleEditor): HTMLElement {
   });
   return row(
     'Ends',
-    menu('Ends', choices, end, pick),
+    choiceMenu('Ends', choices, end, pick),
     end === 'date' && lastDay,
     end === 'after' && [
       numberField('How many times', count ?? usualCount, [1, 999], (times) => note({ count: times })),
@@ -187,7 +173,7 @@ function countFrom({ rule, change }: RuleEditor): HTMLElement {
     ['completed', 'When I finish it'],
   ] as const;
   const pick = (from: string) => change({ from: from as RepeatRule['from'] });
-  return row('Count from', menu('Count from', choices, rule.from, pick));
+  return row('Count from', choiceMenu('Count from', choices, rule.from, pick));
 }
 
 /** The next days on which the rule applies. */
