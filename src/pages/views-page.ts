@@ -34,7 +34,7 @@ function nameForm(store: PlanStore, host: ViewHost, close: () => void): HTMLElem
   );
 }
 
-/** The page that is shown while there are no own views. The first one is made here. */
+/** The page that is shown while the person has no views of their own. The first one is made here. */
 function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
   const isNaming = ownState('naming a view', false);
   const open = () => {

@@ -59,7 +59,7 @@ test('a board shows events that are linked to it and those of its own calendar, 
   ]);
 });
 
-test('a new event goes to the own calendar if the calendar of the board is read-only', async () => {
+test('a new event goes to the plan’s own calendar if the calendar of the board is read-only', async () => {
   const store = openEvents();
   press('+ Event');
   await expect.poll(() => document.activeElement).toBe(field('Title'));

@@ -101,7 +101,7 @@ test('a column refuses an item that no change could make fit', async () => {
   expect(columnsIn(root)).toContain('No date: Dig');
 });
 
-test('reordered columns keep their new order, for groups as well as own columns', () => {
+test('reordered columns keep their new order, for groups as well as custom columns', () => {
   const groups = openFeed({ group: 'pillar' });
   const moveRight = (name: string) => {
     column(name).querySelector<HTMLElement>('[data-order-stop]')?.focus();
@@ -127,7 +127,7 @@ test('reordered columns keep their new order, for groups as well as own columns'
   ]);
 });
 
-test('own columns can be renamed, given rules and removed, but the last one stays', () => {
+test('custom columns can be renamed, given rules and removed, but the last one stays', () => {
   const cols = [
     { id: 'a', name: 'Now', rule: 'today' },
     { id: 'b', name: 'Pinned', rule: 'pinned' },
@@ -145,7 +145,7 @@ test('own columns can be renamed, given rules and removed, but the last one stay
   expect(buttonsNamed('Remove Someday. Nothing in it is deleted.')).toEqual([]);
 });
 
-test('a task that fits several own columns says so', () => {
+test('a task that fits several custom columns says so', () => {
   const { page: root } = openFeed({
     group: 'columns',
     cols: [
@@ -156,7 +156,7 @@ test('a task that fits several own columns says so', () => {
   expect(root.querySelector('.bcol-fits')?.textContent).toBe('Also fits Open end');
 });
 
-test('own columns are only offered for a box with tasks', () => {
+test('custom columns are only offered for a box with tasks', () => {
   openFeed({ kinds: ['task', 'habit'], group: 'type' }).page.remove();
   expect(buttonsNamed('+ Column')).toEqual([]);
   const { store } = openFeed({ group: 'boardOnly' });

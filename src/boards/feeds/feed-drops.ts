@@ -26,7 +26,7 @@ const moveTask =
     if (move) store.applyMove(id, move);
   };
 
-/** Changes a task so that it matches the rule of an own column of the box. */
+/** Changes a task so that it matches the rule of a custom column of the box. */
 const fitIntoColumn: Drop = (store, id, key, own) => {
   const task = recordById(store.data.tasks, id);
   const column = recordById(own.length > 0 ? own : defaultFeedColumns, key);

@@ -46,7 +46,7 @@ export function bindFeedDrop(
   });
 }
 
-/** The controls in the head of an own column of the box. */
+/** The controls in the head of a custom column of the box. */
 function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
   const { store, spec, own, change } = feed;
   const { id, name, rule, filter } = column;
@@ -89,7 +89,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
 }
 
 /**
- * Returns a function that draws items of a column. In an own column, each task also shows which other columns it fits.
+ * Returns a function that draws items of a column. In a custom column, each task also shows which other columns it fits.
  */
 function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string[]) {
   const { own } = feed;

@@ -18,7 +18,7 @@ export interface PageSubject {
   name: string;
   /** The kind of page in a word: "goal", "project", "list", "view" or "page". */
   word: string;
-  /** Whether the page has a layout that can be changed. The page that lists all own views has none. */
+  /** Whether the page has a layout that can be changed. The page for all of the person's own views has none. */
   hasLayout: boolean;
 }
 

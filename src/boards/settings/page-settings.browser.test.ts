@@ -113,7 +113,7 @@ test('a view can be filtered as a whole', () => {
   expect(document.querySelector('.page-filter'), 'the page itself says that it hides things').toBeTruthy();
 });
 
-test('an own view refuses a name that is taken, and its settings close when it is deleted', async () => {
+test('a view refuses a name that is taken, and its settings close when it is deleted', async () => {
   const views = [
     makeLayout([makeRow([[]])], { id: 'a', name: 'Money' }),
     makeLayout([], { id: 'b', name: 'Trips' }),

@@ -125,7 +125,7 @@ test('one press outside ends editing a text block, although the press also redra
   expect(document.activeElement).toBe(beside);
 });
 
-test('a page never holds the page of own views, which may be itself', () => {
+test('a page can’t contain the page of the person’s own views, which may show this very page', () => {
   const drawn = (view: string) => openPage(pageOf(makeBlock('view', { config: { view } }))).page.textContent;
   expect(drawn('week')).toBe('The page week');
   expect(drawn('views')).toBe('That page can’t go in a column.');

@@ -34,7 +34,8 @@ registerBlockKinds({
     draw({ block, host }) {
       if (!host) return quietText('This view cannot be drawn here.');
       const { view = 'today', height = 520 } = block.config;
-      // The page of own views shows the first view. If that view held this block, drawing it would never end.
+      // The page of the person's own views shows the first one. If that view contained this block, drawing it would
+      // never end.
       const page = view === 'views' ? undefined : host.render(String(view));
       if (!page) return quietText('That page can’t go in a column.');
       const box = makeDiv('dash-embedded', page);

@@ -336,7 +336,7 @@ test('On a phone, a long pasted address doesn’t hide the buttons of the sheet'
   expect(Math.max(...ends)).toBeLessThanOrEqual(360);
 });
 
-test('An event that ends after midnight is cut there in the own calendar, and one that ends before it starts is not saved', async () => {
+test('An event that ends after midnight is cut there in the plan’s own calendar, and one that ends before it starts is not saved', async () => {
   const store = makeStore();
   open(store, { kind: 'event', slot: { date: '2026-03-05', start: '20:00' } });
   await type('Concert');

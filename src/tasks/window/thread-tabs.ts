@@ -58,7 +58,7 @@ function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTM
   );
 }
 
-/** By so many characters of it a comment is known from the next. */
+/** How many characters of a comment the names of its buttons include, to tell comments apart. */
 const wordsOfName = 60;
 
 function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): HTMLElement {
