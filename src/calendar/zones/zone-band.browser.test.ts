@@ -7,7 +7,7 @@ import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
-import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { zonesForDay } from '#plan/calendar/zones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -41,8 +41,13 @@ function openDay(): PlanStore {
 const startsOn = (store: PlanStore, ...days: string[]) =>
   days.map((day) => zonesForDay(store.data, day)[0]?.start);
 
+/** The name of the zone on each day on which it is seen; to be heard, it has its hours as well. */
+const offices = () =>
+  [...document.querySelectorAll<HTMLElement>('button')].filter(({ textContent }) => textContent === 'Office');
+const office = () => offices()[0] as HTMLElement;
+
 function dragName(pixels: number): void {
-  const name = button('Office');
+  const name = office();
   holdPointer(name, 'mouse', [
     [5, 5],
     [5, 5 + pixels],
@@ -52,7 +57,7 @@ function dragName(pixels: number): void {
 
 test('a zone is dragged by its name, once or every week, and goes back when that is called off', async () => {
   const store = openDay();
-  const top = () => button('Office').getBoundingClientRect().top;
+  const top = () => office().getBoundingClientRect().top;
   const before = top();
   dragName(hourHeight);
   press('Cancel');
@@ -77,9 +82,9 @@ test('its name can be pressed where nothing is to be scheduled, too', () => {
   const windows = [{ id: 'w', day: 1, ...hours }];
   store.addTimeBlock({ name: 'Do not schedule', dns: true, date: monday, windows, ...hours });
   drawNow();
-  const { left, top } = button('Office').getBoundingClientRect();
+  const { left, top } = office().getBoundingClientRect();
   expect(document.querySelector('.is-dns')).not.toBeNull();
-  expect(document.elementFromPoint(left + 8, top + 5)).toBe(button('Office'));
+  expect(document.elementFromPoint(left + 8, top + 5)).toBe(office());
 });
 
 test('a press on its name leads to filling it, leaving it out and changing it', () => {
@@ -93,12 +98,12 @@ test('a press on its name leads to filling it, leaving it out and changing it', 
   expect(store.data.tasks.map(({ scheduledStart }) => scheduledStart)).toEqual(['09:00', null]);
   // Its name makes room for what lies over it now.
   const task = document.querySelector('.tg-task')?.getBoundingClientRect();
-  expect(button('Office').getBoundingClientRect().top).toBeGreaterThanOrEqual(task?.bottom ?? Infinity);
+  expect(office().getBoundingClientRect().top).toBeGreaterThanOrEqual(task?.bottom ?? Infinity);
 
-  press('Office');
+  office().click();
   expect(buttonsNamed('Fill with tasks')).toEqual([]);
   press('Skip this day');
-  expect([buttonsNamed('Office'), startsOn(store, monday, nextMonday)]).toEqual([[], [undefined, '09:00']]);
+  expect([offices(), startsOn(store, monday, nextMonday)]).toEqual([[], [undefined, '09:00']]);
   press('Undo');
-  expect(buttonsNamed('Office')).toHaveLength(1);
+  expect(offices()).toHaveLength(1);
 });
