@@ -89,7 +89,8 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
 }
 
 /**
- * Returns a function that draws items of a column. In a custom column, each task also shows which other columns it fits.
+ * Returns a function that draws items of a column. In a custom column, each task also shows which other columns it
+ * fits.
  */
 function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string[]) {
   const { own } = feed;

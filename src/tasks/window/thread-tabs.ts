@@ -58,7 +58,7 @@ function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTM
   );
 }
 
-/** How many characters of a comment the names of its buttons include, to tell comments apart. */
+/** The buttons of a comment are a group, which is named by this many characters of the comment. */
 const wordsOfName = 60;
 
 function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): HTMLElement {
