@@ -61,11 +61,14 @@ test('what somebody does with their events here, they find at Google, and what G
 
   // The page is reloaded before a move has left it.
   const events = /googleCalendar.*events/;
-  await page.route(events, (route) => (route.request().method() === 'GET' ? route.fallback() : undefined));
+  let isHeld = true;
+  await page.route(events, (route) =>
+    isHeld && route.request().method() === 'PATCH' ? undefined : route.fallback(),
+  );
   const isSent = page.waitForRequest((request) => request.method() === 'PATCH' && events.test(request.url()));
   await carry(thursday, 18.5, tuesday, 12.5);
   await isSent;
-  await page.unroute(events);
+  isHeld = false;
   await page.reload();
   await expect.poll(timesThere).toEqual([`${tuesday} 12:00`, `${tuesday} 17:00`]);
   const lunch = 'Party12 PM–5 PM';
