@@ -36,6 +36,17 @@ function nameOf({ key, code }: KeyboardEvent): string {
   return /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code;
 }
 
+/** Leaves the tools of a text that was left by Escape there for the next press of the Tab key. */
+function keepToolsInReach(editor: HTMLElement | null): void {
+  editor?.classList.add('is-left');
+  const over = new AbortController();
+  const hide = () => {
+    editor?.classList.remove('is-left');
+    over.abort();
+  };
+  for (const event of ['focusin', 'pointerdown']) window.addEventListener(event, hide, over);
+}
+
 /** Handles the keys that do more in a text than write; no key pressed there reaches the page's own shortcuts. */
 export function richEditorKeys(text: WrittenText, { onEscape }: Pick<RichEditorOptions, 'onEscape'>): void {
   takeEscape(text.body, () => {
@@ -47,6 +58,7 @@ export function richEditorKeys(text: WrittenText, { onEscape }: Pick<RichEditorO
     const dialog = text.body.closest<HTMLElement>('[role="dialog"]');
     if (dialog) leaveFieldFor(dialog);
     else leaveField();
+    keepToolsInReach(text.body.parentElement);
     return true;
   });
   text.body.addEventListener('keydown', (event) => {

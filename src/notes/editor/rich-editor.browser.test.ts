@@ -423,6 +423,15 @@ describe('the toolbar', () => {
   });
 });
 
+test('the tools below a list are reached with Escape and Tab, and change the text that was selected', async () => {
+  const text = createRichEditor({ key: 'note:1', html: '<ul><li>Milk</li></ul>', save: () => {} });
+  document.body.replaceChildren(text, makeButton('', null, 'After'));
+  text.querySelector<HTMLElement>('.rich-body')?.focus();
+  document.getSelection()?.selectAllChildren(text.querySelector('li') ?? text);
+  await userEvent.keyboard('{Escape}{Tab}{ArrowRight}{Enter}');
+  expect(text.querySelector('b')?.textContent).toBe('Milk');
+});
+
 test('on a page Escape leaves a list, and Tab goes on from there either way', async () => {
   const text = createRichEditor({
     key: 'note:1',
@@ -435,6 +444,7 @@ test('on a page Escape leaves a list, and Tab goes on from there either way', as
     // Where a text is pressed is where the browser would go on.
     await userEvent.click(text.querySelector('li:last-child') ?? text);
     await userEvent.keyboard(`{Tab}{Escape}${key}`);
+    if (document.activeElement?.closest('.rich-tools')) await userEvent.keyboard('{Tab}');
     reached.push(document.activeElement?.textContent);
   }
   expect(reached).toEqual(['After', 'Before']);
@@ -451,7 +461,7 @@ test('in a window Tab goes round past what takes no input, and on from a text th
   text.querySelector<HTMLElement>('.rich-body')?.focus();
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement?.className, 'in a list it indents').toBe('rich-body is-framed');
-  await userEvent.keyboard('{Escape}{Tab}');
+  await userEvent.keyboard('{Escape}{Tab}{Tab}');
   const last = document.activeElement;
   await userEvent.keyboard('{Tab}');
   const first = document.activeElement;

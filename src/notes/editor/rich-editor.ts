@@ -43,7 +43,10 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
   editor.toggleAttribute(writingPlace, true);
   const text = new WrittenText(editor, options);
   const rows = new ToolRows(text);
-  editor.append(makeToolbar(text, rows, options), rows.colours, rows.link, text.body);
+  const tools = [makeToolbar(text, rows, options), rows.colours, rows.link];
+  // The Tab key finds them where they stand: those that come with the caret stand below the text.
+  if (options.alwaysTools) editor.append(...tools, text.body);
+  else editor.append(text.body, ...tools.reverse());
   if (options.look) layOnPaper(text.body, options.look);
   else text.body.classList.add('is-framed');
   if (options.alwaysTools) editor.classList.add('is-tools');
