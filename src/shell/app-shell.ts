@@ -7,7 +7,7 @@ import { removeStoredKey } from '#foundation/device-storage.ts';
 import { Reads, surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { redrawPart } from '#foundation/ui/focus.ts';
+import { bindGridKeys, redrawPart } from '#foundation/ui/focus.ts';
 import { followChanges } from '#foundation/ui/following.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
@@ -90,6 +90,8 @@ export class AppShell extends ShellCore {
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
+    bindGridKeys(this.railEl, '.rail-btn');
+    bindGridKeys(this.sidebar, '.nav-item');
     this.#notePresses();
     this.#noteScrolling();
     this.#saveOnLeaving();

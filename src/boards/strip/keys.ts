@@ -1,6 +1,7 @@
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
+import { columnsAhead, controlBeside } from './row-steps.ts';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
 
@@ -29,16 +30,22 @@ function sayPlace(): void {
 }
 
 /**
- * Moves tasks on a board by keyboard. Alt with an arrow key moves the focused task up or down in its column, or to the
- * next column that accepts it.
+ * Handles the arrow keys on a board. By themselves they move the focus from task to task. With Alt they move the focused
+ * task up or down in its column, or to the next column that accepts it.
  */
 export function bindBoardKeys(strip: HTMLElement): void {
   strip.addEventListener('keydown', (event) => {
-    if (!event.altKey || event.ctrlKey || event.metaKey || !(event.target instanceof Element)) return;
+    if (event.ctrlKey || event.metaKey || !(event.target instanceof Element)) return;
     const row = event.target.closest<HTMLElement>(rowSelector);
     const id = row?.dataset.task ?? row?.dataset.sharedTask;
     if (!row || !id || event.target.matches('input, textarea')) return;
 
+    if (!event.altKey) {
+      if (event.shiftKey || !event.key.startsWith('Arrow')) return;
+      event.preventDefault();
+      controlBeside(strip, row, event.target, event.key)?.focus();
+      return;
+    }
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault();
       const move = sortableMove(row, { kind: 'task', id }, event.key === 'ArrowUp' ? 'up' : 'down');
@@ -48,9 +55,7 @@ export function bindBoardKeys(strip: HTMLElement): void {
     }
     if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
     event.preventDefault();
-    const columns = [...strip.querySelectorAll('.bcol')];
-    const at = columns.findIndex((column) => column.contains(row));
-    const ahead = event.key === 'ArrowRight' ? columns.slice(at + 1) : columns.slice(0, at).reverse();
+    const ahead = columnsAhead(strip, row, event.key === 'ArrowRight');
     if (ahead.some((column) => columnTakes.get(column)?.({ kind: 'task', id }))) sayPlace();
   });
 }

@@ -179,6 +179,22 @@ describe('a list with columns', () => {
     expect(store.data.tasks[0]?.status, 'past the column that takes none').toBe('done');
   });
 
+  test('the arrow keys alone move the focus from task to task', () => {
+    const store = home();
+    store.updateTask('t-mop', { laneId: 'ideas' });
+    show(store);
+    const focused = () => document.activeElement?.textContent;
+    row('Mop').querySelector<HTMLElement>('.title')?.focus();
+    const before = columns();
+    const steps = ['ArrowUp', 'ArrowUp', 'ArrowRight', 'ArrowRight', 'ArrowLeft', 'ArrowDown'];
+    const visited = steps.map((key) => {
+      pressKey(key);
+      return focused();
+    });
+    expect(visited).toEqual(['Paint', 'Paint', 'Sweep', 'Sweep', 'Paint', 'Mop']);
+    expect(columns()).toEqual(before);
+  });
+
   test('done tasks are behind a switch, and a column can be folded, and moved by its head', () => {
     const store = home();
     store.setDoneLane('list', 'l-home', null);

@@ -14,6 +14,7 @@ import {
 } from '#foundation/dates.ts';
 import { answer, Changes, noteRead } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { bindGridKeys } from '#foundation/ui/focus.ts';
 import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -50,12 +51,14 @@ interface WeekLook {
   now: DayKey | undefined;
   selected: DayKey | undefined;
   marked: readonly DayKey[];
+  /** The day that the Tab key reaches, if it is among them. */
+  stop: DayKey | undefined;
 }
 
 /** A week of the little month: it stays while the chosen day is in none of its days. */
 const weekOfDays = kept(
   ({ days }: WeekLook) => days[0] ?? '',
-  ({ days, month, now, selected, marked }: WeekLook, open: (day: DayKey) => void): HTMLElement => {
+  ({ days, month, now, selected, marked, stop }: WeekLook, open: (day: DayKey) => void): HTMLElement => {
     const dayButton = (day: DayKey) => {
       const states = {
         out: !day.startsWith(month),
@@ -71,6 +74,7 @@ const weekOfDays = kept(
           title: dayTitle(day),
           'aria-label': shortDayLabel(day),
           'aria-current': day === selected && 'date',
+          tabIndex: day === stop ? 0 : -1,
           onClick: () => open(day),
         },
         dayNumber(day),
@@ -130,6 +134,7 @@ export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTM
     leafButton('Previous month', '‹', leaf(-1)),
     leafButton('Next month', '›', leaf(1)),
   ];
+  const stop = days.includes(selected) ? selected : monthStart(shown);
   const shownWeeks = weeks.map((days) => {
     const ofWeek = (day: DayKey) => (days.includes(day) ? day : undefined);
     const look = {
@@ -138,11 +143,14 @@ export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTM
       now: ofWeek(today),
       selected: ofWeek(selected),
       marked: marked.filter(ofWeek),
+      stop: ofWeek(stop),
     };
     return weekOfDays(look, open);
   });
   return standingDiv('mini-month', [
     standingDiv('mm-head', head),
-    standingDiv('mm-grid', [dayNames(weekdayInitials()), ...shownWeeks]),
+    standingDiv('mm-grid', [dayNames(weekdayInitials()), ...shownWeeks], (grid) =>
+      bindGridKeys(grid, '.mm-day'),
+    ),
   ]);
 }

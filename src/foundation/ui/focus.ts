@@ -247,6 +247,14 @@ export function moveFocusInRows(items: readonly HTMLElement[], key: string): boo
   return true;
 }
 
+/** Lets the arrow keys move the focus through the buttons of a grid, of which the Tab key needs to reach only one. */
+export function bindGridKeys(grid: HTMLElement, buttons: string): void {
+  grid.addEventListener('keydown', (event) => {
+    if (event.altKey || event.ctrlKey || event.metaKey) return;
+    if (moveFocusInRows([...grid.querySelectorAll<HTMLElement>(buttons)], event.key)) event.preventDefault();
+  });
+}
+
 /** Lets the arrow keys move the focus through a strip of tabs; Enter opens the one that has it. */
 export function bindTabKeys(strip: HTMLElement): HTMLElement {
   strip.addEventListener('keydown', (event) => {

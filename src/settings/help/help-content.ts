@@ -31,7 +31,10 @@ const gettingStarted: readonly HelpArticle[] = [
       - **Calendar** has your events, and the tasks that have a time.
 
       Orvane works without a network, too: what you change is kept on your device, and reaches your other devices later.
-      What you delete waits in the [Trash](#trash) for 30 days.`,
+      What you delete waits in the [Trash](#trash) for 30 days.
+
+      On a keyboard, **A**, **D**, **N** and **C** open Orvane, Do, Notes and the Calendar, **P** opens the Planner, and
+      **S** finds anything.`,
   },
   {
     id: 'create',
@@ -72,7 +75,8 @@ const gettingStarted: readonly HelpArticle[] = [
       **List** in rows; you can change that later.
 
       **Group & Sort** puts the tasks in another order, or into columns by day, impact and more. **+ Column** adds a column
-      of your own. Drag tasks from one to the other.
+      of your own. Drag tasks from one to the other. On a keyboard, the arrow keys go from task to task; hold **Alt** to
+      take the task along.
 
       The gear at the top opens the settings of the list: its name and icon, what new tasks on it start with, how it looks,
       and under **Manage** how to copy it, put it away or delete it.`,
@@ -98,6 +102,8 @@ const gettingStarted: readonly HelpArticle[] = [
       press it to choose another.
 
       Give it a time, and it stands on the [Calendar](#calendar) as well. There you can also drag a task onto an hour.
+      On a keyboard, **Alt** with the arrow keys moves a task or an event to another time, and **Alt** with **Shift** makes
+      it longer or shorter.
 
       The pin on a task is the **Priority Pin**. Pin the few that matter most, and do them first.
 

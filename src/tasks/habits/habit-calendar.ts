@@ -9,6 +9,7 @@ import {
   weekStart,
 } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
+import { bindGridKeys } from '#foundation/ui/focus.ts';
 import type { Habit, HabitMark } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitEntryState, markedLate } from '#plan/habits/habit-marks.ts';
@@ -85,6 +86,7 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
     ...face,
     type: 'button',
     'aria-label': title,
+    tabIndex: day === today ? 0 : -1,
     // Shown by the style sheet: the name says all that they do.
     dataset: { number: dayNumber(day), mark: mark || null },
     onClick: () => cycleHabitDay(store, habit, day),
@@ -107,7 +109,7 @@ export function habitWeekTally(plan: PlanDocument, habit: Habit, firstDay: DayKe
 export function habitCalendar(store: PlanStore, habit: Habit): HTMLDivElement {
   const start = habitCalendarStart();
   const weeks = Array.from({ length: weeksShown }, (_, week) => addDays(start, 7 * week));
-  return makeDiv(
+  const calendar = makeDiv(
     'hab-calendar',
     weekdayInitials().map((letter) => makeSign('hab-letter', letter)),
     makeSpan('hab-letter', 'week'),
@@ -116,4 +118,6 @@ export function habitCalendar(store: PlanStore, habit: Habit): HTMLDivElement {
       makeSpan('hab-tally', habitWeekTally(store.data, habit, firstDay)),
     ]),
   );
+  bindGridKeys(calendar, 'button.hab-day');
+  return calendar;
 }
