@@ -181,6 +181,7 @@ test('today only what is left of it can be planned', async () => {
   press('7 AM↻ Stretch');
   press('At 5 PM');
   expect(textsOf('.placeable')).toEqual(['Call', '4 PMMissed', '5 PM↻ Stretch']);
+  expect(document.activeElement?.textContent).toBe('5 PM↻ Stretch');
 });
 
 test('a phone plans the days of a week one by one, and the week is planned with the last of them', async () => {

@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, isToday, minutesNow, minutesOf, padClock } from '#foundation/dates.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
 import { windowEndMinutes, zonesForDay } from '#plan/calendar/zones.ts';
@@ -87,7 +88,13 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
     const isHalf = from % 60 !== 0;
     const clock = clockText(padClock(from));
     const timeText = isHalf ? '' : clock;
-    const putHere = () => pick && place(store, day, pick, from);
+    const putHere = () => {
+      if (!pick) return;
+      place(store, day, pick, from);
+      // The times can't be pressed any more: whoever did goes on at what stands there now.
+      drawNow();
+      document.querySelector<HTMLElement>(`.placeable[value="${CSS.escape(pick)}"]`)?.focus();
+    };
     const time = pick ? makeButton('slot-time', putHere, timeText) : makeSpan('slot-time', timeText);
     if (pick) time.ariaLabel = `At ${clock}`;
 

@@ -43,6 +43,7 @@ export function placeableChip({ pickId, label, time, taskId }: Placeable): HTMLE
     {
       class: isPicked ? 'placeable on' : 'placeable',
       type: 'button',
+      value: pickId,
       'aria-pressed': String(isPicked),
       onClick: () => {
         changePlanningSteps({ pick: isPicked ? undefined : pickId });
