@@ -176,7 +176,7 @@ describe('a list with columns', () => {
     await expect.poll(focused).toBe('Paint');
     await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('Doing, 1 of 2');
     pressKey('ArrowRight', { altKey: true });
-    expect(store.data.tasks[0]?.status, 'past the column that takes none').toBe('done');
+    expect(store.data.tasks[0]?.status, 'skips the column that accepts no tasks').toBe('done');
   });
 
   test('the arrow keys alone move the focus from task to task', () => {
@@ -232,9 +232,10 @@ describe('a list with columns', () => {
     show(store);
     const name = column('Doing').querySelector('input') ?? document.createElement('input');
     name.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
-    expect(column('Doing').querySelector('.bcol-acts')?.checkVisibility(), 'the room is the name’s').toBe(
-      false,
-    );
+    expect(
+      column('Doing').querySelector('.bcol-acts')?.checkVisibility(),
+      'the name uses the place of the buttons',
+    ).toBe(false);
     name.value = ' Now ';
     pressKey('Enter');
     expect(labels()).toEqual(['Ideas', 'Now', 'Overdue', 'Done']);
@@ -242,7 +243,7 @@ describe('a list with columns', () => {
     await userEvent.keyboard('Later{Enter}');
     // Now a typed letter is a shortcut again.
     await userEvent.keyboard('s');
-    expect(labels(), 'what is typed on a name replaces it').toEqual(['Later', 'Now', 'Overdue', 'Done']);
+    expect(labels(), 'typing on a focused name replaces it').toEqual(['Later', 'Now', 'Overdue', 'Done']);
 
     await userEvent.dblClick(column('Later').querySelector('input') ?? document.body);
     await userEvent.keyboard('Soon');
@@ -256,7 +257,7 @@ describe('a list with columns', () => {
     press('Delete column');
     expect(columns()).toEqual({ Soon: ['Paint', 'Sweep', 'Mop'], Overdue: [], Done: [] });
     press('Remove Done. Nothing in it is deleted.');
-    expect(labels(), 'nothing to ask about').toEqual(['Soon', 'Overdue']);
+    expect(labels(), 'an empty column is deleted without a question').toEqual(['Soon', 'Overdue']);
   });
 });
 
@@ -342,7 +343,10 @@ test('the board’s own columns beside the groups keep their rules and an order 
   });
   drag(head, column('Waiting'), { x: 0.1 });
   expect(labels().slice(-4)).toEqual(['Today', 'Waiting', 'Habits', 'Scheduled']);
-  expect(column('Waiting').querySelector('.is-grabbable'), 'no group among groups').toBeNull();
+  expect(
+    column('Waiting').querySelector('.is-grabbable'),
+    'a custom column can’t be dragged among the groups',
+  ).toBeNull();
 });
 
 test('new tasks of a goal can be added in its columns, and a half-typed one survives a redraw', () => {
@@ -361,7 +365,7 @@ test('new tasks of a goal can be added in its columns, and a half-typed one surv
   add();
   main.querySelector<HTMLInputElement>('.add-field')?.focus();
   pressKey('Enter');
-  expect(store.data.tasks, 'nothing was typed').toHaveLength(1);
+  expect(store.data.tasks, 'an empty field adds nothing').toHaveLength(1);
 });
 
 test('a habit that is dropped on the column for pinned items gets the Priority Pin', () => {
@@ -397,7 +401,7 @@ test('the sections of split columns are at the same height in all columns', () =
 
   show(store, { config: { split: 'pillar' }, shape: 'list' });
   const [above = 0, below = 0] = topsOfWork();
-  expect(below, 'columns one under the other').toBeGreaterThan(above);
+  expect(below, 'columns are below one another').toBeGreaterThan(above);
 });
 
 test('a phone shows one column of a goal at a time, and remembers which', async () => {

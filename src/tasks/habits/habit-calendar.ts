@@ -19,7 +19,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const weeksShown = 4;
 
-/** How the state of a day is drawn and said. */
+/** The symbol and description of each state of a day. */
 const dayFaces: Readonly<Record<HabitDayState, readonly [mark: string, words: string]>> = {
   done: ['✓', 'done'],
   auto: ['·', 'covered — the week’s count was already met'],
@@ -39,7 +39,10 @@ const nextMark: Partial<Record<HabitMark | 'unknown', HabitMark | 'unknown'>> = 
 
 const nextLimitMark: typeof nextMark = { slipped: 'skipped', missed: 'skipped', skipped: 'unknown' };
 
-/** Gives a day of a habit its next mark: done, missed, skipped, none; for a limit slipped, skipped, none. */
+/**
+ * Gives a day of a habit its next mark, in the order done, missed, skipped, none. For limits the order is slipped,
+ * skipped, none.
+ */
 export function cycleHabitDay(store: PlanStore, habit: Habit, day: DayKey): void {
   const marked = habitEntryState(store.data, habit.id, day);
   const isLimit = habitRule(habit).kind === 'limit';
@@ -47,7 +50,7 @@ export function cycleHabitDay(store: PlanStore, habit: Habit, day: DayKey): void
   store.batch('Marked a day', () => store.setHabitState(habit.id, next, day));
 }
 
-/** The first day of the weeks that are shown up to a day. */
+/** The first day of the calendar that ends in the week of a day. */
 export function habitCalendarStart(day: DayKey = todayKey()): DayKey {
   return addDays(weekStart(day), -7 * (weeksShown - 1));
 }
@@ -87,13 +90,13 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
     type: 'button',
     'aria-label': title,
     tabIndex: day === today ? 0 : -1,
-    // Shown by the style sheet: the name says all that they do.
+    // The style sheet shows these, because the accessible name already includes them.
     dataset: { number: dayNumber(day), mark: mark || null },
     onClick: () => cycleHabitDay(store, habit, day),
   });
 }
 
-/** How far a habit got in a week, or in the month that holds its first day: "2/3", "3/3 ✓". */
+/** The progress of a habit in a week, or in the month of its first day: "2/3", "3/3 ✓". */
 export function habitWeekTally(plan: PlanDocument, habit: Habit, firstDay: DayKey): string {
   const today = todayKey();
   const isThisWeek = weekStart(today) === firstDay;
@@ -105,7 +108,7 @@ export function habitWeekTally(plan: PlanDocument, habit: Habit, firstDay: DayKe
   return `${done}/${want}${isKept ? ' ✓' : ''}`;
 }
 
-/** The last four weeks of a habit; a press on a day changes its mark. */
+/** The last four weeks of a habit. Pressing a day changes its mark. */
 export function habitCalendar(store: PlanStore, habit: Habit): HTMLDivElement {
   const start = habitCalendarStart();
   const weeks = Array.from({ length: weeksShown }, (_, week) => addDays(start, 7 * week));
