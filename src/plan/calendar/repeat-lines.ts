@@ -328,16 +328,6 @@ export function endRuleBefore(lines: readonly string[], day: DayKey, allDay: boo
   ]);
 }
 
-/** The lines of a series, changed so that it ends some days later, if it ends on a day. */
-export function endRuleLater(lines: readonly string[], days: number): string[] {
-  return mapRules(lines, (parts) =>
-    parts.map(([key, value]) => {
-      if (key !== 'UNTIL') return [key, value];
-      return [key, addDays(dayOfUntil(value), days).replaceAll('-', '') + value.slice(8)];
-    }),
-  );
-}
-
 /** The lines of a series without the number of times that it happens. */
 export function withoutCount(lines: readonly string[]): string[] {
   return mapRules(lines, (parts) => parts.filter(([key]) => key !== 'COUNT'));
