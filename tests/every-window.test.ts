@@ -40,7 +40,6 @@ const ways = {
     ['pillars', 'Health', 'Health Settings', 'Pick an icon'],
     ['balance', 'Log it', 'Link to a pillar'],
     ['goals', 'Lose 30 pounds', 'Edit', 'Add a photo'],
-    ['goals', 'Be at home', 'Open full goal page'],
     ['goals', 'Be at home', 'Open full goal page', 'Be at home in this town Settings', 'Goal'],
     ['vision', 'Vision: Up the mountain', 'Add a photo'],
     ['vision', 'Vision board Settings', 'Custom columns'],
