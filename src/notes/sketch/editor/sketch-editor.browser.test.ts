@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { recordById } from '#foundation/records.ts';
 import { makeNote } from '#kit/plans.ts';
@@ -283,6 +284,18 @@ describe('words', () => {
     const surface = document.createElement('canvas').getContext('2d');
     if (surface) surface.font = `64px ${sketchFont}`;
     expect(textBoxBounds(text).w).toBeCloseTo(surface?.measureText(words).width ?? 0, 0);
+  });
+
+  test('are written by keyboard alone, one below the other', async () => {
+    openSketchEditor(store, noteId);
+    press('Text box');
+    button('Text box').focus();
+    await userEvent.keyboard('Milk{Escape}');
+    expect(document.activeElement?.ariaLabel).toBe('Text box');
+    await userEvent.keyboard('Eggs{Escape}{Escape}');
+    const [milk, eggs] = sketches()[0]?.texts ?? [];
+    expect([milk?.v, eggs?.v]).toEqual(['Milk', 'Eggs']);
+    expect(eggs?.y).toBeGreaterThan(milk?.y ?? Number.POSITIVE_INFINITY);
   });
 
   test('are no longer than what is kept of them', () => {

@@ -1,6 +1,7 @@
 import { copySelection, deleteSelection } from './lasso-tool.ts';
 import { deletePicture, pickedPicture } from './picture-tool.ts';
 import type { SketchDesk } from './sketch-desk.ts';
+import { beginTextByKey } from './text-tool.ts';
 import { toolMemory } from './tool-memory.ts';
 
 const closer = 1.25;
@@ -49,6 +50,9 @@ function actionOf(event: KeyboardEvent, save: () => void): ((desk: SketchDesk) =
 /** Takes the keys while the editor is open: nothing behind it is to have them. Words are typed as anywhere. */
 export function onSketchKey(desk: SketchDesk, event: KeyboardEvent, save: () => void): void {
   if (event.isComposing || event.target instanceof HTMLTextAreaElement) return;
+  const { key, ctrlKey, metaKey } = event;
+  // The letter is then typed into the new text box.
+  if (desk.tool === 'text' && /^\S$/u.test(key) && !ctrlKey && !metaKey) beginTextByKey(desk);
   const act = actionOf(event, save);
   if (act) {
     event.preventDefault();

@@ -1,4 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
+import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { inkOnPaper, sketchFont } from '#notes/sketch/paint.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
@@ -49,8 +50,21 @@ export function beginText(desk: SketchDesk, { x, y }: Place): SketchGesture | un
   };
 }
 
+/**
+ * Opens a new text box in the middle of the view, below the text that is there. For a person who types with the text
+ * tool selected, without a pointer.
+ */
+export function beginTextByKey(desk: SketchDesk): void {
+  const place = desk.view.centre;
+  const boxes = (desk.sketch.texts ?? []).map(textBoxBounds);
+  const boxAt = () => boxes.find((box) => boxHolds(box, place));
+  for (let box = boxAt(); box; box = boxAt()) place.y = box.y + box.h + toolMemory.textSize;
+  beginText(desk, place)?.end();
+}
+
 function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<SketchText, 'id'>): void {
   const { overlay } = desk.sheet;
+  const opener = noteOpener();
   const field = buildElement('textarea', {
     class: 'sk-text',
     rows: 1,
@@ -97,7 +111,9 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
   field.addEventListener('blur', finish);
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();
-    if (event.key === 'Escape' && !event.isComposing) finish();
+    if (event.key !== 'Escape' || event.isComposing) return;
+    finish();
+    giveFocusBack(opener);
   });
   desk.openText = open;
   overlay.append(field);
