@@ -59,6 +59,23 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
 
 let current: EventEditor | undefined;
 
+/**
+ * Gives the focus to an event that became a series when it was saved. Its occurrences are new events, so the focus went
+ * from the event that was opened to the page or to another event.
+ */
+function goOnAtSaved({ title, startDate }: EventDraft['form']): void {
+  const { activeElement } = document;
+  const record = activeElement?.closest('[data-record^="event:"]');
+  if (!title || record?.textContent.includes(title)) return;
+  if (!record && !activeElement?.matches('body, main')) return;
+  drawNow();
+  const events = document.querySelectorAll<HTMLElement>(
+    `main [data-date="${startDate}"] [data-record^="event:"]`,
+  );
+  const event = [...events].find(({ textContent }) => textContent?.includes(title));
+  (event?.querySelector<HTMLElement>('.tg-open') ?? event)?.focus({ preventScroll: true });
+}
+
 /** The open editor of one event. Nothing that is typed changes the plan before it is saved. */
 class EventEditor {
   readonly #store: PlanStore;
@@ -155,6 +172,7 @@ class EventEditor {
     this.#isSaving.value = false;
     if (!saved) return;
     this.close();
+    queueMicrotask(() => goOnAtSaved(draft.form));
     for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
   }
 

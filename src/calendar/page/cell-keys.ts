@@ -17,6 +17,10 @@ export function bindCellKeys(
     ArrowUp: -columns,
     ArrowDown: columns,
   };
+  // One day is a tab stop, and so is each item in the cells.
+  const days = [...grid.querySelectorAll<HTMLElement>('.cal-day')];
+  const stop = days.find((day) => day.ariaCurrent) ?? days[0];
+  for (const day of days) day.tabIndex = day === stop ? 0 : -1;
   grid.addEventListener('keydown', (event) => {
     const { target, key, altKey, ctrlKey, metaKey } = event;
     const step = steps[key];
