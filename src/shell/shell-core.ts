@@ -300,3 +300,8 @@ export class ShellCore implements ShellHooks {
     return first?.viewId ?? fallback;
   }
 }
+
+/** The name that the person gave a page, else the usual one. */
+export function shownPageName(store: PlanStore, page: string, usual: string): string {
+  return store.viewName(page, usual);
+}

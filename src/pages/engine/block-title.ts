@@ -29,3 +29,9 @@ export function blockDisplayName(block: Block): string {
   const part = block.kind === 'board' && listFeature(String(block.config.part));
   return part ? part.label : kindLabel(block);
 }
+
+/** The heading of a block's settings. */
+export function blockSettingsTitle(block: Block): string {
+  const name = block.kind === 'items' || block.kind === 'feed' ? kindLabel(block) : blockDisplayName(block);
+  return /\b(Box|Block)$/.test(name) ? `${name} Settings` : `${name} Block Settings`;
+}

@@ -75,6 +75,11 @@ function sourceOf(item: FeedItem, board: string | null): FeedSource {
   return filed ? 'pillar' : 'nowhere';
 }
 
+/** The source of an item, as Feed Boxes distinguish them. */
+export function itemSource(plan: PlanDocument, item: FeedItem): FeedSource {
+  return sourceOf(item, boardOfItem(plan, item));
+}
+
 /** Whether a Feed Box pulls from a source. */
 export function pullsFrom(spec: Pick<FeedSpec, 'pullFrom'>, source: FeedSource): boolean {
   return spec.pullFrom?.[source] !== false;

@@ -21,9 +21,23 @@ export function userPillarId(plan: PlanDocument, id: string | null | undefined):
   return pillar && !pillar.system ? pillar.id : null;
 }
 
+/** The ids of all pillars that belong to a pillar; at present only its own. */
+export function pillarFamily(_plan: PlanDocument, id: string): string[] {
+  return [id];
+}
+
 /** The hours a week that a pillar is meant to get. */
 export function pillarWeeklyTarget(pillar: Pick<Pillar, 'targetHoursPerWeek' | 'desiredEnergy'>): number {
   return pillar.targetHoursPerWeek ?? energyHours[pillar.desiredEnergy];
+}
+
+/** How satisfied the person is with a pillar. */
+export function pillarRating(
+  _plan: PlanDocument,
+  pillar: Pick<Pillar, 'satisfaction'>,
+): { kind: 'unrated' } | { kind: 'uniform'; value: number } {
+  const value = pillar.satisfaction ?? undefined;
+  return value === undefined ? { kind: 'unrated' } : { kind: 'uniform', value };
 }
 
 /** Whether a pillar is neither good nor bad and gets little, though it is meant to get something. */
@@ -104,6 +118,11 @@ export function isOffBalanceTask(plan: PlanDocument, task: Pick<Task, 'listId'>)
 /** Whether a calendar's events count for no pillar. */
 export function isSourceOffBalance(plan: PlanDocument, sourceId: string): boolean {
   return recordById(plan.calendar.sources, sourceId)?.offBalance === true;
+}
+
+/** Makes a function that returns the id of a pillar if the plan has it, else null. */
+export function pillarResolver(plan: PlanDocument): (id: string | null | undefined) => string | null {
+  return (id) => pillarById(plan, id)?.id ?? null;
 }
 
 /** The pillars of the person's own making, in order. */

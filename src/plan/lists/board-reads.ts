@@ -169,6 +169,28 @@ export function boardVisible(plan: PlanDocument, board: BoardRef): boolean {
   return mode === 'auto' ? boardItemCount(plan, board) > 0 : mode === 'show';
 }
 
+/** The side that a board was put on. */
+export function boardSideOf(plan: PlanDocument, board: Pick<BoardRef, 'id'>): BoardSide {
+  return plan.settings.boardSide?.[board.id] ?? 'do';
+}
+
+/** Whether a board is offered on a side; the side for doing offers every board. */
+export function boardInSide(plan: PlanDocument, board: BoardRef, side: BoardSide): boolean {
+  if (!isBoardKindShown(plan, board)) return false;
+  if (side === 'do') return true;
+  const own = boardSideOf(plan, board);
+  return own === side || own === 'both';
+}
+
+/** What a board belongs to: the goal that it serves, else its pillar. */
+export function boardAnchor(
+  board: Pick<BoardEntry, 'goalId' | 'pillarId'>,
+): { kind: 'goal' | 'pillar'; id: string } | { kind: 'none' } {
+  if (board.goalId) return { kind: 'goal', id: board.goalId };
+  if (board.pillarId) return { kind: 'pillar', id: board.pillarId };
+  return { kind: 'none' };
+}
+
 /** The boards that serve a goal. */
 export function boardsOfGoal(plan: PlanDocument, goalId: string): BoardEntry[] {
   return listBoards(plan).filter((board) => {

@@ -99,6 +99,20 @@ export function locateBlock(layout: LayoutRows, id: string): BlockPosition | und
   return undefined;
 }
 
+/** The column that holds a block and the block's index in it. */
+export function blockPosition(
+  layout: LayoutRows,
+  id: string,
+): { columnId: string; index: number } | undefined {
+  const place = locateBlock(layout, id);
+  return place && { columnId: place.column.id, index: place.blockIndex };
+}
+
+/** The row that holds a block. */
+export function rowOfBlock(layout: LayoutRows, id: string): DashboardRow | undefined {
+  return locateBlock(layout, id)?.row;
+}
+
 /** The row that holds a column. */
 export function rowOfColumn(layout: LayoutRows, columnId: string): DashboardRow | undefined {
   return layout.rows.find((row) => row.columns.some((column) => column.id === columnId));

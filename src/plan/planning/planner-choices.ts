@@ -1,7 +1,12 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, monthEnd, todayKey, weekStart } from '#foundation/dates.ts';
+import { addDays, monthEnd, todayKey, weekDates, weekStart } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+
+/** The seven days of the week that holds a day. */
+export function weekDaysOf(day: DayKey = todayKey()): DayKey[] {
+  return weekDates(weekStart(day));
+}
 
 /** The day that a quick choice stands for. Null means no day, and undefined that the choice is not about a date. */
 export function decisionDate(choice: string, today: DayKey = todayKey()): DayKey | null | undefined {

@@ -209,6 +209,16 @@ export function compileRule(
   return isRuleGroup(node) ? compileGroup(plan, node, day) : compileCondition(plan, node, day);
 }
 
+/** Whether an item meets a condition on a day. */
+export function evaluateCondition(
+  plan: PlanDocument,
+  item: FeedItem,
+  condition: RuleCondition,
+  day: DayKey = todayKey(),
+): boolean {
+  return compileCondition(plan, condition, day)(item);
+}
+
 /** Whether an item passes a rule tree on a day. */
 export function evaluateRule(
   plan: PlanDocument,

@@ -69,3 +69,8 @@ export function goalsAsBoards(): boolean {
 export function isBoardKindShown(_plan: PlanDocument, board: { kind: string }): boolean {
   return board.kind !== 'goal' || !goalsAsBoards();
 }
+
+/** Whether Feed Boxes offer visions in addition to tasks, notes and habits. */
+export function fullItemKindsOn(_plan: PlanDocument): boolean {
+  return true;
+}

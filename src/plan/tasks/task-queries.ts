@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
@@ -152,6 +152,11 @@ export function defaultEstimate(plan: PlanDocument): number {
   const minutes = plan.settings.defaultEstimateMin;
   if (typeof minutes !== 'number' || !Number.isFinite(minutes)) return 30;
   return Math.min(24 * 60, Math.max(5, Math.round(minutes)));
+}
+
+/** The day that "out a couple of days" means. */
+export function soonDay(day: DayKey = todayKey()): DayKey {
+  return addDays(day, 2);
 }
 
 /** How many minutes a task without an estimate is assumed to take. */

@@ -18,6 +18,11 @@ export const dateChoices: readonly { id: DateChoice; label: string }[] = [
   { id: 'date', label: 'Pick a date' },
 ];
 
+/** The label of a choice, or an empty string for an unknown id. */
+export function dateChoiceLabel(id: string): string {
+  return dateChoices.find((choice) => choice.id === id)?.label ?? '';
+}
+
 /** The choice that matches the current day of a task. */
 export function currentDateChoice(
   { scheduledFor: day, reviewOff }: Pick<Task, 'scheduledFor' | 'reviewOff'>,

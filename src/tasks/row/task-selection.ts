@@ -50,6 +50,11 @@ export function clearTaskSelection(): void {
   changes.note();
 }
 
+/** The id of the task at which the next range starts. */
+export function selectionAnchor(): string | null {
+  return anchor;
+}
+
 export function setSelectionAnchor(id: string | null): void {
   anchor = id;
 }

@@ -11,7 +11,7 @@ const recordsByIds = (records: readonly Ordered[], ids: readonly string[]): Orde
   ids.flatMap((id) => recordById(records, id) ?? []);
 
 /** Redistributes the order values of some records, so that these follow a sequence of ids. */
-function redistributeOrders(store: PlanStore, records: readonly Ordered[], ids: readonly string[]): void {
+function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly string[]): void {
   const shown = recordsByIds(records, ids);
   if (shown.length < 2) return;
   const orders = orderValuesFor(shown, ids);
@@ -36,12 +36,12 @@ export const orderingOperations = {
     index: number,
   ): void {
     const from = shownIds.indexOf(movedId);
-    if (from >= 0) redistributeOrders(this, records, moveInList(shownIds, movedId, dropIndex(from, index)));
+    if (from >= 0) dealOrders(this, records, moveInList(shownIds, movedId, dropIndex(from, index)));
   },
 
   /** Arranges tasks in the sequence of the given ids. */
   sequenceTasks(this: PlanStore, ids: readonly string[]): void {
-    redistributeOrders(this, this.data.tasks, ids);
+    dealOrders(this, this.data.tasks, ids);
   },
 
   reorderPillar(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {

@@ -6,6 +6,7 @@ import type { Pillar } from '#plan/document/goal-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { pillarFamily } from '#plan/goals/pillars.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { deleteOwnedLists } from '#store/operations/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -71,10 +72,18 @@ export const pillarOperations = {
     this.updatePillar(id, { satisfaction });
   },
 
+  /** The pillars that an operation on a pillar covers. */
+  pillarFamilyIds(this: PlanStore, id: string): Set<string> {
+    return new Set(pillarFamily(this.data, id));
+  },
+
   /** Why a pillar cannot be deleted, or null when it can. */
   canDeletePillar(this: PlanStore, id: string): string | null {
     if (!recordById(this.data.pillars, id)) return 'That pillar no longer exists.';
-    const held = this.data.goals.filter((goal) => goal.pillarId === id && goalCategory(goal)).length;
+    const family = this.pillarFamilyIds(id);
+    const held = this.data.goals.filter(
+      (goal) => family.has(goal.pillarId ?? '') && goalCategory(goal),
+    ).length;
     if (!held) return null;
     return held === 1
       ? 'It still holds 1 goal. Move or delete it on the Goals page first.'

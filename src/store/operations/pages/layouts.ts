@@ -63,6 +63,11 @@ export const layoutOperations = {
     return recordById(this.dashboards, this.pickedLayout(target)) ?? this.inheritedDefault(target);
   },
 
+  /** Whether a page can have a separate layout for a kind of screen. Phones can't have one: they show the desktop's. */
+  hasOwnLayout(this: PlanStore, _target: string, screen: ScreenKind): boolean {
+    return screen === 'desktop';
+  },
+
   setActiveLayout(this: PlanStore, target: string, id: string | null, screen: ScreenKind = 'desktop'): void {
     const key = screen === 'phone' ? 'layoutsPhone' : 'layouts';
     this.data.settings[key] = { ...this.data.settings[key], [target]: id };
