@@ -15,7 +15,7 @@ import {
 const grantedKey = 'orvane.google.granted.v1';
 const usualLifetimeS = 3600;
 const marginMs = 60_000;
-const leavingMs = 50;
+const leavingMs = 500;
 const freshMs = 5 * 60_000;
 const writePatienceMs = 6_000;
 const lateForWrite =
@@ -206,7 +206,7 @@ export class GoogleConnection {
         ...(body !== undefined && { body: JSON.stringify(body) }),
       }).catch(async (error: unknown) => {
         // A page that is left ends its requests first. Nobody is to take that for an answer in its last moment.
-        await new Promise((resolve) => setTimeout(resolve, leavingMs));
+        if (globalThis.document) await new Promise((resolve) => setTimeout(resolve, leavingMs));
         throw error;
       });
     const token = await getToken();
