@@ -1,6 +1,6 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes, noteRead, RememberedMap, RememberedSet, remembered } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead, RememberedMap, RememberedSet, remembered } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
 /** The content of the form for a new event of a board. */
@@ -87,7 +87,7 @@ export function editLaneName(id: string | undefined): void {
 
 /** A request to open something as soon as its owner is drawn. The owner takes the request, which doesn't redraw it. */
 class ToOpen<Asked> {
-  readonly #asking = new Changes();
+  readonly #asking = new ChangeSignal();
   #asked: Asked | undefined;
 
   ask(asked: Asked): void {

@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 
 /** How many days the calendar shows at once. */
@@ -21,7 +21,7 @@ let state: CalendarPageState = {
   layout: 'schedule',
   cursor: undefined,
 };
-const changes = new Changes();
+const changes = new ChangeSignal();
 
 /** What the calendar page shows now. */
 export function calendarState(): CalendarPageState {

@@ -1,5 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { Changes, noteRead, Reads, Remembered } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead, Reads, Remembered } from '#foundation/reads.ts';
 import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
@@ -46,7 +46,7 @@ export class SyncEngine extends AccountOperations {
     | undefined;
 
   #state: SyncState;
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   #lastError = '';
   #keptCopyKey: string | undefined;
   #copyNotKept = false;

@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes, noteRead, Remembered } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead, Remembered } from '#foundation/reads.ts';
 import type { IconName } from '#foundation/ui/icons.ts';
 import { emptySyncFacts, type SyncFacts } from '#plan/calendar/sync-facts.ts';
 import {
@@ -66,7 +66,7 @@ export class LocalNotices {
   #items: LocalNotice[] = [];
   /** This device has seen the plan connected with Google, so that it can tell when it no longer is. */
   googleSeen = false;
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
 
   constructor() {
     this.#read();

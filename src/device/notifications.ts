@@ -1,4 +1,4 @@
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { keepForBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
@@ -33,7 +33,7 @@ export const blockedNotificationsText =
   'Blocked by your browser. To allow: click the icon left of the address, set Notifications to Allow, then reload.';
 
 /** What the person has answered when they were asked for notifications, by the browser or by the phone. */
-export const permissionAnswers = new Changes();
+export const permissionAnswers = new ChangeSignal();
 
 export function webNotificationPermission(): NotifyPermission {
   noteRead(permissionAnswers);

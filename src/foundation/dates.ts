@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, MinuteStamp, Weekday } from './basic-types.ts';
-import { Changes, noteRead, surroundings } from './reads.ts';
+import { ChangeSignal, noteRead, surroundings } from './reads.ts';
 
 const dayMs = 86_400_000;
 
@@ -230,7 +230,7 @@ export function localDateKey(moment: Date): DayKey {
 
 let keptMinute = Number.NaN;
 let keptToday: DayKey = '';
-const newDays = new Changes();
+const newDays = new ChangeSignal();
 
 /** Today in the plan's zone. */
 export function todayKey(): DayKey {

@@ -1,4 +1,4 @@
-import { Changes, isRecording, noteRead } from './reads.ts';
+import { ChangeSignal, isRecording, noteRead } from './reads.ts';
 
 // What the browser keeps for this device. Storage can be full, switched off or hold what nobody can read: reading
 // then finds nothing, and writing does nothing.
@@ -6,12 +6,12 @@ import { Changes, isRecording, noteRead } from './reads.ts';
 type Area = 'localStorage' | 'sessionStorage';
 
 /** The changes of what was drawn from it, by area and key. */
-const changes = new Map<string, Changes>();
+const changes = new Map<string, ChangeSignal>();
 
 function noteReadOf(area: Area, key: string): void {
   if (!isRecording()) return;
   const name = `${area} ${key}`;
-  const ofKey = changes.get(name) ?? new Changes();
+  const ofKey = changes.get(name) ?? new ChangeSignal();
   changes.set(name, ofKey);
   noteRead(ofKey);
 }

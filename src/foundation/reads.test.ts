@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { answer, Changes, noteRead, Reads } from './reads.ts';
+import { answer, ChangeSignal, noteRead, Reads } from './reads.ts';
 
 /** A number that can be read and changed. */
 function cell(value: number) {
-  const changes = new Changes();
+  const changes = new ChangeSignal();
   return {
     read: () => {
       noteRead(changes);

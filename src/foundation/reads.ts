@@ -34,7 +34,7 @@ export function noteRead(source: Source): void {
 }
 
 /** The changes of something. Whoever reads it calls `noteRead`, and whoever changes it calls `note`. */
-export class Changes implements Source {
+export class ChangeSignal implements Source {
   #last = 0;
 
   note(): void {
@@ -57,11 +57,11 @@ export class Changes implements Source {
  * What all that is drawn goes by without asking for it: how times are written, which colours there are, how wide the
  * window is. Whoever changes that notes it here.
  */
-export const surroundings = new Changes();
+export const surroundings = new ChangeSignal();
 
 /** A value that screens remember for as long as the application runs. What was drawn from it is drawn anew when it changes. */
 export class Remembered<Value> {
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   #value: Value;
 
   constructor(first: Value) {
@@ -85,9 +85,9 @@ export class Remembered<Value> {
  * another value.
  */
 export function remembered<Fields extends object>(first: Fields): Fields {
-  const changes = new Map<PropertyKey, Changes>();
+  const changes = new Map<PropertyKey, ChangeSignal>();
   const changesOf = (key: PropertyKey) => {
-    const known = changes.get(key) ?? new Changes();
+    const known = changes.get(key) ?? new ChangeSignal();
     changes.set(key, known);
     return known;
   };
@@ -107,7 +107,7 @@ export function remembered<Fields extends object>(first: Fields): Fields {
 
 /** A set that screens remember. */
 export class RememberedSet<Value> {
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   readonly #values: Set<Value>;
 
   constructor(first: Iterable<Value> = []) {
@@ -154,7 +154,7 @@ export class RememberedSet<Value> {
 
 /** A map that screens remember. */
 export class RememberedMap<Key, Value> {
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   readonly #values = new Map<Key, Value>();
 
   get(key: Key): Value | undefined {

@@ -1,4 +1,4 @@
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 
 /** What a browser offers that can install the page as an application. */
 interface InstallPrompt extends Event {
@@ -7,7 +7,7 @@ interface InstallPrompt extends Event {
 }
 
 let kept: InstallPrompt | undefined;
-const offers = new Changes();
+const offers = new ChangeSignal();
 
 // Browsers offer it once, soon after the page has loaded. It waits for the person to ask for it.
 addEventListener('beforeinstallprompt', (event) => {

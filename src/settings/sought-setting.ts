@@ -1,4 +1,4 @@
-import { Changes, noteRead, Remembered, RememberedSet } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead, Remembered, RememberedSet } from '#foundation/reads.ts';
 import type { SettingsGroup } from './settings-groups.ts';
 
 /** A row of settings, or a whole group, that the person has looked for. */
@@ -12,7 +12,7 @@ interface SoughtSetting {
 const markedMs = 2_400;
 
 let sought: SoughtSetting | undefined;
-const searches = new Changes();
+const searches = new ChangeSignal();
 
 /** The groups that the person has closed; all are open again after a reload. */
 export const closedGroups = new RememberedSet<string>();

@@ -1,4 +1,4 @@
-import { Changes } from '#foundation/reads.ts';
+import { ChangeSignal } from '#foundation/reads.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Draws what lies over or beside the page, or takes it away. */
@@ -17,7 +17,7 @@ export function meetShell(shell: ShellCore): void {
 }
 
 const drawers: LayerDrawer[] = [];
-const registrations = new Changes();
+const registrations = new ChangeSignal();
 
 /** Registers what is drawn after each drawing of a page: panels, layers, docks. */
 export function registerLayer(draw: LayerDrawer): void {

@@ -1,8 +1,8 @@
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
 
 const notices = new Map<string, string>();
-const added = new Changes();
+const added = new ChangeSignal();
 
 /** Shows a message in a Feed Box once. The box is given by the id of its block. */
 export function sayInFeed(blockId: string, notice: string): void {

@@ -1,7 +1,7 @@
 import './all-tasks.css';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { Changes, noteRead, Remembered, remembered } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead, Remembered, remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
@@ -243,7 +243,7 @@ export function renderAllTasksPage({
     value: query,
   });
   // The search field must stay while the person is typing, so only the parts around it are redrawn.
-  const typing = new Changes();
+  const typing = new ChangeSignal();
   const sayInAddress = storingShown(setQuery);
   const lookUp = () => {
     typing.note();

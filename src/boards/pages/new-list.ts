@@ -4,7 +4,7 @@ import { iconFold } from '#boards/icon-fold.ts';
 import { listLinksEditor, saveListLinks } from '#boards/linked/list-links.ts';
 import { folderPaths } from '#boards/settings/board-folder-select.ts';
 import { taskDefaultsPicker } from '#boards/settings/task-defaults.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import {
   buildElement,
   type Child,
@@ -129,7 +129,7 @@ function fields(
 
 // Shared by all redraws of the page, because the window for choosing links can stay open while the page behind it is
 // redrawn.
-const choosing = new Changes();
+const choosing = new ChangeSignal();
 
 /** The page for creating a list. */
 export function renderNewListPage({ store, go }: PageContext): HTMLElement {

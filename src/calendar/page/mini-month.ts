@@ -12,7 +12,7 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
-import { answer, Changes, noteRead } from '#foundation/reads.ts';
+import { answer, ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindGridKeys } from '#foundation/ui/focus.ts';
 import { kept, standingDiv } from '#foundation/ui/parts.ts';
@@ -26,7 +26,7 @@ const weeksShown = 6;
 
 // The month that somebody leafed to, and the day that was chosen then: the next one that is chosen brings its own month.
 let leafed: { to: DayKey; from: DayKey } | undefined;
-const leafings = new Changes();
+const leafings = new ChangeSignal();
 
 /** Has the little month show the month of the chosen day again. */
 export function endLeafing(): void {

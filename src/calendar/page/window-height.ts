@@ -1,11 +1,11 @@
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 
 // The rows of the calendar are made to fit the window. Its height is known from when it changed last: asking for it
 // while drawing would cost a layout.
 let height = typeof window === 'undefined' ? 0 : window.innerHeight;
 let letters = typeof window === 'undefined' ? 1 : letterSize();
-const changes = new Changes();
+const changes = new ChangeSignal();
 
 /** How large the person has letters, in times of their usual size. */
 function letterSize(): number {

@@ -4,7 +4,7 @@ import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { isFresh, storedSession } from '#cloud/session.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes, remembered } from '#foundation/reads.ts';
+import { ChangeSignal, remembered } from '#foundation/reads.ts';
 import { visibleStreamText } from '#plan/assistant/proposal-block.ts';
 import {
   type AssistantMessage,
@@ -146,7 +146,7 @@ export class AssistantChat {
 
   #draft = keptDraft();
   /** The draft was changed by something else than the field that it is typed in. */
-  readonly #draftChanges = new Changes();
+  readonly #draftChanges = new ChangeSignal();
   #inFlight: Promise<void> | undefined;
   /** Counts what makes a conversation out of date that is still on its way. */
   #turn = 0;

@@ -1,7 +1,7 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { isScopeRefusal, NeedsConsentError, ScopeError } from '#plan/calendar/google-access.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { askGoogleInPage, revokeInPage } from './page-sign-in.ts';
@@ -45,7 +45,7 @@ export class GoogleConnection {
   #pending: Promise<void> | undefined;
   #everConnected = readStoredText(grantedKey) === '1';
   /** Access that was given, or has gone. */
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
 
   constructor(clientId: string = buildConfig.googleClientId) {
     this.clientId = clientId;

@@ -1,7 +1,7 @@
 import { KnownShares } from '#cloud/share-storage.ts';
 import type { SyncState } from '#cloud/sync-status.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import { soundRecords } from '#plan/intake/share-fields.ts';
@@ -81,7 +81,7 @@ export class ShareBook {
   #state: ShareState;
   /** Grows with everything that changes here. */
   #turn = 0;
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   readonly #listeners = new Set<() => void>();
   #telling: ReturnType<typeof setTimeout> | undefined;
   #isKept = true;

@@ -1,5 +1,5 @@
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { answer, Changes, noteRead } from '#foundation/reads.ts';
+import { answer, ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 
 /** What is typed in a line for new notes and not added yet. */
@@ -14,7 +14,7 @@ const key = 'orvane.notes.begun';
 let owner: string | undefined;
 let begun: Record<string, BegunNote> | undefined;
 
-const changes = new Changes();
+const changes = new ChangeSignal();
 
 /** Has the lines show what they hold, after a change in another way than by typing there. */
 export function noteBegunNotes(): void {

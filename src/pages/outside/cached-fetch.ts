@@ -1,4 +1,4 @@
-import { Changes, noteRead, type Source } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead, type Source } from '#foundation/reads.ts';
 
 /** What is known so far of data from another service. */
 export interface Fetched<Data> {
@@ -13,7 +13,7 @@ class Entry<Data> implements Fetched<Data>, Source {
   data: Data | undefined;
   error: string | undefined;
   isPending = false;
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   #settledAt = Number.NEGATIVE_INFINITY;
   #maxAgeMs = 0;
 

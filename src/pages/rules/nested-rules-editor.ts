@@ -1,5 +1,5 @@
 import './rules-editor.css';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { followedDiv, part } from '#foundation/ui/parts.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -232,7 +232,7 @@ function renderRuleGroupEditor(
 export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElement {
   const { data: plan, kinds, maxDepth = maxRuleDepth, onChange } = options;
   const rules = structuredClone(options.rules);
-  const changes = new Changes();
+  const changes = new ChangeSignal();
   const editing: Editing = {
     plan,
     fields: visibleFieldOptions(plan, ruleFieldsFor(kinds.length ? kinds : ['task'])),

@@ -1,4 +1,4 @@
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Space } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -6,7 +6,7 @@ import { experimentalOn } from '#plan/settings/offered.ts';
 
 // It belongs to the device, not to the plan.
 let current = 'all';
-const changes = new Changes();
+const changes = new ChangeSignal();
 
 function lookAt(space: string): void {
   if (space !== current) changes.note();

@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { Changes, Remembered } from '#foundation/reads.ts';
+import { ChangeSignal, Remembered } from '#foundation/reads.ts';
 import type { BeltStage } from './belt-stage.ts';
 
 // What the belt remembers for as long as the application runs.
@@ -13,7 +13,7 @@ export const openDrawers = {
 export type DrawerKind = keyof typeof openDrawers;
 
 /** Whoever has the scene run notes it here: it is drawn anew. */
-export const beltRuns = new Changes();
+export const beltRuns = new ChangeSignal();
 
 /** What no drawing goes by: whoever changes it shows that where it stands. */
 export const beltState: {

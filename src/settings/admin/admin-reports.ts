@@ -1,7 +1,7 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
 /** How many there are of something on a day. */
@@ -159,7 +159,7 @@ interface Known<Reply> {
 /** What an administration procedure answers, for as long as the page is open. */
 export class Report<Reply> {
   readonly #procedure: string;
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   #known: Known<Reply> = {};
   /** The request whose answer is awaited. */
   #asked: object | undefined;

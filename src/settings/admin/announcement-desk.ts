@@ -2,7 +2,7 @@ import { backendSettings } from '#cloud/backend-settings.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { Changes, RememberedSet } from '#foundation/reads.ts';
+import { ChangeSignal, RememberedSet } from '#foundation/reads.ts';
 import { failureText, Report } from './admin-reports.ts';
 import {
   type Announcement,
@@ -47,9 +47,9 @@ export const desk = {
 };
 
 /** Another announcement is being written. */
-export const draftChanges = new Changes();
+export const draftChanges = new ChangeSignal();
 /** Anything else has changed but what is typed. */
-export const deskChanges = new Changes();
+export const deskChanges = new ChangeSignal();
 
 export const reachReport = new Report<ReachCount>('admin_announce_count');
 export const sentReport = new Report<readonly Announcement[]>('admin_announce_list');

@@ -6,7 +6,7 @@ import {
   webPushState,
   webPushStateLabels,
 } from '#device/web-push.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { explainedRow } from '#settings/settings-card.ts';
@@ -23,7 +23,7 @@ interface Shown {
   readonly isBusy?: boolean;
 }
 
-const changes = new Changes();
+const changes = new ChangeSignal();
 let shown: Shown | undefined;
 
 /** Whether the person is reached in this browser while the application is closed. */

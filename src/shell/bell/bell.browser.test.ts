@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import type { AccountSync } from '#cloud/engines.ts';
 import { localNotices, setServerNotices, setShareInvites } from '#device/notices.ts';
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -25,7 +25,7 @@ beforeEach(() => page.viewport(1200, 800));
 /** The application of somebody who is signed in, and what tells it how syncing stands. */
 function start() {
   history.replaceState(null, '', '#today');
-  const changes = new Changes();
+  const changes = new ChangeSignal();
   let facts: SyncFacts = { ...emptySyncFacts, configured: true, connected: true };
   const run = vi.fn(async () => {});
   const sync = {

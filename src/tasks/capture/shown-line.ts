@@ -1,4 +1,4 @@
-import { Changes, noteRead } from '#foundation/reads.ts';
+import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { type NewItem, readTitle } from './new-item.ts';
@@ -19,7 +19,7 @@ function shownOf(line: SmartAddResult): string {
  */
 export class ShownLine {
   readonly #item: NewItem;
-  readonly #changes = new Changes();
+  readonly #changes = new ChangeSignal();
   #shown = '';
 
   constructor(item: NewItem) {

@@ -1,4 +1,4 @@
-import { answer, Changes, noteRead } from '#foundation/reads.ts';
+import { answer, ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
@@ -12,7 +12,7 @@ const longPressMs = 500;
 export const taskRowSelector = 'main [data-task]';
 
 const picked = new Set<string>();
-const changes = new Changes();
+const changes = new ChangeSignal();
 let anchor: string | null = null;
 
 // Not stored per row, because a redraw can replace the pressed row before the finger leaves.
