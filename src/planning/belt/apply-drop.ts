@@ -7,7 +7,10 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { restInSomeday } from '#tasks/change-task.ts';
 import type { BeltLook } from './belt-block.ts';
 
-/** What a drop makes of a task, if anything; one that comes from elsewhere is at least back on the belt. */
+/**
+ * How a drop changes a task, or undefined if it changes nothing. A task from a crate always changes: it is back on the
+ * belt.
+ */
 function changeOf(task: Task, drop: BeltDrop, basis: BeltBasis, today: DayKey): BeltChange | undefined {
   const comesBack = drop.to === 'belt' && (task.reviewOff || task.status === 'done');
   return beltDropChange(task, drop, basis, today) ?? (comesBack ? { said: 'Back on the belt' } : undefined);
@@ -38,7 +41,7 @@ function changeOne(store: PlanStore, task: Task, change: BeltChange, basis: Belt
   if (impact !== undefined) store.updateTask(id, { impact });
 }
 
-/** Does what letting go of some tasks there means, as one step, and lets the person take it back. */
+/** Applies a drop to some tasks as one undo step, and shows a toast with Undo. */
 export function applyBeltDrop(
   store: PlanStore,
   tasks: readonly Task[],
@@ -55,7 +58,6 @@ export function applyBeltDrop(
   }
   const isOne = changes.length === 1;
   const words = isOne ? first.change.said : `${changes.length} tasks: ${first.change.said}`;
-  // What a step removes goes to the trash when its name says so.
   const deletion = isOne ? 'Deleted the task' : `Deleted ${changes.length} tasks`;
   store.batch(drop.to === 'trash' ? deletion : words, () => {
     for (const { task, change } of changes) changeOne(store, task, change, basis);

@@ -17,36 +17,36 @@ import {
   type SceneBox,
 } from './belt-space.ts';
 
-/** What dates are told by. */
+/** What the text for a date depends on. */
 export interface BeltLook {
   readonly basis: BeltBasis;
   readonly today: DayKey;
 }
 
-/** What a block goes by beside its place. */
+/** How a block looks, apart from its place. */
 export interface BlockLook extends BeltLook {
   readonly hue: number;
-  /** How long a label may be. */
+  /** The longest label, in characters. */
   readonly labelLength: number;
 }
 
-/** A block as it stands in the scene. */
+/** A drawn block and its parts. */
 export interface DrawnBlock {
-  /** The task that it stands for. */
+  /** The id of the first task of the block. */
   readonly key: string;
   readonly item: BeltItem;
   readonly placed: PlacedBelt;
   readonly element: HTMLElement;
-  /** What of it is pressed, and has the focus. */
+  /** The part that can be pressed and focused. */
   readonly control: HTMLElement;
   readonly label: HTMLElement;
-  /** The middle of the ground that it stands on. */
+  /** The middle of the block's base, on the drawing. */
   readonly foot: BeltPoint;
 }
 
 interface Stamp {
   readonly name: string;
-  /** Drawn filled, in a box of 24 by 24. */
+  /** The path of the icon. It is filled, in a box of 24 by 24. */
   readonly icon: string;
 }
 
@@ -56,24 +56,24 @@ const calendarStamp: Stamp = {
   icon: 'M7 2h2.5v2h5V2H17v2h4v17H3V4h4zM6 10v3h3v-3zM10.5 10v3h3v-3zM15 10v3h3v-3zM6 15v3h3v-3zM10.5 15v3h3v-3z',
 };
 
-/** Room around a block for its outline. */
+/** The space around a block for its outline. */
 const margin = 4;
 
-/** What a block is called: its task, or how many there are. */
+/** The name of a block: its task, or the number of its tasks. */
 export function beltBlockTitle({ tasks }: Pick<BeltItem, 'tasks'>): string {
   return tasks.length > 1 ? `${tasks.length} tasks` : tasks[0].title;
 }
 
 const mostTitles = 30;
 
-/** What some tasks are called, a line each, for those who point at what stands for them. */
+/** The titles of some tasks, one per line, for a tooltip. */
 export function titleLines(tasks: readonly Task[]): string {
   const more = tasks.length - mostTitles;
   const lines = tasks.slice(0, mostTitles).map(({ title }) => title);
   return [...lines, ...(more > 0 ? [`and ${more} more`] : [])].join('\n');
 }
 
-/** Says where an item stands, in the words of its date and its row. */
+/** Describes the place of an item by its date and its impact. */
 export function standingWords(
   { days, impact }: { readonly days: number | null; readonly impact: BeltImpact },
   { basis, today }: BeltLook,
@@ -85,7 +85,7 @@ export function standingWords(
 const hasDeadline = ({ tasks }: Pick<BeltItem, 'tasks'>) => tasks.some(({ deadline }) => deadline);
 const isPinned = ({ tasks }: Pick<BeltItem, 'tasks'>) => tasks.length === 1 && tasks[0].starred === true;
 
-/** Lays an icon flat on the lid of a block, with its middle at a point. */
+/** Draws an icon flat on the lid of a block, centred on a point. */
 function drawStamp(
   space: BeltSpace,
   { name, icon }: Stamp,
@@ -93,7 +93,8 @@ function drawStamp(
   size: number,
 ): SVGElement {
   const part = size / 24;
-  // What is right in an icon lies nearer on the belt, and what is low in it more to the front, as it is seen from there.
+  // On the lid, the right side of an icon points to the near end of the belt, and its lower side to the front. On an
+  // upright belt, it is turned by 90 degrees.
   const [right, down] = space.isUpright
     ? [space.at(0, -part), space.at(part, 0)]
     : [space.at(part, 0), space.at(0, part)];
@@ -121,7 +122,7 @@ function drawStamps(space: BeltSpace, item: BeltItem, { u, v, z }: SceneBox): SV
   });
 }
 
-/** Draws the faces of a block, and tells what of the scene that takes up. */
+/** Draws the faces of a block. Returns the drawing and the rectangle of the scene that it covers. */
 function drawFaces(
   space: BeltSpace,
   item: BeltItem,
@@ -166,13 +167,12 @@ function drawFaces(
   return { drawing, bounds: { left, top, right, bottom } };
 }
 
-/** Whether a block has its name written over it, where there is room for that. */
+/** Whether the block may have a label above it. `showLabels` leaves some of them out if the scene is crowded. */
 function isLabelled({ tasks, row, days }: BeltItem): boolean {
   const matters = row.impact === 'high' || row.impact === 'medium';
   return tasks.length > 1 || isPinned({ tasks }) || matters || (days !== null && days <= 0);
 }
 
-/** Draws a block where it stands. */
 export function drawBlock(space: BeltSpace, placed: PlacedBelt, item: BeltItem, look: BlockLook): DrawnBlock {
   const box = space.blockBox(placed, item);
   const { drawing, bounds } = drawFaces(space, item, box);

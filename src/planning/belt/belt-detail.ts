@@ -12,7 +12,10 @@ import { beltState } from './belt-state.ts';
 const mostTitles = 8;
 const restMs = 120;
 
-/** The card on the page, and what fills it anew: what is pointed at changes too often to have the page looked through. */
+/**
+ * The card on the page, and the function that fills it again. The hovered task changes too often to redraw the page for
+ * it.
+ */
 let shown: { card: HTMLElement; fill: () => void } | undefined;
 let hovered: readonly Task[] = [];
 let leaving: ReturnType<typeof setTimeout> | undefined;
@@ -72,7 +75,7 @@ function editor(store: PlanStore, task: Task): Child {
   });
 }
 
-/** The card beside the belt: the task that is pointed at, else the one that was chosen, which can be changed there. */
+/** The card beside the belt. It shows the hovered task, or otherwise an editor for the selected task. */
 export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElement {
   const card = buildElement('section', { class: 'planner-card pb-detail', 'aria-label': 'Task' });
   const taskOf = (id: string | undefined) => recordById(store.data.tasks, id);
@@ -88,7 +91,7 @@ export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElemen
   return card;
 }
 
-/** Shows what is pointed at, unless something is being written in the card. */
+/** Shows the hovered tasks in the card, unless the person is typing there. */
 export function hoverInDetail(tasks: readonly Task[]): void {
   clearTimeout(leaving);
   const show = () => {
@@ -97,25 +100,26 @@ export function hoverInDetail(tasks: readonly Task[]): void {
     hovered = tasks;
     shown.fill();
   };
-  // On its way over the blocks, the pointer leaves one for the next.
+  // The pointer often moves straight from one block to the next, so the card waits a moment before it shows the
+  // selected task again.
   if (tasks.length) show();
   else leaving = setTimeout(show, restMs);
 }
 
-/** The card has gone with its page. */
+/** Forgets the card, when its page is left. */
 export function forgetDetail(): void {
   clearTimeout(leaving);
   shown = undefined;
   hovered = [];
 }
 
-/** Keeps a task in the card. */
+/** Selects a task, so that the card shows it until another one is selected. */
 export function selectInDetail(id: string): void {
   beltState.selectedId = id;
   beltState.stage?.markSelected(id);
   hovered = [];
   shown?.fill();
   const { top = 0 } = shown?.card.getBoundingClientRect() ?? {};
-  // In a small window the card is under the belt.
+  // In a small window, the card is below the belt.
   if (top > window.innerHeight - 100) shown?.card.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }

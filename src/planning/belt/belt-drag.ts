@@ -7,7 +7,7 @@ import type { BeltPoint } from './belt-space.ts';
 import type { BeltStage, WindowPlace } from './belt-stage.ts';
 
 const dragPx = 5;
-/** How much a block is lifted that is carried, in units of the drawing. */
+/** How far a block is lifted while it is dragged, in units of the drawing. */
 const lift = 10;
 const liftMs = 12;
 
@@ -17,7 +17,7 @@ const wordsOfPlaces = {
   trash: 'Delete (to the Trash)',
 } as const;
 
-/** Says what becomes of a block that is let go there. */
+/** Describes what happens if a block is dropped at a place. */
 export function dropWords(
   { item }: Pick<DrawnBlock, 'item'>,
   drop: BeltDrop | undefined,
@@ -28,7 +28,7 @@ export function dropWords(
     if (!drop) return 'Back where it was';
     if (drop.to !== 'belt') return wordsOfPlaces[drop.to];
     const read = beltPositionToDays(drop.place);
-    // What is late stays so where today is.
+    // An overdue task that is dropped at today stays overdue.
     const isStillLate = read === 0 && item.days !== null && item.days < 0;
     const days = keepsBeltDate(drop) || isStillLate ? item.days : read;
     return standingWords({ days, impact: drop.impact }, look);
@@ -36,7 +36,7 @@ export function dropWords(
   return count > 1 ? `${count} tasks: ${words()}` : words();
 }
 
-/** Lets a block be carried by mouse, pen or finger, and pressed. */
+/** Makes a block draggable by mouse, pen or finger. A press without dragging calls `press`. */
 export function bindBlockDrag(
   stage: BeltStage,
   block: DrawnBlock,
@@ -55,7 +55,8 @@ export function bindBlockDrag(
     const carry = (at: WindowPlace) => {
       const to = stage.pointAt(at);
       const way: BeltPoint = [to[0] - from[0], to[1] - from[1] - lift * stage.space.scale];
-      // The middle of the block decides, not the pointer; the basket is beside the scene.
+      // The middle of the block counts, not the pointer. Only the wastebasket goes by the pointer, because it is
+      // outside the scene.
       const target: BeltDrop | undefined = stage.isOverBasket(at)
         ? { to: 'trash' }
         : stage.space.dropAt([foot[0] + to[0] - from[0], foot[1] + to[1] - from[1]]);
@@ -83,7 +84,7 @@ export function bindBlockDrag(
         isCarried = true;
         stage.clear();
         if (isDone && drop) act.drop(drop);
-        // Where it was not taken, and where it was taken for what it is already.
+        // If the drop changed nothing, the block isn't redrawn and has to go back to its place.
         element.style.translate = '';
       },
     });

@@ -39,7 +39,7 @@ function dropWords(drop: BeltDrop | undefined, look: BeltLook): string {
   return `${describeBeltDate(look.basis, beltPositionToDays(drop.place), look.today)} · ${label}`;
 }
 
-/** Lets a row be carried onto the belt, or into the wastebasket. */
+/** Makes a row draggable onto the belt, or into the wastebasket. */
 function bindRowDrag(
   row: HTMLElement,
   box: SVGElement,
@@ -87,7 +87,7 @@ function bindRowDrag(
   });
 }
 
-/** The list of what lies in a crate, from which everything can be taken back onto the belt. */
+/** The list of the tasks in a crate, from which they can be put back onto the belt. */
 export function renderBeltDrawer(
   kind: DrawerKind,
   store: PlanStore,

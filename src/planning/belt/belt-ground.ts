@@ -19,19 +19,19 @@ import {
 
 const written = ([x, y]: BeltPoint) => `${x.toFixed(1)} ${y.toFixed(1)}`;
 
-/** A line through some points. */
+/** The path of an open line through some points. */
 export function polyline(points: readonly BeltPoint[]): string {
   return `M${points.map(written).join('L')}`;
 }
 
-/** A closed outline through some points. */
+/** The path of a closed outline through some points. */
 export function outline(points: readonly BeltPoint[]): string {
   return `${polyline(points)}z`;
 }
 
 const line = (from: BeltPoint, to: BeltPoint) => polyline([from, to]);
 
-/** Writes shapes of a scene as paths. */
+/** Creates the paths of simple shapes in the scene. */
 class SceneShapes {
   readonly #space: BeltSpace;
 
@@ -39,25 +39,25 @@ class SceneShapes {
     this.#space = space;
   }
 
-  /** A level face. */
+  /** A horizontal face. */
   level(u: Extent, v: Extent, z = 0): string {
     const { at } = this;
     return outline([at(u[0], v[0], z), at(u[1], v[0], z), at(u[1], v[1], z), at(u[0], v[1], z)]);
   }
 
-  /** A face that stands along the belts. */
+  /** An upright face that runs along the belts. */
   along(u: Extent, v: number, z: Extent): string {
     const { at } = this;
     return outline([at(u[0], v, z[0]), at(u[1], v, z[0]), at(u[1], v, z[1]), at(u[0], v, z[1])]);
   }
 
-  /** A face that stands across the belts. */
+  /** An upright face that runs across the belts. */
   across(u: number, v: Extent, z: Extent): string {
     const { at } = this;
     return outline([at(u, v[0], z[0]), at(u, v[1], z[0]), at(u, v[1], z[1]), at(u, v[0], z[1])]);
   }
 
-  /** A round thing that is seen in the front of a belt. */
+  /** A round shape on the front of a belt, such as a roller. */
   round(u: number, v: number, radius: number, height: number, corners: number): string {
     const angles = Array.from({ length: corners }, (_, n) => (n / corners) * 2 * Math.PI);
     return outline(
@@ -65,7 +65,7 @@ class SceneShapes {
     );
   }
 
-  /** The front of a belt: straight, with round ends. */
+  /** The front of a belt: a straight band with round ends. */
   loop(v: number, radius: number, height: number): string {
     const end = (u: number, first: number) =>
       Array.from({ length: 11 }, (_, n) => {
@@ -83,7 +83,7 @@ const everyFrom = (first: number, step: number, below: number) =>
 
 const path = (name: string, d: string) => buildSvg('path', { class: name, d });
 
-/** How far the slats of a belt are from each other. */
+/** The distance between two slats of a belt. */
 export const slatStep = 0.5;
 
 const slatAt = everyFrom(0.1, slatStep, 14);
@@ -130,7 +130,7 @@ function drawBelt(shapes: SceneShapes, space: BeltSpace, { belt, v }: PlacedBelt
 
 const mostInCrate = 9;
 
-/** The boxes that can be seen in a crate, by their hues. */
+/** Draws small boxes in a crate, one for each of the first tasks, in the hues of the tasks. */
 function drawContents(shapes: SceneShapes, { u, v, z }: SceneBox, hues: readonly number[]): SVGElement[] {
   const cell = (v[1] - v[0] - 0.3) / 3;
   const boxes = hues.slice(0, mostInCrate).map((hue, n) => {
@@ -170,7 +170,7 @@ function drawCrate(shapes: SceneShapes, name: string, box: SceneBox, hues: reado
   return crate;
 }
 
-/** Where the ruler lies, in front of all belts on the floor. */
+/** A point of the ruler, which lies on the floor in front of all belts. */
 export function rulerAt(space: BeltSpace, place: number): BeltPoint {
   return space.at(place, space.depth + 0.45, floor);
 }
@@ -187,7 +187,10 @@ function drawRuler(space: BeltSpace): SVGElement[] {
   ];
 }
 
-/** Draws what the blocks stand on and go into: the belts, the two crates with the hues of what lies in them, the ruler. */
+/**
+ * Draws everything in the scene except the blocks: the belts, the ruler, and the two crates. `crated` has the hues of
+ * the tasks in the crates.
+ */
 export function drawGround(
   space: BeltSpace,
   crated: Readonly<Record<'someday' | 'done', readonly number[]>>,

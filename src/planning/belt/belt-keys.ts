@@ -5,26 +5,29 @@ import type { BeltLook, DrawnBlock } from './belt-block.ts';
 import { dropWords } from './belt-drag.ts';
 import type { BeltStage } from './belt-stage.ts';
 
-/** The days at which keys stop along the belt. */
+/** The days from today at which a block stops when it is moved by keys. The last one stands for everything later. */
 const farthest = 120;
 const daysOnTheWay = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, farthest];
 
-/** A way along the belt, from what lies beyond its far end to what lies beyond its near one. */
+/** A stop along the belt: a number of days from today, null for no date, or one of the crates at the ends. */
 type Stop = number | null | 'someday' | 'done';
 
 const arrows = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'];
 
-/** What an arrow means on the belt: a step nearer or farther, or one to the front or the back. */
+/**
+ * The direction of an arrow key on the belt: along it towards today (1) or away (-1), or across it to the front (1) or
+ * the back (-1).
+ */
 function stepOf(key: string, isUpright: boolean): { along: number; across: number } | undefined {
   const at = arrows.indexOf(key);
   if (at < 0) return undefined;
   const step = at % 2 ? 1 : -1;
-  // Seen from the front, the rows go from the right to the left.
+  // On an upright belt, the rows run from right to left.
   if (isUpright) return at < 2 ? { along: 0, across: -step } : { along: step, across: 0 };
   return at < 2 ? { along: step, across: 0 } : { along: 0, across: step };
 }
 
-/** A block that is being carried by keys. */
+/** A block that is being moved by keys. */
 class KeyCarry {
   readonly block: DrawnBlock;
   readonly #stage: BeltStage;
@@ -36,7 +39,7 @@ class KeyCarry {
 
   constructor(stage: BeltStage, block: DrawnBlock, rows: readonly BeltImpact[], look: BeltLook) {
     const { days, row } = block.item;
-    // Where it stands: what is late is where today is, and all that is far off stands together.
+    // An overdue task starts at today, and all tasks beyond the last stop start there.
     const own = days === null ? null : Math.min(farthest, Math.max(0, days));
     const ahead = [...new Set([...daysOnTheWay, own ?? 0])].sort((a, b) => b - a);
     this.#stage = stage;
@@ -84,7 +87,9 @@ class KeyCarry {
   }
 }
 
-/** The next block in the direction of an arrow: the one that is nearest, what lies aside counting for more. */
+/**
+ * The block to which an arrow key moves the focus: the nearest one in that direction. Sideways distance counts more.
+ */
 function nextBlock(
   from: DrawnBlock,
   blocks: readonly DrawnBlock[],
@@ -103,7 +108,7 @@ function nextBlock(
   return ways.sort((a, b) => a.cost - b.cost)[0]?.block;
 }
 
-/** Does what the person asks of a block. */
+/** What the person can do with a block. */
 export interface BeltBlockActions {
   readonly press: (block: DrawnBlock) => void;
   readonly open: (block: DrawnBlock) => void;
@@ -111,8 +116,8 @@ export interface BeltBlockActions {
 }
 
 /**
- * Lets everything be done with the blocks by keys: the arrows go from one to the next, and with Alt they carry one along
- * and across, until Alt is let go.
+ * Makes the blocks usable by keyboard: the arrow keys move the focus from block to block. With Alt, they move the block
+ * itself, which is dropped when Alt is released.
  */
 export function bindBlockKeys(
   stage: BeltStage,
@@ -130,7 +135,7 @@ export function bindBlockKeys(
     if (held && isDone) act.drop(held.block, held.drop);
   };
 
-  /** Tells whether the key was one for the block. */
+  /** Handles a key on a block. Returns whether the key has a meaning there. */
   const onKey = (block: DrawnBlock, { key, altKey }: KeyboardEvent): boolean => {
     const step = stepOf(key, stage.space.isUpright);
     if (step && altKey) {
@@ -156,7 +161,7 @@ export function bindBlockKeys(
   });
   stage.element.addEventListener('focusout', () => letGo(false));
 
-  // One of them is reached by the Tab key, the others from there.
+  // All blocks are one tab stop. The arrow keys lead to the others.
   const first = blocks.find(({ item }) => item.days !== null && item.days <= 0) ?? blocks.at(-1);
   if (first) first.control.tabIndex = 0;
   let stop = first;

@@ -56,7 +56,7 @@ const stage = () => {
 const block = (title: string) =>
   buttonsNamed(`${title}. Drag to move.`)[0] ?? button(`${title}, Priority Pin. Drag to move.`);
 
-/** Where something of the scene is in the window. */
+/** The place of a scene point in the window. */
 function placeOf([x, y]: BeltPoint): { clientX: number; clientY: number } {
   const { left, top, width } = stage().element.getBoundingClientRect();
   const { frame } = stage().space;
@@ -64,7 +64,7 @@ function placeOf([x, y]: BeltPoint): { clientX: number; clientY: number } {
   return { clientX: left + (x - frame.left) * pixel, clientY: top + (y - frame.top) * pixel };
 }
 
-/** Carries something from a point of the scene to another, and gives what lets go of it. */
+/** Drags an element from one point of the scene to another. Returns the function that drops it. */
 function carry(held: Element, from: BeltPoint, to: BeltPoint): () => void {
   const tell = (type: string, at: BeltPoint) =>
     held.dispatchEvent(
@@ -76,7 +76,7 @@ function carry(held: Element, from: BeltPoint, to: BeltPoint): () => void {
   return () => void tell('pointerup', to);
 }
 
-/** The middle of a place on the one belt. */
+/** The middle of a lane, at a place along the only belt. */
 const onBelt = (place: number, lane: number): BeltPoint => stage().space.at(place, lane + 0.5);
 const crate = (name: 'someday' | 'done'): BeltPoint => {
   const { u, v, z } = stage().space.crates[name];
@@ -86,7 +86,7 @@ const footOf = (title: string): BeltPoint =>
   stage().feet.get(`t-${title.toLowerCase().replace(/\W+/g, '-')}`) ?? [0, 0];
 const dropWords = () => document.querySelector('.pb-ghost')?.textContent;
 
-test('a block is carried to another day and row, and only its own Undo brings it back', () => {
+test('a block is dragged to another day and row, and its Undo takes back only that', () => {
   const store = open(tasks(planned('Call', 1, { scheduledStart: '09:00' }), planned('Buy milk', 7)));
   const letGo = carry(block('Call'), footOf('Call'), onBelt(9.1, 0));
   expect(dropWords()).toBe('Planned Wed Mar 11 · High impact');
@@ -104,22 +104,22 @@ test('a block is carried to another day and row, and only its own Undo brings it
   ]);
 });
 
-test('a block that was pushed back keeps its day when it is carried straight across', () => {
+test('a block that others have pushed back keeps its day when it is dragged straight across', () => {
   const store = open(tasks(planned('One', 0), planned('Two', 0), planned('Three', 0)));
   const from = footOf('Three');
   const place = stage().space.surfaceAt(from);
   expect(place.u).toBeLessThan(13 - 2 * beltBlockLength);
   carry(block('Three'), from, onBelt(place.u, 1))();
   expect(store.data.tasks[2]).toMatchObject({ scheduledFor: today, impact: 'medium' });
-  // Let go where it stands, and beside the belt.
+  // Dropped at its own place, and beside the belt.
   const { lastUndo } = store;
   for (const to of [footOf('Two'), [0, -200] as const]) carry(block('Two'), footOf('Two'), to)();
   expect(store.lastUndo).toBe(lastUndo);
 });
 
-test('many tasks of a stretch are one block, which goes into the crates and the wastebasket as one', async () => {
+test('many tasks with nearly the same date are one block, which can be dropped into crates and the wastebasket as a whole', async () => {
   const many = [1, 2, 3, 4].map((n) => planned(`Task ${n}`, 3));
-  // So many in another row that this one has one lane.
+  // With so many tasks in the other row, this row gets only one lane.
   const others = Array.from({ length: 6 }, (_, n) => planned(`Other ${n}`, 60, { impact: null }));
   const store = open({ tasks: [...many, ...others] });
   const stack = () => block('4 tasks');
@@ -144,7 +144,7 @@ test('many tasks of a stretch are one block, which goes into the crates and the 
   expect(store.data.tasks).toHaveLength(10);
 });
 
-test.each([320, 390, 800, 1400])('all of a crate takes what is let go there, %d px wide', async (width) => {
+test.each([320, 390, 800, 1400])('a crate takes drops on its whole surface, %d px wide', async (width) => {
   await screen.viewport(width, 800);
   open(tasks(planned('Call', 1)));
   const from = footOf('Call');
@@ -167,7 +167,7 @@ test.each([320, 390, 800, 1400])('all of a crate takes what is let go there, %d 
   }
 });
 
-test('keys go from block to block and carry one, until Alt is let go', () => {
+test('arrow keys move the focus, and with Alt they move the block until Alt is released', () => {
   const store = open(tasks(planned('Now', 0), planned('Later', 3), planned('High', 3, { impact: 'high' })));
   const at = () => document.activeElement?.ariaLabel?.split('.')[0];
   const letGoOfAlt = () =>
@@ -193,7 +193,7 @@ test('keys go from block to block and carry one, until Alt is let go', () => {
   expect(store.undo()).toBe('Done');
 });
 
-test('what rests in Someday or is done comes back onto the belt, by pointer and by keys', () => {
+test('tasks in Someday and done tasks can be put back onto the belt by pointer and by keys', () => {
   const store = open(
     tasks(
       planned('Ride', 0),
@@ -215,7 +215,7 @@ test('what rests in Someday or is done comes back onto the belt, by pointer and 
   expect(buttonsNamed('Close Done today')).toEqual([]);
 });
 
-test('pointing at a block draws the detail card alone, and not while something is typed there', async () => {
+test('hovering a block redraws only the detail card, and not while the person types there', async () => {
   const store = open(tasks(planned('Call', 1), planned('Buy milk', 7)));
   const { element } = stage();
   const changes: MutationRecord[] = [];
@@ -262,7 +262,7 @@ test.each([
   expect(isRunning()).toBe(true);
 });
 
-test('rows are switched off and on, and an empty stage says why', () => {
+test('rows can be hidden and shown, and an empty stage explains itself', () => {
   open(tasks(planned('Call', 1)));
   const says = () => document.querySelector('.pb-stage .empty')?.textContent;
   for (const row of ['High', 'Medium', 'Low', 'None']) press(row);

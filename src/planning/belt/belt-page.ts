@@ -35,7 +35,10 @@ import { renderDeadlines } from './deadlines-card.ts';
 const seenAfterMs = 1_600;
 const mostRunDays = 30;
 
-/** What is chosen about the belt, but for the day on which it was seen: no drawing goes by that. */
+/**
+ * The settings of the belt without the day on which it was last seen. Nothing is drawn from that day, so a change to it
+ * must not cause a redraw.
+ */
 function chosenSettings(store: PlanStore): BeltSettings {
   return answer(() => ({ ...beltSettingsOf(store.data), seen: undefined }));
 }
@@ -44,7 +47,7 @@ function changeSettings(store: PlanStore, changes: StoredBeltPrefs): void {
   store.updateSettings({ priorityBelt: { ...store.data.settings.priorityBelt, ...changes } });
 }
 
-/** Lets the belt run forward by the days that have passed since it was looked at, once on each day. */
+/** Lets the belt run forward by the days since the person last looked at it. This happens once a day. */
 function runSinceSeen(store: PlanStore, today: DayKey): void {
   if (beltState.drawnOn === today) return;
   beltState.drawnOn = today;
@@ -105,7 +108,7 @@ function renderStage(store: PlanStore, today: DayKey, select: (id: string) => vo
   const belts = layoutBelts(plan, settings, today);
   const { stage: before, runDays } = beltState;
   beltState.stage = undefined;
-  // What was pointed at may have gone, and does not tell then.
+  // The hovered block may be gone after the redraw, and then no event says that the pointer has left it.
   hoverInDetail([]);
   if (!belts.length) {
     const isAllOff = shownBeltRows(settings).length === 0;
@@ -147,12 +150,12 @@ function renderStage(store: PlanStore, today: DayKey, select: (id: string) => vo
   return place;
 }
 
-/** The Priority Belt: all open tasks, riding towards the person as their dates come nearer. */
+/** The Priority Belt. It shows all open tasks, which come nearer as their dates do. */
 export function renderPriorityBelt({ store }: Pick<PageContext, 'store'>): HTMLElement {
   const today = todayKey();
   runSinceSeen(store, today);
   const isPhone = isPhoneWidth();
-  // A phone has no room for the card; the window holds the same.
+  // A phone has no room for the detail card, so a press opens the task's window instead.
   const select = (id: string) => (isPhone ? openScreen('openTaskWindow', store, id) : selectInDetail(id));
   const run = () => {
     beltState.runDays ??= 1;

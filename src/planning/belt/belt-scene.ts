@@ -26,7 +26,6 @@ import { BeltStage } from './belt-stage.ts';
 import type { DrawerKind } from './belt-state.ts';
 import { showLabels } from './crowded-labels.ts';
 
-/** What a scene shows. */
 export interface SceneContent {
   readonly plan: PlanDocument;
   readonly belts: readonly Belt[];
@@ -34,13 +33,12 @@ export interface SceneContent {
   readonly today: DayKey;
   readonly crated: Readonly<Record<DrawerKind, readonly Task[]>>;
   readonly isUpright: boolean;
-  /** By how many days the belt runs forward as it appears. */
+  /** The number of days by which the belt runs forward when it appears. */
   readonly runDays?: number | undefined;
-  /** The scene that stood there before: its blocks go on from where they were. */
+  /** The previous scene. Its blocks slide from their old places to the new ones. */
   readonly before?: BeltStage | undefined;
 }
 
-/** What can be done in a scene. */
 export interface SceneActions {
   readonly hover: (block: DrawnBlock | undefined) => void;
   readonly press: (block: DrawnBlock) => void;
@@ -49,7 +47,7 @@ export interface SceneActions {
   readonly toggle: (drawer: DrawerKind) => void;
 }
 
-/** The hue of a task: that of its pillar. */
+/** The hue of a task, which is that of its pillar. */
 export function taskHue(plan: PlanDocument, task: Task): number {
   return hueNumber(pillarHue(plan, recordById(plan.pillars, resolveTaskPillar(plan, task))));
 }
@@ -80,7 +78,7 @@ function renderCrate(
   );
 }
 
-/** Words that stand at a point of the scene; they keep their size, however large that is drawn. */
+/** A text at a point of the scene. Its size stays the same, however large the scene is drawn. */
 function wordsAt(space: BeltSpace, name: string, [x, y]: BeltPoint, text: string): HTMLElement {
   const { left, top } = space.placeIn({ left: x, top: y, right: x, bottom: y });
   return buildElement(
@@ -115,7 +113,7 @@ function renderWords(space: BeltSpace, { plan, settings }: SceneContent): HTMLEl
   return [...(settings.mode === 'impact' ? [] : rowNames), ...(isOne ? [] : beltNames), ...ticks];
 }
 
-/** Lets the blocks slide to where they stand from where they stood. */
+/** Lets the blocks slide from their previous places to the new ones. */
 function slideIn(stage: BeltStage, blocks: readonly DrawnBlock[], content: SceneContent): void {
   const { runDays, before } = content;
   const { space } = stage;
@@ -137,7 +135,7 @@ function slideIn(stage: BeltStage, blocks: readonly DrawnBlock[], content: Scene
   }
 }
 
-/** Draws the belts with all that rides on them. */
+/** Draws the whole scene: the belts, the blocks, the crates and the texts. */
 export function renderBeltScene(content: SceneContent, act: SceneActions): BeltStage {
   const { plan, belts, settings, today, crated, isUpright } = content;
   const isOne = settings.mode === 'one';

@@ -3,54 +3,55 @@ import type { BeltDrop } from '#plan/planning/belt/belt-drops.ts';
 import { type Belt, type BeltItem, beltBlockLength, beltDepth } from '#plan/planning/belt/belt-layout.ts';
 import type { BeltImpact } from '#plan/planning/belt/belt-settings.ts';
 
-// The scene is a room seen from above at a slant: `u` runs along the belts from their far end to their near one, `v`
-// across them from the back to the front, and `z` up from the belts' surface.
+// The scene is a room seen at an angle from above. `u` runs along the belts from the far end to the near end, `v`
+// across them from back to front, and `z` upwards from the surface of the belts.
 
 export type BeltPoint = readonly [x: number, y: number];
 
-/** A stretch of the scene between two edges. */
+/** The range between two edges. */
 export type Extent = readonly [from: number, to: number];
 
-/** Something with edges along the axes of the scene. */
+/** A box whose edges run along the axes of the scene. */
 export interface SceneBox {
   readonly u: Extent;
   readonly v: Extent;
   readonly z: Extent;
 }
 
-/** How far a step along the belts and one across them goes on the drawing. */
+/** How the axes of the scene run on the drawing. */
 interface Slant {
   readonly along: BeltPoint;
   readonly across: BeltPoint;
-  /** How far a step up goes. */
+  /** The height of one unit upwards. */
   readonly up: number;
 }
 
 const slants = {
-  /** From the upper left to the lower right. */
+  /** The belts run from the upper left to the lower right. */
   wide: { along: [46, 26], across: [-58, 33], up: 1 },
-  /** From the top to the bottom, for a screen that is higher than wide. */
+  /** The belts run from top to bottom, for a screen that is higher than wide. */
   upright: { along: [5, 44], across: [-66, 12], up: 0.5 },
 } as const satisfies Record<string, Slant>;
 
 export const drumRadius = 14;
 export const drumOverhang = 0.32;
 export const legLength = 44;
-/** The height of what the belts stand on. */
+/** The height of the floor below the belts. */
 export const floor = -2 * drumRadius - legLength;
 
-/** Where along a belt its name ends. */
+/** The place along a belt where its name ends. */
 export const nameAt = -1.4;
 const longestName = 16;
 
-// A scene of many belts is wider than its stage rather than drawn smaller than this, in pixels by unit.
+// The smallest size of the scene, in pixels per unit. A scene with many belts gets wider than its stage, and scrolls,
+// rather than smaller than this.
 const leastSize = { wide: 0.27, upright: 0.56 };
 const letterPx = 7;
 
 const gapBetweenBelts = 0.75;
 const blockHeights: Readonly<Record<BeltImpact, number>> = { high: 92, medium: 56, low: 28, none: 8 };
 
-/** A belt with its back and front edge. */
+/** A belt and its extent across the scene. */
 export interface PlacedBelt {
   readonly belt: Belt;
   readonly v: Extent;
@@ -58,16 +59,15 @@ export interface PlacedBelt {
 
 type CrateName = 'someday' | 'done';
 
-/** Where everything of a scene stands, and how that falls on the drawing. */
+/** The geometry of a scene: where everything is, and how that is projected onto the drawing. */
 export class BeltSpace {
   readonly belts: readonly PlacedBelt[];
-  /** The front edge of the last belt. */
   readonly depth: number;
-  /** How deep a lane is; several belts are drawn closer. */
+  /** The depth of a lane. It is smaller if there are several belts. */
   readonly laneDepth: number;
   readonly scale: number;
   readonly crates: Readonly<Record<CrateName, SceneBox>>;
-  /** What is shown of the scene. */
+  /** The visible part of the drawing. */
   readonly frame: Bounds;
   readonly isUpright: boolean;
   readonly #slant: Slant;
@@ -112,31 +112,33 @@ export class BeltSpace {
     return { left: left - 12, top: top - 8, right: right + 12, bottom: bottom + 26 };
   }
 
-  /** Where words begin that end at a point. They keep their size on the screen, however large the scene is drawn. */
+  /**
+   * The left end of a text that ends at a point. Texts keep their size on the screen, however large the scene is drawn.
+   */
   #beginOfWords([x, y]: BeltPoint, words: string): BeltPoint {
     const unit = this.isUpright ? leastSize.upright / this.scale : 0.7;
     return [x - (Math.min(longestName, words.length) * letterPx) / unit, y];
   }
 
-  /** Where the words at the ruler begin, which stand beside it when it lies upright. */
+  /** The left ends of the texts at the ruler. In an upright scene, they are beside the ruler. */
   #wordsAtRuler(): BeltPoint[] {
     const at = (place: number) => this.at(place, this.depth + 0.45, floor);
     return beltTicks.map(({ days, label }) => this.#beginOfWords(at(beltTickPosition(days)), label));
   }
 
-  /** How many pixels wide the scene is drawn at least. */
+  /** The smallest width of the scene, in pixels. */
   get leastWidth(): number {
     const size = this.isUpright ? leastSize.upright : leastSize.wide;
     return ((this.frame.right - this.frame.left) / this.scale) * size;
   }
 
-  /** Moves an element in what is shown by so much of the drawing, as the value of its `translate`. */
+  /** The value of `translate` that moves an element by a distance on the drawing. */
   shift([x, y]: BeltPoint): string {
     const width = this.frame.right - this.frame.left;
     return [x, y].map((way) => `${((way / width) * 100).toFixed(3)}cqw`).join(' ');
   }
 
-  /** Where a rectangle of the drawing is in what is shown, as an element in there is placed. */
+  /** The style that places an element on a rectangle of the drawing. */
   placeIn({ left, top, right, bottom }: Bounds): Record<'left' | 'top' | 'width' | 'height', string> {
     const { frame } = this;
     const [width, height] = [frame.right - frame.left, frame.bottom - frame.top];
@@ -149,21 +151,20 @@ export class BeltSpace {
     };
   }
 
-  /** Where a point of the scene is drawn. */
+  /** The point of the drawing for a point of the scene. */
   at(u: number, v: number, z = 0): BeltPoint {
     const { along, across, up } = this.#slant;
     const { scale } = this;
     return [scale * (along[0] * u + across[0] * v), scale * (along[1] * u + across[1] * v - up * z)];
   }
 
-  /** The point of the belts' surface that is drawn there. */
+  /** The point on the surface of the belts that is drawn at a point of the drawing. */
   surfaceAt([x, y]: BeltPoint): { u: number; v: number } {
     const { along, across } = this.#slant;
     const size = this.scale * (along[0] * across[1] - along[1] * across[0]);
     return { u: (x * across[1] - y * across[0]) / size, v: (y * along[0] - x * along[1]) / size };
   }
 
-  /** The box in which an item stands on its belt. */
   blockBox({ v }: PlacedBelt, { lane, place, row }: BeltItem): SceneBox {
     return {
       u: [place, place + beltBlockLength],
@@ -172,7 +173,7 @@ export class BeltSpace {
     };
   }
 
-  /** Where something is let go that is drawn there; none beside everything that takes it. */
+  /** The target of a drop at a point of the drawing, or undefined if nothing there takes a drop. */
   dropAt(point: BeltPoint): BeltDrop | undefined {
     for (const name of ['done', 'someday'] as const) if (this.#isInCrate(name, point)) return { to: name };
     const { u, v } = this.surfaceAt(point);
@@ -203,7 +204,7 @@ export interface Bounds {
   readonly bottom: number;
 }
 
-/** The rectangle around some points of a drawing. */
+/** The smallest rectangle that contains all points. */
 export function boundsOf(points: readonly BeltPoint[]): Bounds {
   const xs = points.map(([x]) => x);
   const ys = points.map(([, y]) => y);

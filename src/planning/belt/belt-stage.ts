@@ -8,7 +8,7 @@ import { slatStep } from './belt-ground.ts';
 import { type BeltPoint, type BeltSpace, boundsOf, type PlacedBelt } from './belt-space.ts';
 import { drawWastebasket } from './wastebasket.ts';
 
-/** A place in the window, as events tell it. */
+/** A place in the window, as in pointer events. */
 export interface WindowPlace {
   readonly clientX: number;
   readonly clientY: number;
@@ -16,18 +16,21 @@ export interface WindowPlace {
 
 const aroundBasketPx = 12;
 
-/** The scene as an element of the page: where in it something is, and the marks on what takes what is carried. */
+/**
+ * The element that shows the scene. It converts places in the window to points of the scene, and highlights drop
+ * targets.
+ */
 export class BeltStage {
   readonly space: BeltSpace;
   readonly element: HTMLElement;
   readonly basket: HTMLElement;
   blocks: readonly DrawnBlock[] = [];
-  /** Where each block was last, by its key. */
+  /** The last place of each block, by the key of the block. */
   readonly feet = new Map<string, BeltPoint>();
   readonly #landing = makeDiv('pb-landing');
-  /** What is marked, in words. */
+  /** The current drop target as text, to notice when it changes. */
   #target = '';
-  /** Lies over the blocks while one is carried: they are not what the pointer is at. */
+  /** Covers the blocks during a drag, so that they don't react to the pointer. */
   readonly #shield = makeDiv('pb-shield');
   readonly #words = buildElement('div', { class: 'pb-ghost', role: 'status' });
   readonly #crates: Readonly<Record<'someday' | 'done', HTMLElement>>;
@@ -55,7 +58,7 @@ export class BeltStage {
       'aria-hidden': true,
     });
     drawing.append(...ground);
-    // As the belt runs, its slats go from each to the next.
+    // The distance from one slat to the next, for the animation of the running belt.
     const [across, down] = space.at(slatStep, 0);
     drawing.style.setProperty('--slat', `${across.toFixed(1)}px ${down.toFixed(1)}px`);
     this.element = buildElement(
@@ -77,12 +80,10 @@ export class BeltStage {
     );
   }
 
-  /** Whether something is being carried. */
   get isCarrying(): boolean {
     return !this.#shield.hidden;
   }
 
-  /** The point of the drawing at a place of the window. */
   pointAt({ clientX, clientY }: WindowPlace): BeltPoint {
     const { left, top, width } = this.element.getBoundingClientRect();
     const { frame } = this.space;
@@ -97,16 +98,16 @@ export class BeltStage {
     return isWithin(x, left, right) && isWithin(y, top, bottom);
   }
 
-  /** What takes something that is let go at a place of the window. */
+  /** The target of a drop at a place in the window. */
   dropAt(place: WindowPlace): BeltDrop | undefined {
     return this.isOverBasket(place) ? { to: 'trash' } : this.space.dropAt(this.pointAt(place));
   }
 
-  /** Marks what would take what is carried; `home` is the belt that it comes from. */
+  /** Highlights the target of a drop. `home` is the belt of the dragged block. */
   showTarget(drop: BeltDrop | undefined, home?: PlacedBelt): void {
     const where = drop?.to === 'belt' && [beltPositionToDays(drop.place), drop.impact, keepsBeltDate(drop)];
     const target = JSON.stringify([drop?.to, where]);
-    // Most moves change nothing of it.
+    // Most pointer moves stay on the same target.
     if (target === this.#target) return;
     this.#target = target;
     this.#shield.hidden = false;
@@ -128,7 +129,7 @@ export class BeltStage {
     });
   }
 
-  /** The middle of where something goes that is let go there, if that can be seen. */
+  /** The middle of the place where a dropped block would go, or undefined if it isn't in the scene. */
   middleOf(drop: BeltDrop, home: PlacedBelt): BeltPoint | undefined {
     if (drop.to === 'trash') return undefined;
     if (drop.to !== 'belt') {
@@ -139,7 +140,7 @@ export class BeltStage {
     return Number.isFinite(left) ? [(left + right) / 2, (top + bottom) / 2] : undefined;
   }
 
-  /** The ground on which something would come to stand, if there is such a row. */
+  /** The corners of the place where a dropped block would land, or undefined if no belt shows that row. */
   #landingOf(drop: BeltDrop & { to: 'belt' }, home?: PlacedBelt): readonly BeltPoint[] | undefined {
     const { belts, laneDepth } = this.space;
     const rowOf = ({ belt }: PlacedBelt) => belt.rows.find(({ impact }) => impact === drop.impact);
@@ -155,7 +156,7 @@ export class BeltStage {
     return [space.at(far, back), space.at(near, back), space.at(near, front), space.at(far, front)];
   }
 
-  /** Says what becomes of what is carried, beside a point of the drawing. */
+  /** Shows a text beside a point of the drawing, which says what a drop there does. */
   say(words: string, [x, y]: BeltPoint): void {
     const { left, top } = this.space.frame;
     this.#words.classList.add('on');
@@ -165,12 +166,12 @@ export class BeltStage {
     this.#words.style.setProperty('--y', down);
   }
 
-  /** Marks the block of a task that is pointed at elsewhere, and no other. */
+  /** Highlights the block of a task that is hovered elsewhere on the page, and no other block. */
   markTask(id: string | undefined): void {
     this.#mark('is-hl', id);
   }
 
-  /** Marks the block of the task that was chosen, and no other. */
+  /** Highlights the block of the selected task, and no other block. */
   markSelected(id: string | undefined): void {
     this.#mark('is-selected', id);
   }
@@ -182,12 +183,12 @@ export class BeltStage {
     }
   }
 
-  /** Lets the blocks stand out that have a deadline. */
+  /** Highlights the blocks with a deadline. */
   showDeadlines(isOn: boolean): void {
     this.element.classList.toggle('hl-deadlines', isOn);
   }
 
-  /** Takes all marks off. */
+  /** Removes the highlights and the text of a drag. */
   clear(): void {
     this.#target = '';
     this.#shield.hidden = true;

@@ -2,9 +2,9 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { ChangeSignal, Remembered } from '#foundation/reads.ts';
 import type { BeltStage } from './belt-stage.ts';
 
-// What the belt remembers for as long as the application runs.
+// What the belt remembers until the application is reloaded.
 
-/** The crates whose content is listed beside the belt. */
+/** Whether the list of each crate is open. */
 export const openDrawers = {
   someday: new Remembered(false),
   done: new Remembered(false),
@@ -12,17 +12,16 @@ export const openDrawers = {
 
 export type DrawerKind = keyof typeof openDrawers;
 
-/** Whoever has the scene run notes it here: it is drawn anew. */
+/** Signalled to let the belt run, which redraws the scene. */
 export const beltRuns = new ChangeSignal();
 
-/** What no drawing goes by: whoever changes it shows that where it stands. */
+/** State that causes no redraw. Whoever changes it also updates what is on the screen. */
 export const beltState: {
-  /** The task that stays in the detail card. */
+  /** The task that the detail card shows while no block is hovered. */
   selectedId: string | undefined;
-  /** By how many days the next scene runs forward. */
+  /** The number of days by which the next scene runs forward. */
   runDays: number | undefined;
-  /** The day on which the page was last drawn. */
   drawnOn: DayKey | undefined;
-  /** The scene that is on the page. */
+  /** The current scene. */
   stage: BeltStage | undefined;
 } = { selectedId: undefined, runDays: undefined, drawnOn: undefined, stage: undefined };

@@ -1,6 +1,6 @@
 import type { DrawnBlock } from './belt-block.ts';
 
-// How far labels keep from each other: what they lie over is to be seen between them.
+// The smallest gaps between labels, in pixels. The blocks behind them must stay visible.
 const [beside, below] = [14, 9];
 
 interface Place {
@@ -10,7 +10,7 @@ interface Place {
   readonly bottom: number;
 }
 
-/** What matters more has its label first: what is pinned, then many tasks, then what is nearer. */
+/** Labels with a higher rank are placed first: pinned tasks, then blocks of many tasks, then nearer ones. */
 function rankOf({ item }: DrawnBlock): number {
   const [{ starred }, ...others] = item.tasks;
   return item.place + (others.length > 0 ? 20 : 0) + (starred && others.length === 0 ? 40 : 0);
@@ -22,7 +22,7 @@ const isNear = (one: Place, other: Place) =>
   one.top < other.bottom + below &&
   one.bottom > other.top - below;
 
-/** Where the names of the rows and crates are, which stay free. */
+/** The places of the names of rows and crates, which no label may cover. */
 function names(scene: HTMLElement): Place[] {
   const all = (selector: string) => [...scene.querySelectorAll<HTMLElement>(selector)];
   const rows = all('.pb-rowname').map(
@@ -44,11 +44,11 @@ function names(scene: HTMLElement): Place[] {
   return [...rows, ...crates];
 }
 
-/** Moves every label into the scene, and leaves out those that would lie too near to one that matters more. */
+/** Moves all labels into the scene, and hides those that are too close to a more important one. */
 function sortOut(scene: HTMLElement, blocks: readonly DrawnBlock[]): void {
   const taken = names(scene);
   const { offsetWidth: room } = scene;
-  // Where the blocks belong, also while they still slide there.
+  // The final places of the blocks, even while they are still sliding there.
   const wanted = blocks.map(({ element, label }) => {
     const middle = element.offsetLeft + element.offsetWidth / 2;
     const half = label.offsetWidth / 2;
@@ -67,11 +67,11 @@ function sortOut(scene: HTMLElement, blocks: readonly DrawnBlock[]): void {
   });
 }
 
-/** Shows as many labels as the scene has room for, whenever its size changes. */
+/** Shows as many labels as the scene has room for. Runs again whenever its size changes. */
 export function showLabels(scene: HTMLElement, blocks: readonly DrawnBlock[]): void {
   const labelled = blocks
     .filter(({ element }) => element.matches('.is-labelled'))
     .sort((a, b) => rankOf(b) - rankOf(a));
-  // Told once it is laid out, and before it is painted: asking for places costs nothing then.
+  // An observer runs after the layout and before painting, when reading sizes is cheap.
   new ResizeObserver(() => sortOut(scene, labelled)).observe(scene);
 }

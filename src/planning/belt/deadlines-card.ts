@@ -9,7 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { taskHue } from './belt-scene.ts';
 import { beltState } from './belt-state.ts';
 
-/** Every open task that has a deadline, the next one first; pointing at one shows where it rides. */
+/** The open tasks with a deadline, the earliest first. Hovering one highlights its block on the belt. */
 export function renderDeadlines(
   store: PlanStore,
   today: DayKey,

@@ -4,7 +4,7 @@ import { outline } from './belt-ground.ts';
 
 const heights: Readonly<Record<BeltImpact, number>> = { high: 16, medium: 11, low: 7, none: 3 };
 
-/** A small block in the hue of a task, as high as its impact. */
+/** A small block in the hue of a task. It is higher for a higher impact. */
 export function beltMiniBox(hue: number, impact: BeltImpact): SVGSVGElement {
   const lid = 29 - heights[impact];
   const box = buildSvg('svg', { class: 'pb-minibox', viewBox: '0 0 34 34', 'aria-hidden': true });

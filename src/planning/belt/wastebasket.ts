@@ -4,7 +4,7 @@ import type { BeltPoint } from './belt-space.ts';
 
 const corners = 28;
 
-// It stands beside the belts, seen from nearer.
+// The wastebasket has its own projection, because it is seen from closer than the belts.
 const at = (x: number, y: number, z: number): BeltPoint => [46 + 41 * x - 52 * y, 84 + 23 * x + 30 * y - z];
 
 function ring(radius: number, height: number): BeltPoint[] {
@@ -14,7 +14,7 @@ function ring(radius: number, height: number): BeltPoint[] {
   });
 }
 
-/** The points around some others, in order. */
+/** The convex hull of some points. */
 function hull(points: readonly BeltPoint[]): BeltPoint[] {
   const sorted = [...points].sort((a, b) => a[0] - b[0] || a[1] - b[1]);
   const side = (ordered: readonly BeltPoint[]): BeltPoint[] => {
@@ -33,7 +33,6 @@ function hull(points: readonly BeltPoint[]): BeltPoint[] {
   return [...side(sorted), ...side(sorted.reverse())];
 }
 
-/** Draws the wastebasket that stands beside the belts. */
 export function drawWastebasket(): SVGSVGElement {
   const [foot, top, inside] = [ring(0.3612, 0), ring(0.42, 50), ring(0.3696, 48)];
   const ribs = foot.flatMap(([x, y], n) => {
