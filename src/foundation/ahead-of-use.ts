@@ -3,8 +3,8 @@ import { loadPatiently } from './load-patiently.ts';
 const parts: (() => Promise<unknown>)[] = [];
 
 /**
- * Names code that the first page does without. It loads as soon as that page stands, ahead of its use; who needs it
- * earlier calls what is returned, and waits for it.
+ * Registers code that the first page doesn't need, so that it is loaded in the background once that page is shown. The
+ * returned function loads it earlier if needed.
  */
 export function aheadOfUse<Part>(load: () => Promise<Part>): () => Promise<Part> {
   parts.push(load);
@@ -12,8 +12,8 @@ export function aheadOfUse<Part>(load: () => Promise<Part>): () => Promise<Part>
 }
 
 /**
- * Makes of what loads ahead of its use something to call from the start. Once it is there, it is called at once, within the
- * press that asks for it: only so can it give a field the focus on a phone.
+ * Makes a function that is loaded in the background callable from the start. Once it is loaded, calls run immediately,
+ * within the same press: phones only let a field get the focus during a press.
  */
 export function calledLate<Given extends unknown[]>(
   load: () => Promise<(...given: Given) => void>,
@@ -32,17 +32,17 @@ export function calledLate<Given extends unknown[]>(
     const isFirst = !asked;
     asked = given;
     if (!isFirst) return;
-    // Whoever has pressed something else while it did not come wants that.
+    // If the person has pressed something else while the code was loading, only the last call is carried out.
     void begin().then((loaded) => loaded(...(asked ?? given)));
   };
 }
 
-/** Has code load before all that is ahead of its use: the first page keeps a place for it. */
+/** Like `aheadOfUse`, but loaded before all others. For code that has a place reserved on the first page. */
 export function soonAfterStart(load: () => Promise<unknown>): void {
   parts.unshift(load);
 }
 
-/** Loads the first part that is left, and then the others. */
+/** Loads the next part, and then goes on with the others. */
 async function loadNext(): Promise<void> {
   const load = parts.shift();
   if (!load) return;
@@ -54,17 +54,18 @@ async function loadNext(): Promise<void> {
       addEventListener('online', loadAhead, { once: true });
       return;
     }
-    // What fails now is tried again with its first use.
+    // If it fails while online, it is tried again when it is first used.
   }
   loadAhead();
 }
 
 /**
- * Loads all such code, one part after the other whenever the browser has nothing else to do: all of it at once would keep
- * the page from answering its first press, and a poor line from bringing what that needs.
+ * Loads the registered code in the background, one part after the other whenever the browser is idle. Loading
+ * everything at once would delay the response to the first press, and on a slow connection also the files that this
+ * press needs.
  */
 export function loadAhead(): void {
-  // Not every browser tells when it has nothing to do.
+  // Not every browser has `requestIdleCallback`.
   if ('requestIdleCallback' in globalThis) requestIdleCallback(loadNext, { timeout: 2_000 });
   else setTimeout(loadNext, 200);
 }

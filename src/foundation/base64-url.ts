@@ -1,4 +1,4 @@
-/** The text behind a base64url text, with or without its padding; it throws when it is none. */
+/** Decodes a base64url text, with or without padding. Throws if it isn't valid. */
 export function base64UrlText(text: string): string {
   const base64 = text.replaceAll('-', '+').replaceAll('_', '/');
   const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));

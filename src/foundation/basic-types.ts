@@ -10,16 +10,16 @@ export type MinuteStamp = string;
 /** A moment as an ISO text in UTC. */
 export type IsoTime = string;
 
-/** 0 Sunday to 6 Saturday, whatever day the week starts on. */
+/** 0 is Sunday and 6 is Saturday, whatever day the week starts on. */
 export type Weekday = number;
 
-/** How much a thing matters. */
+/** How important something is. */
 export type Impact = 'high' | 'medium' | 'low';
 
 /** Kinds of record that an `ItemLink` can point to. */
 export type LinkKind = 'goal' | 'note' | 'notebook' | 'list' | 'pillar' | 'calendar';
 
-/** One further link of a record, beside its primary link field. */
+/** A further link of a record, in addition to its primary link field. */
 export interface ItemLink {
   kind: LinkKind;
   id: string;
@@ -28,19 +28,19 @@ export interface ItemLink {
 /** The three kinds of record that are shown as boards. */
 export type BoardKind = 'list' | 'goal' | 'project';
 
-/** Names one board. */
+/** Identifies a board. */
 export interface BoardRef {
   kind: BoardKind;
   id: string;
 }
 
-/** A picture: one kept in the image store, or an address on the web. */
+/** A picture: either in the image store, or an address on the web. */
 export interface Photo {
   url?: string;
   imageId?: string;
 }
 
-/** A file on a task or a note; the file itself lies in the image store under `imageId`. */
+/** A file that is attached to a task or a note. Its content is in the image store under `imageId`. */
 export interface Attachment {
   id: string;
   imageId: string;
@@ -50,5 +50,5 @@ export interface Attachment {
   addedAt: IsoTime;
 }
 
-/** The two presentations of every page. */
+/** The two layouts that every page has. */
 export type ScreenKind = 'desktop' | 'phone';

@@ -15,7 +15,7 @@ afterEach(() => {
   setExperimentsHook(() => false);
 });
 
-test('settings that are absent fall back to the page itself, never to an account or a key', () => {
+test('settings that are not set fall back to the page itself, never to an account or a key', () => {
   const bare = readBuildConfig({}, 'http://localhost:4173');
   expect(bare).toMatchObject({ backendUrl: 'http://localhost:4173', backendKey: '', testerEmails: [] });
 
@@ -40,7 +40,7 @@ test.each([
   expect(isDevBuild()).toBe(expected);
 });
 
-test('the phone app is a development build when it talks to the development backend', () => {
+test('the phone app is a development build if it uses the development backend', () => {
   openAt('https://localhost/');
   vi.stubGlobal('phoneBridge', { isNativePlatform: () => true });
   expect(isDevBuild()).toBe(false);
@@ -54,7 +54,7 @@ test('the phone app is a development build when it talks to the development back
   }
 });
 
-test('the demo opens on the same origin while developing, else on its own', () => {
+test('the demo opens on the same origin during development, otherwise on its own', () => {
   openAt('http://localhost:4173/');
   expect(demoLink(true)).toBe('http://localhost:4173/?demo&start#today');
   openAt('https://orvane.example/');
@@ -62,7 +62,7 @@ test('the demo opens on the same origin while developing, else on its own', () =
   expect(demoLink(true)).toBe(`${buildConfig.demoOrigin}/?start#today`);
 });
 
-test('test features need a build or an account that may use them', () => {
+test('test features need a development build or an account that may use them', () => {
   openAt('http://localhost/');
   expect(experimentsAllowed()).toBe(true);
   openAt('https://orvane.example/');

@@ -1,13 +1,13 @@
 import { type OutsideService, readServices } from './outside-services.ts';
 import { isNativeApp } from './phone-shell.ts';
 
-/** What differs from one deployment to the next. Fixed when the application is built; see `.env.example`. */
+/** The settings that differ between deployments. They are fixed when the application is built, see `.env.example`. */
 export interface BuildConfig {
   /** Base address of the backend. */
   backendUrl: string;
-  /** The backend's public key: it names the project and opens nothing by itself. */
+  /** The backend's public key. It identifies the project but gives no access by itself. */
   backendKey: string;
-  /** A phone build whose `backendUrl` contains this is a development build. */
+  /** If `backendUrl` contains this text, a build of the phone app is a development build. */
   devBackendProject: string;
   /** Origins of the live application, its development copy and its public demo. */
   appOrigin: string;
@@ -15,32 +15,38 @@ export interface BuildConfig {
   demoOrigin: string;
   /** The product's own domain, without a subdomain. */
   ownDomain: string;
-  /** Where "Get Orvane" in the demo leads. */
+  /** Where "Get Orvane" in the demo links to. */
   siteUrl: string;
-  /** Addresses of the four pictures on the demo's vision board; without them it shows drawings of its own. */
+  /** Addresses of the four pictures on the demo's vision board. Without them it shows drawings. */
   demoPhotos: readonly string[];
-  /** Where a person may write for help. */
+  /** The address that people can write to for help. */
   supportEmail: string;
-  /** Accounts that may use test features, that are offered the Assistant, and that administer; in lower case. */
+  /**
+   * The e-mail addresses, in lower case, of accounts that may use test features, that are offered the Assistant, and
+   * that are administrators.
+   */
   testerEmails: readonly string[];
   ownerEmails: readonly string[];
   adminAccounts: readonly string[];
   googleClientId: string;
-  /** The parts of the application's own server that there are, in lower case; none named when all are there. */
+  /** The parts of the application's own server that exist, in lower case. An empty list means all of them. */
   serverParts: readonly string[];
-  /** Where services outside answer: an address, or a path of the page's own host. */
+  /** The addresses of outside services: a full address, or a path on the page's own host. */
   services: Readonly<Record<OutsideService, string>>;
-  /** Public half of the key pair for web push; empty where there is no web push. */
+  /** The public key for web push, or empty if there is no web push. */
   pushPublicKey: string;
-  /** Measurement id of the site analytics, the hosts that it counts, and the domains measured together. */
+  /**
+   * The measurement id of the site analytics, the hosts on which it counts visits, and the domains that are measured as
+   * one.
+   */
   analyticsId: string;
   analyticsHosts: readonly string[];
   analyticsDomains: readonly string[];
-  /** ISO time of the build; empty while developing. */
+  /** ISO time of the build. Empty during development. */
   builtAt: string;
 }
 
-/** Reads the build settings; addresses that are not set are the page's own origin. */
+/** Reads the build settings. Addresses that aren't set become the page's own origin. */
 export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string): BuildConfig {
   const text = (name: string) => String(env[`ORVANE_${name}`] ?? '').trim();
   const list = (name: string) =>
@@ -76,19 +82,19 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
   };
 }
 
-// The build itself reads rules that lead here, and has no settings of a page.
+// The build script also imports modules that lead to this file. It has no `import.meta.env`.
 const pageSettings = import.meta.env ?? {};
 
 /** The settings of this build. */
 export const buildConfig: BuildConfig = readBuildConfig(pageSettings, globalThis.location?.origin ?? '');
 
-/** Whether a host is the product's own. */
+/** Whether a host belongs to the product's own domain. */
 export function isOwnDomain(host: string): boolean {
   const { ownDomain } = buildConfig;
   return ownDomain !== '' && (host === ownDomain || host.endsWith(`.${ownDomain}`));
 }
 
-/** Whether this copy is for developing: everything runs on it, and its makers' tools are open. */
+/** Whether this is a development copy, in which every feature and the developer tools are available. */
 export function isDevBuild(): boolean {
   const page = globalThis.location;
   if (!page) return true;
@@ -99,7 +105,7 @@ export function isDevBuild(): boolean {
   return page.hostname.startsWith('dev.') || page.hostname === 'localhost' || page.hostname === '127.0.0.1';
 }
 
-/** Whether the page is the public demo, where everything can be tried and nothing is kept. */
+/** Whether the page is the public demo, where everything can be tried and nothing is stored. */
 export function isDemoHost(): boolean {
   const page = globalThis.location;
   if (!page) return false;
@@ -109,17 +115,17 @@ export function isDemoHost(): boolean {
   );
 }
 
-/** Whether the person's account at Google can be reached from here. The demo is nobody's, and has sample calendars. */
+/** Whether the person's Google account can be used here. The demo has no person, and shows sample calendars instead. */
 export function canReachGoogle(): boolean {
   return buildConfig.googleClientId !== '' && !isDemoHost();
 }
 
-/** Whether the demo shows what a new account begins with. */
+/** Whether the demo starts with the plan of a new account. */
 export function isNewUserDemo(): boolean {
   return isDemoHost() && new URLSearchParams(location.search).has('start');
 }
 
-/** The address that opens the demo; with `start` it begins from the plan of a new account. */
+/** The address of the demo. With `start` it begins with the plan of a new account. */
 export function demoLink(start = false): string {
   if (globalThis.location && isDevBuild()) return `${location.origin}/?demo${start ? '&start' : ''}#today`;
   return `${buildConfig.demoOrigin}/${start ? '?start' : ''}#today`;
@@ -127,12 +133,12 @@ export function demoLink(start = false): string {
 
 let accountMayTest = (): boolean => false;
 
-/** Installs the account side's answer to whether the signed-in account may use test features. */
+/** Sets the function that says whether the signed-in account may use test features. */
 export function setExperimentsHook(test: () => boolean): void {
   accountMayTest = test;
 }
 
-/** Whether test features may be used here at all, whatever the person's setting says. */
+/** Whether test features can be used here at all, regardless of the person's settings. */
 export function experimentsAllowed(): boolean {
   if (isDevBuild()) return true;
   try {

@@ -1,8 +1,8 @@
-// The characters from U+00A0 on, in order.
+// The names of the characters from U+00A0 on, in order.
 const latinNames =
   'nbsp iexcl cent pound curren yen brvbar sect uml copy ordf laquo not shy reg macr deg plusmn sup2 sup3 acute micro para middot cedil sup1 ordm raquo frac14 frac12 frac34 iquest Agrave Aacute Acirc Atilde Auml Aring AElig Ccedil Egrave Eacute Ecirc Euml Igrave Iacute Icirc Iuml ETH Ntilde Ograve Oacute Ocirc Otilde Ouml times Oslash Ugrave Uacute Ucirc Uuml Yacute THORN szlig agrave aacute acirc atilde auml aring aelig ccedil egrave eacute ecirc euml igrave iacute icirc iuml eth ntilde ograve oacute ocirc otilde ouml divide oslash ugrave uacute ucirc uuml yacute thorn yuml';
 
-// The characters from U+03B1 on, in order; the capitals lie 32 places before them.
+// The names of the characters from U+03B1 on, in order. The capitals come 32 code points earlier.
 const greekNames =
   'alpha beta gamma delta epsilon zeta eta theta iota kappa lambda mu nu xi omicron pi rho sigmaf sigma tau upsilon phi chi psi omega';
 
@@ -71,7 +71,7 @@ function charactersFrom(first: number, names: readonly string[]): [string, strin
 const greek = greekNames.split(' ');
 const capitals = greek.map((name) => name.replace(/^./, (letter) => letter.toUpperCase()));
 
-/** The characters that have a name in markup; names that are hardly ever written are not among them. */
+/** The characters that have a name in markup, except for names that are hardly ever used. */
 export const namedCharacters: ReadonlyMap<string, string> = new Map([
   ...charactersFrom(0xa0, latinNames.split(' ')),
   ...charactersFrom(0x3b1, greek),
@@ -79,7 +79,7 @@ export const namedCharacters: ReadonlyMap<string, string> = new Map([
   ...Object.entries(otherNames),
 ]);
 
-// The characters from 128 on as old word processors number them.
+// The characters that numeric references from 128 on stand for: old word processors used the Windows code page.
 const windowsCharacters = '€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ';
 
 function numberedCharacter(code: number): string {
@@ -91,7 +91,7 @@ function numberedCharacter(code: number): string {
 
 const reference = /&(?:#(?:x([\da-f]+)|(\d+));?|([a-z][a-z\d]*);)/gi;
 
-/** A text of markup with its character references read; names that are not known stay as they are written. */
+/** Replaces the character references in a piece of markup. Unknown names stay as they are. */
 export function readReferences(text: string): string {
   if (!text.includes('&')) return text;
   return text.replace(reference, (written, hex?: string, decimal?: string, name?: string) => {

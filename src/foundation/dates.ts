@@ -28,7 +28,7 @@ const monthNames = [
   'December',
 ] as const;
 
-/** Zones offered where the platform has no list of its own. */
+/** Zones to choose from if the platform has no list. */
 export const fallbackTimeZones: readonly string[] = [
   'UTC',
   'America/Los_Angeles',
@@ -61,17 +61,17 @@ export const fallbackTimeZones: readonly string[] = [
   'Pacific/Auckland',
 ];
 
-// Preferences of the plan on screen: they hold for every reader of the clock.
+// Preferences of the open plan. All functions here use them.
 let chosenZone: string | undefined;
 let twelveHours = true;
 let firstWeekday: 0 | 1 = 1;
 
-// Days of stored times in the chosen zone; a plan asks for the same ones at every redraw.
+// Cache of the day of each stored time in the chosen zone, because every redraw asks for the same ones.
 const dayOfMoment = new Map<string, DayKey>();
 const mostMoments = 100_000;
 const daysNearChange = new Map<DayKey, boolean>();
 
-/** Sets the zone, the 12- or 24-hour clock and the first day of the week that everything here reads by. */
+/** Sets the zone, the 12- or 24-hour clock and the first day of the week for all functions here. */
 export function setClockPrefs(
   zone?: string | null,
   clock?: string | null,
@@ -96,7 +96,7 @@ export function isClock12h(): boolean {
   return twelveHours;
 }
 
-/** The zone in which today and now are read. */
+/** The zone that today and the current time are in: the plan's zone, or else that of the device. */
 export function currentTimeZone(): string {
   return chosenZone ?? deviceTimeZone();
 }
@@ -110,7 +110,7 @@ export function deviceTimeZone(): string {
   }
 }
 
-// Making a formatter costs far more than using it.
+// Cached by zone, because creating a formatter is far more expensive than using it.
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
 function formatterOf(zone: string): Intl.DateTimeFormat {
@@ -161,7 +161,7 @@ function wallClock(moment: Date): WallClock {
     try {
       return wallClockIn(chosenZone, moment);
     } catch {
-      // Formatting fails for moments out of range; the device's clock still has an answer.
+      // Formatting fails for moments out of range. The device's clock can still convert them.
     }
   }
   return {
@@ -173,18 +173,18 @@ function wallClock(moment: Date): WallClock {
   };
 }
 
-/** Minutes by which a zone's wall clock is ahead of UTC at a moment. */
+/** By how many minutes the wall clock of a zone is ahead of UTC at a moment. */
 export function zoneOffsetMinutes(zone: string, moment: Date = new Date()): number {
   const { year, month, day, hour, minute } = wallClockIn(zone, moment);
   const wall = Date.UTC(year, month - 1, day, hour, minute);
   return Math.round((wall - Math.floor(moment.getTime() / 60_000) * 60_000) / 60_000);
 }
 
-/** The moment at which clocks in a zone show a time, written as "2026-03-04T19:00:00". */
+/** The moment at which the clocks of a zone show a time. `wall` is written like "2026-03-04T19:00:00". */
 export function momentOnClock(wall: string, zone: string): Date {
   const shown = Date.parse(`${wall}Z`);
   const momentAt = (offset: number) => new Date(shown - offset * 60_000);
-  // The clock may change between the first guess and the moment itself.
+  // The offset of the first guess can be wrong if the clocks change between the guess and the moment itself.
   const guess = momentAt(zoneOffsetMinutes(zone, new Date(shown)));
   return momentAt(zoneOffsetMinutes(zone, guess));
 }
@@ -204,13 +204,13 @@ export function zoneCityName(zone: string): string {
   return zone.slice(zone.lastIndexOf('/') + 1).replaceAll('_', ' ');
 }
 
-/** Every zone that can be chosen, with the current one among them. */
+/** All zones that can be chosen. The current one is included even if the platform doesn't list it. */
 export function timeZoneList(current?: string | null): string[] {
   let zones: readonly string[] = [];
   try {
     zones = Intl.supportedValuesOf('timeZone');
   } catch {
-    // An older platform has no list.
+    // Older platforms don't have this function.
   }
   if (!zones.length) zones = fallbackTimeZones;
   return current && !zones.includes(current) ? [current, ...zones] : [...zones];
@@ -246,14 +246,14 @@ export function todayKey(): DayKey {
   return keptToday;
 }
 
-/** The day of a stored value, which may be a day or an ISO time. */
+/** The day of a stored value, which is either a day or an ISO time. */
 export function dateKeyOf(value: string): DayKey {
   if (!value.includes('T')) return value.slice(0, 10);
   const known = dayOfMoment.get(value);
   if (known) return known;
   const moment = new Date(value);
   const day = Number.isNaN(moment.getTime()) ? value.slice(0, 10) : localDateKey(moment);
-  // Without a chosen zone the device may travel while the page is open.
+  // Without a chosen zone nothing is cached, because the device may travel to another zone while the page is open.
   if (chosenZone && dayOfMoment.size < mostMoments) dayOfMoment.set(value, day);
   return day;
 }
@@ -263,7 +263,7 @@ export function isToday(day: DayKey): boolean {
   return day === todayKey();
 }
 
-/** A day as the date at its UTC midnight. */
+/** The UTC midnight of a day. */
 export function utcDateOfKey(day: DayKey): Date {
   return new Date(`${day}T00:00:00.000Z`);
 }
@@ -273,7 +273,7 @@ export function keyOfUtcDate(date: Date): DayKey {
   return keyOfParts(date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate());
 }
 
-/** A day as the device's own midnight. */
+/** The midnight of a day in the device's own zone. */
 export function localDateOfKey(day: DayKey): Date {
   const date = new Date(2000, 0, 1);
   date.setFullYear(Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1, Number(day.slice(8, 10)));
@@ -295,17 +295,20 @@ export function weekdayOf(day: DayKey): Weekday {
   return utcDateOfKey(day).getUTCDay();
 }
 
-/** The first day of the week that holds a day; weeks begin as the person wants it, unless another way is named. */
+/**
+ * The first day of the week that contains `day`. Weeks start on the day that the person has set, unless `first` says
+ * otherwise.
+ */
 export function weekStart(day: DayKey = todayKey(), first: 0 | 1 = firstWeekday): DayKey {
   return addDays(day, -((weekdayOf(day) - first + 7) % 7));
 }
 
-/** Seven days from a start. */
+/** The seven days from `start` on. */
 export function weekDates(start: DayKey = weekStart()): DayKey[] {
   return Array.from({ length: 7 }, (_, index) => addDays(start, index));
 }
 
-/** The initials of the weekdays, from the first day of the week. */
+/** The initials of the weekdays, starting with the first day of the week. */
 export function weekdayInitials(): string[] {
   return shortDayNames.map((_, index) => (shortDayNames[(index + firstWeekday) % 7] ?? '').charAt(0));
 }
@@ -315,7 +318,7 @@ export function monthStart(day: DayKey = todayKey()): DayKey {
   return `${day.slice(0, 7)}-01`;
 }
 
-/** How many days a day's month has. */
+/** The number of days in a day's month. */
 export function daysInMonth(day: DayKey = todayKey()): number {
   return lengthOfMonth(Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1);
 }
@@ -331,7 +334,7 @@ export function monthEnd(day: DayKey = todayKey()): DayKey {
   return `${day.slice(0, 7)}-${two(daysInMonth(day))}`;
 }
 
-/** The day n months later, on a day of the month held to the length of that month. */
+/** The day n months later, on the same day of the month or on `dayOfMonth`. In a shorter month it is the last day. */
 export function addMonths(day: DayKey, n: number, dayOfMonth: number = dayNumber(day)): DayKey {
   const index = Number(day.slice(5, 7)) - 1 + n;
   const year = Number(day.slice(0, 4)) + Math.floor(index / 12);
@@ -356,20 +359,20 @@ export function zoneClockParts(moment: Date): { hour: number; minute: number } {
   return { hour, minute };
 }
 
-/** The minute of a moment on the plan's wall clock. */
+/** A moment as a minute on the plan's wall clock. */
 export function nowStamp(moment: Date = new Date()): MinuteStamp {
   return stampOf(localDateKey(moment), minutesNow(moment));
 }
 
 /**
- * The moment at which the plan's wall clock shows a minute; any other text means now. Of a minute that the clock shows
- * twice the first is meant, and in place of one that it leaves out the next that it shows.
+ * The moment at which the plan's wall clock shows a minute. If the clock shows that minute twice, this is the first
+ * time, and if it skips the minute, the next one that it shows. For any other text it is now.
  */
 export function stampToLocalDate(stamp: MinuteStamp): Date {
   const wall = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/.test(stamp) ? Date.parse(`${stamp}:00Z`) : Number.NaN;
   if (Number.isNaN(wall)) return new Date();
   const zone = currentTimeZone();
-  // The clock may change in between.
+  // The clock may change around that day, so the offsets of the day before and the day after are tried.
   const offsets = [-dayMs, dayMs].map((away) => zoneOffsetMinutes(zone, new Date(wall + away)));
   const moments = offsets.map((offset) => new Date(wall - offset * 60_000));
   const shown = moments.find((moment) => nowStamp(moment) === stamp);
@@ -379,7 +382,7 @@ export function stampToLocalDate(stamp: MinuteStamp): Date {
   return new Date(next);
 }
 
-/** Whether the plan's wall clock is changed around a day. */
+/** Whether the plan's wall clock changes around a day, for example to daylight saving time. */
 function isNearClockChange(day: DayKey): boolean {
   const known = daysNearChange.get(day);
   if (known !== undefined) return known;
@@ -390,17 +393,19 @@ function isNearClockChange(day: DayKey): boolean {
   return before !== after;
 }
 
-/** The minute of a day at which the plan's wall clock comes to a minute: a later one where it leaves that out. */
+/** Returns a minute of a day as the plan's wall clock shows it. If the clock skips that minute, it is a later one. */
 export function minuteOnClock(day: DayKey, minute: number): number {
   return isNearClockChange(day) ? minutesNow(stampToLocalDate(stampOf(day, minute))) : minute;
 }
 
-/** A minute of a day; minutes beyond midnight wrap inside the day. */
+/**
+ * A day and minutes after midnight as a minute stamp. The time wraps around at midnight, but the day stays the same.
+ */
 export function stampOf(day: DayKey, minutes: number): MinuteStamp {
   return `${day}T${padClock(((minutes % 1440) + 1440) % 1440)}`;
 }
 
-/** A stamp moved by minutes, into other days where needed; any other text stays as it is. */
+/** Moves a minute stamp by some minutes, to another day if needed. Any other text is returned unchanged. */
 export function shiftStamp(stamp: MinuteStamp, minutes: number): MinuteStamp {
   const parts = /^(\d{4}-\d{2}-\d{2})T(\d{2}):(\d{2})/.exec(stamp);
   if (!parts) return stamp;
@@ -415,7 +420,7 @@ export function minutesOf(clock: ClockTime): number {
   return (Number(hour) || 0) * 60 + (Number(minute) || 0);
 }
 
-/** Minutes after midnight as a clock time, rounded and never below 0; hours are not wrapped. */
+/** Minutes after midnight as a clock time, rounded and never below 0. Hours don't wrap, so 1500 is "25:00". */
 export function clockOf(minutes: number): ClockTime {
   return padClock(Math.max(0, Math.round(minutes)));
 }
@@ -459,12 +464,12 @@ export function shortDateLabel(day: DayKey): string {
 
 const halfYearDays = 183;
 
-/** Whether a day is clear without its year: it lies in the year of today, or within half a year of it. */
+/** Whether a day can be shown without its year: it is in the current year, or less than half a year away. */
 function isClearWithoutYear(day: DayKey, today: DayKey): boolean {
   return day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < halfYearDays;
 }
 
-/** Jan 5 in the year of today and for half a year around it, Jan 2030 further away. */
+/** Jan 5 if the day is in the current year or less than half a year away, otherwise Jan 2030. */
 export function monthDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
   return isClearWithoutYear(day, today) ? shortDateLabel(day) : `${shortMonth(day)} ${day.slice(0, 4)}`;
 }
@@ -474,7 +479,7 @@ export function shortDayLabel(day: DayKey): string {
   return `${dayNameShort(day)} ${shortDateLabel(day)}`;
 }
 
-/** Mon Jan 5 in the year of today and for half a year around it, Sat Jan 5 2030 further away. */
+/** Mon Jan 5 if the day is in the current year or less than half a year away, otherwise Sat Jan 5 2030. */
 export function shortDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
   return shortDayLabel(day) + (isClearWithoutYear(day, today) ? '' : ` ${day.slice(0, 4)}`);
 }
@@ -490,7 +495,7 @@ export function longDateLabel(day: DayKey): string {
   return `${dayNameLong(day)} ${shortMonth(day)} ${ordinalText(dayNumber(day))}`;
 }
 
-/** The title of a day, as day headers write it. */
+/** The title of a day in day headers. */
 export function dayTitle(day: DayKey): string {
   return longDateLabel(day);
 }
@@ -501,7 +506,7 @@ export function dateRangeLabel(from: DayKey, to: DayKey): string {
   return shortDateLabel(from) + (sameMonth ? `–${dayNumber(to)}` : ` – ${shortDateLabel(to)}`);
 }
 
-// From how many days on a unit is used, largest first, and how many days it has.
+// From how many days on a unit is used, and how many days the unit has. Largest unit first.
 const relativeUnits: readonly [from: number, days: number, unit: string][] = [
   [365, 365, 'year'],
   [30, 30, 'month'],
@@ -529,7 +534,7 @@ export function durationLabel(minutes: number): string {
   return minutes % 60 ? `${hours} ${minutes % 60}m` : hours;
 }
 
-/** Hours with a fraction as a time in the person's clock: 9 AM, 9:30 PM, 09:30. */
+/** Hours with a fraction as a time in the person's format: 9 AM, 9:30 PM, 09:30. */
 export function clockTextOfHours(hours: number): string {
   const minutes = Math.round(hours * 60);
   if (!twelveHours) return padClock(minutes);
@@ -538,7 +543,7 @@ export function clockTextOfHours(hours: number): string {
   return `${hour % 12 || 12}${minute ? `:${two(minute)}` : ''} ${hour % 24 < 12 ? 'AM' : 'PM'}`;
 }
 
-/** A clock time in the person's clock; any other text stays as it is. */
+/** A clock time in the person's format. Any other text is returned unchanged. */
 export function clockText(clock: ClockTime | null | undefined): string {
   if (!clock) return '';
   const parts = /^(\d{1,2}):(\d{2})$/.exec(clock.trim());
@@ -546,7 +551,7 @@ export function clockText(clock: ClockTime | null | undefined): string {
   return clockTextOfHours(Number(parts[1]) + Number(parts[2]) / 60);
 }
 
-/** The time of a moment in the person's clock, or nothing when it is no moment. */
+/** The time of a moment in the person's format, or an empty text if the value isn't a valid date. */
 export function clockTextOfMoment(value: Date | string | number): string {
   const moment = new Date(value);
   if (Number.isNaN(moment.getTime())) return '';

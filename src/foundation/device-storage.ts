@@ -1,11 +1,11 @@
 import { ChangeSignal, isRecording, noteRead } from './reads.ts';
 
-// What the browser keeps for this device. Storage can be full, switched off or hold what nobody can read: reading
-// then finds nothing, and writing does nothing.
+// Values that the browser stores for this device. Storage can be full or switched off, or contain unreadable data. In
+// these cases reading returns nothing, and writing does nothing.
 
 type Area = 'localStorage' | 'sessionStorage';
 
-/** The changes of what was drawn from it, by area and key. */
+/** Signals for stored values that something on the screen has read, by area and key. */
 const changes = new Map<string, ChangeSignal>();
 
 function noteReadOf(area: Area, key: string): void {
@@ -27,7 +27,7 @@ function put(area: Area, key: string, text: string): void {
 }
 
 if (typeof window !== 'undefined') {
-  // Another tab has changed it; without a key it has removed everything.
+  // Another tab has changed a value. Without a key, it has removed all of them.
   window.addEventListener('storage', ({ key }) => {
     if (key !== null) noteChangeOf('localStorage', key);
     else for (const each of changes.values()) each.note();
@@ -58,21 +58,21 @@ function remove(area: Area, key: string): void {
     globalThis[area].removeItem(key);
     if (wasThere) noteChangeOf(area, key);
   } catch {
-    // Where nothing can be removed, nothing can be read either.
+    // If storage can't be changed, it can't be read either, so there is nothing to remove.
   }
 }
 
-/** The value that all tabs share under a key. */
+/** The value under a key in the storage that all tabs share. */
 export function readStoredJson<Value>(key: string): Value | undefined {
   return read('localStorage', key);
 }
 
-/** Tells whether there was room for it. */
+/** Returns whether the value could be stored. */
 export function writeStoredJson(key: string, value: unknown): boolean {
   return write('localStorage', key, value);
 }
 
-/** The keys that all tabs share and that begin so; none where storage can't be read. */
+/** All keys that start with `prefix` in the storage that all tabs share. Empty if storage can't be read. */
 export function storedKeys(prefix: string): string[] {
   try {
     const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
@@ -82,7 +82,7 @@ export function storedKeys(prefix: string): string[] {
   }
 }
 
-/** The plain text under a key that all tabs share. */
+/** The plain text under a key in the storage that all tabs share. */
 export function readStoredText(key: string): string | undefined {
   noteReadOf('localStorage', key);
   try {
@@ -96,7 +96,7 @@ export function writeStoredText(key: string, text: string): void {
   try {
     put('localStorage', key, text);
   } catch {
-    // What was chosen holds until the page is closed.
+    // The choice then only lasts until the page is closed.
   }
 }
 
@@ -104,7 +104,7 @@ export function removeStoredKey(key: string): void {
   remove('localStorage', key);
 }
 
-/** The value that this tab alone keeps under a key, through reloads. */
+/** The value under a key in this tab's own storage, which survives reloads. */
 export function readSessionJson<Value>(key: string): Value | undefined {
   return read('sessionStorage', key);
 }
@@ -117,6 +117,6 @@ export function removeSessionKey(key: string): void {
   remove('sessionStorage', key);
 }
 
-/** Whether something could not be stored because the device, or the part of it that is left to the page, is full. */
+/** Whether an error means that the device, or the space that the browser gives to this page, is full. */
 export const isOutOfRoom = (error: unknown): boolean =>
   error instanceof Error && error.name === 'QuotaExceededError';

@@ -4,13 +4,13 @@ import { iconPaths } from './ui/icons.ts';
 
 const glyphs = glyphGroups.flatMap((group) => group.glyphs);
 
-test('every glyph is offered once, can be drawn, and has words', () => {
+test('every glyph is offered once, can be drawn, and can be searched for', () => {
   expect(glyphGroups.map((group) => group.glyphs.length)).toEqual([25, 24, 24, 24, 16, 24, 24, 24]);
   expect(new Set(glyphs).size).toBe(185);
   const icons = glyphs.filter((glyph) => glyph.startsWith('i:')).map((glyph) => glyph.slice(2));
   expect(icons.filter((name) => !(name in iconPaths))).toEqual([]);
   expect(glyphs.filter((glyph) => !/^[a-z]+( [a-z]+){0,4}$/.test(glyphWords(glyph)))).toEqual([]);
-  // Devices draw these as text without the selector, and a family as three people without the joiners.
+  // Without the variation selector, devices draw these as text, and without the joiners a family is three people.
   expect(glyphs.filter((glyph) => glyph.includes('\u{FE0F}'))).toHaveLength(34);
   expect(glyphs).toContain('\u{1F468}\u{200D}\u{1F469}\u{200D}\u{1F467}');
 });

@@ -1,12 +1,12 @@
-/** Glyphs that belong together, under a heading. */
+/** A group of glyphs under a heading. */
 export interface GlyphGroup {
   readonly id: string;
   readonly label: string;
   readonly glyphs: readonly string[];
 }
 
-// One glyph a line, with the words by which it is found: what it shows, and what it is used for in a plan. No more
-// than these may begin with "gym", "home", "holiday" and "money", or the plainest searches find too much.
+// One glyph per line, with its search words: what it shows, and what it is used for in a plan. Don't add words that
+// start with "gym", "home", "holiday" or "money", or the most common searches find too much.
 const lines: readonly (readonly [id: string, label: string, glyphs: string])[] = [
   [
     'icons',
@@ -229,7 +229,7 @@ const lines: readonly (readonly [id: string, label: string, glyphs: string])[] =
 
 const wordsByGlyph = new Map<string, string>();
 
-/** The glyphs that can be picked, in order. */
+/** The glyphs that can be chosen, in order. */
 export const glyphGroups: readonly GlyphGroup[] = lines.map(([id, label, text]) => ({
   id,
   label,
@@ -240,12 +240,12 @@ export const glyphGroups: readonly GlyphGroup[] = lines.map(([id, label, text]) 
   }),
 }));
 
-/** The words by which a glyph is found; nothing for one that is not offered. */
+/** The search words of a glyph, or an empty text for a glyph that isn't offered. */
 export function glyphWords(glyph: string): string {
   return wordsByGlyph.get(glyph) ?? '';
 }
 
-/** The glyphs that have, for each word of a query, a word that begins like it. */
+/** The glyphs that match every word of a query with the start of one of their search words. */
 export function searchGlyphs(query: string): string[] {
   const wanted = query.toLowerCase().split(/\s+/).filter(Boolean);
   if (!wanted.length) return [];

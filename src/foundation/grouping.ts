@@ -1,4 +1,4 @@
-/** Items by each of their keys, keys and items in order of first appearance. */
+/** Groups items that can have several keys. Keys and items are in the order in which they first appear. */
 export function groupByEach<Item, Key>(
   items: Iterable<Item>,
   keysOf: (item: Item, place: number) => Iterable<Key>,
@@ -15,7 +15,7 @@ export function groupByEach<Item, Key>(
   return groups;
 }
 
-/** Items by their key, keys and items in order of first appearance. */
+/** Groups items by their key. Keys and items are in the order in which they first appear. */
 export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
   return groupByEach(items, (item) => [keyOf(item)]);
 }

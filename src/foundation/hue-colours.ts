@@ -1,4 +1,4 @@
-/** How strongly a hue is painted beside the theme's own strength. */
+/** How strong and light a colour is compared with the theme's normal strength. */
 export type HueShade = 'dark' | 'same' | 'light' | 'muted';
 
 const saturation = 'var(--pillar-sat)';
@@ -11,17 +11,20 @@ const shadeParts: Readonly<Record<HueShade, string>> = {
   muted: `calc(${saturation} * 0.35) ${lightness}`,
 };
 
-/** A stored hue as a number, whatever was stored: a text in a style could lead the page to another address. */
+/**
+ * Turns a stored hue into a finite number. Text from outside must not get into a style, where it could load another
+ * address.
+ */
 export function hueNumber(hue: unknown): number {
   return typeof hue === 'number' && Number.isFinite(hue) ? hue : 0;
 }
 
-/** The colour of a hue as strong and light as asked, in every theme. */
+/** A CSS colour with this hue. `tone` is its saturation and lightness. */
 export function hueTone(hue: number, tone: string): string {
   return `hsl(${hueNumber(hue)} ${tone})`;
 }
 
-/** The colour of a hue in a shade; how strong and light it is comes from the theme. */
+/** The colour of a hue in a shade. The theme sets saturation and lightness. */
 export function hueShade(hue: number, shade: HueShade = 'same'): string {
   return hueTone(hue, shadeParts[shade] ?? shadeParts.same);
 }

@@ -1,23 +1,23 @@
 const firstWaitMs = 1_000;
 const longestWaitMs = 15_000;
 
-/** What browsers, and the code that loads style sheets, say when a file did not come. */
+/** The messages of browsers and of the style sheet loader when a file couldn't be loaded. */
 const fileIsMissing = /dynamically imported|importing a module|preload css/i;
 
 let inVain = 0;
 let tellTrouble: (isWaiting: boolean) => void = () => {};
 
-/** Whether somebody waits for code that does not come. */
+/** Whether the person is waiting for code that can't be loaded at the moment. */
 export function isLoadingInVain(): boolean {
   return inVain > 0;
 }
 
-/** Sets what tells the person that something can't be loaded, and later that they wait for nothing any more. */
+/** Sets the function that tells the person when something can't be loaded, and also when it is loaded after all. */
 export function onLoadTrouble(tell: (isWaiting: boolean) => void): void {
   tellTrouble = tell;
 }
 
-/** Waits for a while, or until there is a network again. */
+/** Waits for a time, or until the device is online again. */
 function waitForLine(ms: number): Promise<unknown> {
   return new Promise((resolve) => {
     addEventListener('online', resolve, { once: true });
@@ -25,7 +25,10 @@ function waitForLine(ms: number): Promise<unknown> {
   });
 }
 
-/** Loads code that somebody waits for. On a bad line it is asked for until it comes, and the person is told. */
+/**
+ * Loads code that the person is waiting for. On a bad connection, it retries until the code is there and tells the
+ * person.
+ */
 export async function loadPatiently<Code>(load: () => Promise<Code>): Promise<Code> {
   let isTold = false;
   try {

@@ -1,12 +1,12 @@
 import { readReferences } from './character-references.ts';
 
-/** A piece of markup: text, or the beginning or end of an element, whose name is in lower case. */
+/** A token of markup: text, or the start or end of an element. Element names are in lower case. */
 export type MarkupToken =
   | { kind: 'text'; text: string }
   | { kind: 'open'; name: string; attributes: ReadonlyMap<string, string>; closed: boolean }
   | { kind: 'close'; name: string };
 
-// Elements whose contents are text, whatever they look like.
+// Elements whose content is always text, even if it looks like markup.
 const textElements: ReadonlySet<string> = new Set([
   'script',
   'style',
@@ -41,7 +41,7 @@ function readAttributes(source: string, from: number): { attributes: Map<string,
   return { attributes, end };
 }
 
-/** The end of what begins with "<!", "<?" or "</" and is no tag: it says nothing. */
+/** Finds the end of a comment, declaration or malformed tag that starts with "<!", "<?" or "</". These are skipped. */
 function endOfRemark(source: string, at: number): number {
   if (source.startsWith('<!--', at)) {
     const end = matchAt(commentEnd, source, at + 2);
@@ -52,9 +52,9 @@ function endOfRemark(source: string, at: number): number {
 }
 
 /**
- * Reads markup piece by piece, much as a browser would, without ever making an element. Nothing in it can take
- * effect, so it may come from anywhere. Ends without a beginning and beginnings without an end are told as they
- * stand; what they mean is up to the reader.
+ * Reads markup token by token, much as a browser would, but without creating elements. Nothing in it can take effect,
+ * so it is safe for markup from any source. Start and end tags are returned as they come, even if they don't match. It
+ * is up to the caller what that means.
  */
 export function* readMarkup(markup: string): Generator<MarkupToken, void, undefined> {
   const source = markup.replace(/\r\n?/g, '\n').replaceAll('\0', '');

@@ -1,10 +1,13 @@
 import { buildConfig } from './build-settings.ts';
 import { readSessionJson, writeSessionJson } from './device-storage.ts';
 
-/** The build for which this tab was last loaded anew: a cache that still holds the old one must not make a loop. */
+/**
+ * Stores the build for which this tab was last reloaded. If a cache still returns the old build, this prevents an
+ * endless loop of reloads.
+ */
 const triedKey = 'orvane.triedBuild';
 
-/** The time of the server's build when it is newer than the one that runs. */
+/** The build time on the server if that build is newer than the running one. */
 export async function newerBuild(): Promise<string | undefined> {
   try {
     const answer = await fetch('/build.json', { cache: 'no-store' });
@@ -16,7 +19,7 @@ export async function newerBuild(): Promise<string | undefined> {
   }
 }
 
-/** Loads the page anew, with the build of that time. */
+/** Reloads the page to get the build of that time. */
 export function loadBuild(builtAt: string): void {
   writeSessionJson(triedKey, builtAt);
   location.reload();

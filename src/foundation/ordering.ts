@@ -1,13 +1,13 @@
-/** Orders names as a person reads them. */
+/** Sorts names in the alphabetical order of the person's language. */
 export const compareNames = new Intl.Collator().compare;
 
-/** Orders ids, days and times by their characters, and numbers by size. */
+/** Sorts ids, days and times by character code, and numbers by size. */
 export function compareKeys(a: string | number, b: string | number): number {
   if (a === b) return 0;
   return a < b ? -1 : 1;
 }
 
-/** A copy sorted by a key that is worked out once for each item; equal keys keep their order. */
+/** Returns a sorted copy. The key of each item is computed only once, and items with equal keys keep their order. */
 export function sortedBy<Item, Key>(
   items: readonly Item[],
   keyOf: (item: Item) => Key,
@@ -19,7 +19,10 @@ export function sortedBy<Item, Key>(
     .map(({ item }) => item);
 }
 
-/** An order behind that of all records, also where some were deleted since and their number is lower. */
+/**
+ * An order number that comes after all records. It is based on the highest number, because records may have been
+ * deleted.
+ */
 export function orderAfter(records: readonly { order: number }[]): number {
   return records.reduce((next, { order }) => (order >= next ? order + 1 : next), records.length);
 }

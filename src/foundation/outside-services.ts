@@ -1,4 +1,4 @@
-/** Services outside Orvane that its pages ask by themselves, with their public addresses. */
+/** Outside services that Orvane's pages call directly, with their public addresses. */
 export const publicServices = {
   geocoding: 'https://geocoding-api.open-meteo.com',
   forecast: 'https://api.open-meteo.com',
@@ -13,12 +13,12 @@ export const publicServices = {
 
 export type OutsideService = keyof typeof publicServices;
 
-/** The setting that gives a service another address: ORVANE_NEWS_SEARCH_URL for `newsSearch`. */
+/** The name of the setting that changes a service's address: ORVANE_NEWS_SEARCH_URL for `newsSearch`. */
 export function serviceSetting(service: string): string {
   return `ORVANE_${service.replace(/[A-Z]/g, '_$&').toUpperCase()}_URL`;
 }
 
-/** The address of every service outside, from the settings or else the public one. */
+/** The address of each outside service, from the settings or else the public one. */
 export function readServices(env: Record<string, unknown>): Record<OutsideService, string> {
   const addresses: Record<string, string> = {};
   for (const [service, address] of Object.entries(publicServices)) {

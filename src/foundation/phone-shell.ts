@@ -1,4 +1,4 @@
-/** What the phone app puts on its page to reach the device. */
+/** What the phone app provides to the page for access to the device. */
 export interface PhoneBridge {
   isNativePlatform(): boolean;
   isPluginAvailable(name: string): boolean;
@@ -9,7 +9,6 @@ declare global {
   var phoneBridge: PhoneBridge | undefined;
 }
 
-/** Whether the page runs inside the phone app. */
 export function isNativeApp(): boolean {
   try {
     return globalThis.phoneBridge?.isNativePlatform() === true;
@@ -20,11 +19,13 @@ export function isNativeApp(): boolean {
 
 const plugins = new Map<string, unknown>();
 
-/** The phone app's plug-in of that name; none outside the phone app, or when this build of it has no such one. */
+/**
+ * A plug-in of the phone app. Undefined outside the phone app, or if the installed version of the app doesn't have it.
+ */
 export function phonePlugin<Plugin>(name: string): Plugin | undefined {
   const bridge = globalThis.phoneBridge;
   if (!bridge || !isNativeApp() || !bridge.isPluginAvailable(name)) return undefined;
-  // The bridge takes each name once.
+  // A plug-in can only be registered once, so it is cached.
   if (!plugins.has(name)) plugins.set(name, bridge.registerPlugin(name));
   return plugins.get(name) as Plugin;
 }

@@ -1,11 +1,11 @@
 import { matchesTrace, type Trace, traceOf } from './value-trace.ts';
 
-// What is worked out of something, be it a number or a piece of the screen, holds until something changes that it has
-// read. What it reads is recorded while it is made: nobody has to list it, so nothing can be left out.
+// A computed value, be it a number or a part of the screen, stays valid until something that it has read changes. The
+// reads are recorded while the value is computed, so nobody has to list them, and none can be forgotten.
 
-/** Something that can be read, and that changes. */
+/** Something that can be read and that changes, such as a setting or the plan. */
 export interface Source {
-  /** Whether it has changed since a moment. */
+  /** Whether it has changed after a moment. Moments are counted in changes, see `changesSoFar`. */
   changedSince(since: number): boolean;
 }
 
@@ -13,27 +13,27 @@ let moment = 0;
 let reading: Set<Source> | undefined;
 let tell = (): void => {};
 
-/** Has somebody told of every change. */
+/** Sets the function that is called after every change. There is only one. */
 export function onEveryChange(listener: () => void): void {
   tell = listener;
 }
 
-/** Counts the changes that there have been. */
+/** The number of changes since the application was started. It serves as a clock for what is out of date. */
 export function changesSoFar(): number {
   return moment;
 }
 
-/** Whether what is read now is recorded. */
+/** Whether reads are being recorded now. */
 export function isRecording(): boolean {
   return reading !== undefined;
 }
 
-/** Notes that something is read. */
+/** Records that the running computation has read a source. */
 export function noteRead(source: Source): void {
   reading?.add(source);
 }
 
-/** The changes of something. Whoever reads it calls `noteRead`, and whoever changes it calls `note`. */
+/** Notes when something has changed. Whoever reads that thing calls `noteRead`, and whoever changes it calls `note`. */
 export class ChangeSignal implements Source {
   #last = 0;
 
@@ -42,7 +42,7 @@ export class ChangeSignal implements Source {
     tell();
   }
 
-  /** Notes a change that is drawn with the next one: nothing on the screen waits for it. */
+  /** Notes a change without causing a redraw. The screen shows it with the next redraw. */
   noteQuietly(): void {
     moment += 1;
     this.#last = moment;
@@ -54,12 +54,15 @@ export class ChangeSignal implements Source {
 }
 
 /**
- * What all that is drawn goes by without asking for it: how times are written, which colours there are, how wide the
- * window is. Whoever changes that notes it here.
+ * What everything on the screen depends on without reading it explicitly: the time format, the available colours, the
+ * width of the window. Whoever changes one of these calls `note`.
  */
 export const surroundings = new ChangeSignal();
 
-/** A value that screens remember for as long as the application runs. What was drawn from it is drawn anew when it changes. */
+/**
+ * A value that screens remember for as long as the application runs. When it changes, the parts that have read it are
+ * redrawn.
+ */
 export class Remembered<Value> {
   readonly #changes = new ChangeSignal();
   #value: Value;
@@ -81,8 +84,8 @@ export class Remembered<Value> {
 }
 
 /**
- * An object whose fields screens remember, each for itself. What is changed within a field is noted by nobody: it is given
- * another value.
+ * An object whose fields screens remember, each field separately. Changes inside the value of a field aren't noticed:
+ * assign a new value instead.
  */
 export function remembered<Fields extends object>(first: Fields): Fields {
   const changes = new Map<PropertyKey, ChangeSignal>();
@@ -114,7 +117,7 @@ export class RememberedSet<Value> {
     this.#values = new Set(first);
   }
 
-  /** All of it, as it is now. */
+  /** The whole set, as it is now. */
   get values(): ReadonlySet<Value> {
     noteRead(this.#changes);
     return this.#values;
@@ -128,7 +131,7 @@ export class RememberedSet<Value> {
     return this.values.has(value);
   }
 
-  /** Adds a value or removes it, and tells whether that changed anything. */
+  /** Adds or removes a value, and returns whether that changed anything. */
   set(value: Value, isIn: boolean): boolean {
     if (this.#values.has(value) === isIn) return false;
     if (isIn) this.#values.add(value);
@@ -186,7 +189,7 @@ export class RememberedMap<Key, Value> {
   }
 }
 
-/** What some work has read. */
+/** The sources that a computation has read. */
 export class Reads {
   #since: number;
   readonly #sources: readonly Source[];
@@ -199,7 +202,9 @@ export class Reads {
     this.#sources = sources;
   }
 
-  /** Does some work and gives its result with what it has read; what goes on around it has not read that. */
+  /**
+   * Runs a computation and returns its result together with its reads. They aren't recorded for an outer computation.
+   */
   static of<Result>(work: () => Result): { result: Result; reads: Reads } {
     const outer = reading;
     const since = moment;
@@ -213,7 +218,7 @@ export class Reads {
     }
   }
 
-  /** Whether nothing of it has changed. */
+  /** Whether none of the sources has changed, so that the result is still valid. */
   get hold(): boolean {
     if (this.#hold && this.#checked !== moment) {
       this.#hold = !this.#sources.some((source) => source.changedSince(this.#since));
@@ -222,16 +227,16 @@ export class Reads {
     return this.#hold;
   }
 
-  /** Counts as read just now, with all that has changed meanwhile. */
+  /** Treats everything as read just now, so that earlier changes no longer count. */
   renew(): void {
-    // An answer is worked out when somebody asks whether it has changed.
+    // An `answer` is only recomputed when it is asked whether it has changed, so ask all of them now.
     for (const source of this.#sources) source.changedSince(this.#since);
     this.#since = moment;
     this.#checked = moment;
     this.#hold = true;
   }
 
-  /** Notes all of it as read by what goes on around. */
+  /** Records all of these reads for the outer computation, too. */
   noteAll(): void {
     if (reading) for (const source of this.#sources) reading.add(source);
   }
@@ -268,8 +273,8 @@ class Answer<Value> implements Source {
 }
 
 /**
- * Gives the answer to a question, plain data, and has whoever asks depend on that alone: what the question reads may
- * change as long as its answer stays the same.
+ * Computes a value that must be plain data, and makes the caller depend only on this result: what `ask` reads may
+ * change without a redraw, as long as the result stays the same.
  */
 export function answer<Value>(ask: () => Value): Value {
   if (!reading) return ask();

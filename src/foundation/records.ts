@@ -5,10 +5,10 @@ interface Identified {
 const positions = new WeakMap<readonly Identified[], Map<string, number>>();
 
 /**
- * The record with an id, or none.
+ * Finds a record by its id.
  *
- * Positions are remembered per array and tested on use, so the array may change in any way; only an id that is
- * not there costs a walk through the array.
+ * Positions are cached for each array and checked before use, so the array may change in any way. Only a changed
+ * position or an unknown id costs a search through the array.
  */
 export function recordById<T extends Identified>(
   records: readonly T[] | undefined,
@@ -17,7 +17,7 @@ export function recordById<T extends Identified>(
   if (!records || !id) return undefined;
   const position = positions.get(records)?.get(id);
   if (position !== undefined) {
-    // One record may have come or gone before it since.
+    // A record before this one may have been added or removed since.
     for (const near of [position, position + 1, position - 1])
       if (records[near]?.id === id) return records[near];
   }

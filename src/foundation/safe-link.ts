@@ -1,6 +1,6 @@
 /**
- * The address when it may be opened as a link from outside text (http and https only), else none.
- * An address without a scheme is no link: it would be read as a page of the application.
+ * Returns an address from outside if it is safe to open as a link, which means http or https. An address without a
+ * scheme isn't accepted either, because the browser would take it for a page of this application.
  */
 export function safeLink(address: string | null | undefined): string | undefined {
   try {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { matchScore } from './text-match.ts';
 
-test('the closer a text answers to the query, the higher it scores', () => {
+test('the better a text matches the query, the higher it scores', () => {
   expect(matchScore('Groceries', 'GROCERIES')).toBe(1000);
   expect(matchScore('Groceries', 'gro')).toBe(791);
   expect(matchScore('Buy groceries', 'gro')).toBe(586);
@@ -11,7 +11,7 @@ test('the closer a text answers to the query, the higher it scores', () => {
   expect(matchScore('x'.repeat(900), 'x')).toBe(600);
 });
 
-test('letters that stand apart count only for a longer query in a short text', () => {
+test('scattered letters only match a query of three letters or more in a short text', () => {
   expect(matchScore('Groceries', 'gc')).toBe(0);
   expect(matchScore('Groceries', 'grc', false)).toBe(0);
   expect(matchScore(`Groceries${' '.repeat(32)}`, 'grc')).toBe(0);

@@ -1,14 +1,15 @@
 /**
- * How well a text answers to what a person typed: 0 not at all, 1000 when they are equal.
+ * How well a text matches what a person typed, from 0 for no match to 1000 for equal texts.
  *
- * A beginning counts more than the beginning of a word, that more than any place inside, and a short text more than
- * a long one. Loose matching also finds short texts in which the letters stand apart, such as "grc" in "groceries".
+ * A match at the start of the text scores higher than one at the start of a word, and that higher than one inside a
+ * word. Short texts score higher than long ones. With `fuzzy`, short texts also match if they only contain the letters
+ * in this order, such as "groceries" for "grc".
  */
 export function matchScore(text: string, query: string, fuzzy = true): number {
   return loweredScore(text.toLowerCase(), query.toLowerCase(), fuzzy);
 }
 
-/** The same for texts that are in lower case already. */
+/** Like `matchScore`, for texts that are already in lower case. */
 export function loweredScore(text: string, query: string, fuzzy = true): number {
   if (!query) return 0;
   const length = Math.min(200, text.length);
@@ -16,7 +17,7 @@ export function loweredScore(text: string, query: string, fuzzy = true): number 
   if (at === 0) return text === query ? 1000 : 800 - length;
   if (at > 0) {
     const word = wordBegunBy(text, query, at);
-    // A word far down a long text still counts as much as any place inside.
+    // A match at the start of a late word in a long text still scores at least as high as one inside a word.
     return Math.max(400, word < 0 ? 0 : 600 - word) - length;
   }
   return fuzzy && query.length >= 3 && text.length <= 40 ? scoreApart(text, query) : 0;
@@ -24,7 +25,9 @@ export function loweredScore(text: string, query: string, fuzzy = true): number 
 
 const isInWord = (code: number): boolean => (code >= 97 && code <= 122) || (code >= 48 && code <= 57);
 
-/** The number of the first word that begins with a query, which is first found at a place; -1 when none does. */
+/**
+ * The number of the first word that starts with the query, or -1. `first` is where the query first occurs in the text.
+ */
 function wordBegunBy(text: string, query: string, first: number): number {
   let at = first;
   while (at > 0 && isInWord(text.charCodeAt(at - 1))) at = text.indexOf(query, at + 1);

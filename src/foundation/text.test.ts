@@ -3,7 +3,7 @@ import { cutGraphemes, cutText, firstCharacter, sameName } from '#foundation/tex
 
 const family = '👨‍👩‍👧';
 
-test('texts are cut between characters', () => {
+test('texts are never cut within a character', () => {
   expect(cutText('ab😀', 3)).toBe('ab');
   expect(cutText('ab😀', 4)).toBe('ab😀');
   expect(cutText('abcd', 2)).toBe('ab');
@@ -13,7 +13,7 @@ test('texts are cut between characters', () => {
   expect(firstCharacter('')).toBe('');
 });
 
-test('names are compared without their spaces and case', () => {
+test('names are compared without case and extra spaces', () => {
   expect(sameName(' Home   Office ', 'home office')).toBe(true);
   expect(sameName('home', 'homes')).toBe(false);
 });

@@ -1,4 +1,4 @@
-/** The beginning of a text, at most `length` code units long; a character is never cut in two. */
+/** The start of a text, at most `length` code units long. It is never cut within a character. */
 export function cutText(text: string, length: number): string {
   if (text.length <= length) return text;
   const last = text.charCodeAt(length - 1);
@@ -6,7 +6,10 @@ export function cutText(text: string, length: number): string {
   return text.slice(0, splitsPair ? length - 1 : length);
 }
 
-/** The whole signs at the beginning of a text that fit into `length` code units, joined emoji included. */
+/**
+ * As many whole characters from the start of a text as fit into `length` code units. Joined emoji count as one
+ * character.
+ */
 export function cutGraphemes(text: string, length: number): string {
   if (text.length <= length) return text;
   let end = 0;
@@ -17,39 +20,42 @@ export function cutGraphemes(text: string, length: number): string {
   return text.slice(0, end);
 }
 
-/** The first character of a text, or nothing. */
+/** The first character of a text, or an empty text. */
 export function firstCharacter(text: string): string {
   return String.fromCodePoint(...[text.codePointAt(0)].filter((code) => code !== undefined));
 }
 
-/** A text with a capital at its beginning. */
+/** The text with its first letter in upper case. */
 export function withCapital(text: string): string {
   return text.slice(0, 1).toUpperCase() + text.slice(1);
 }
 
-/** A text without white space at its ends and with single blanks inside. */
+/** Removes white space from both ends of a text, and replaces it by single spaces within. */
 export function foldSpaces(text: string): string {
   return text.trim().replace(/\s+/g, ' ');
 }
 
-/** A text without the given signs at its end, in a time that grows with its length alone. */
+/**
+ * Removes any of the given characters from the end of a text. A regular expression could take very long for this on
+ * some texts.
+ */
 export function withoutTail(text: string, signs: string): string {
   let end = text.length;
   while (end > 0 && signs.includes(text[end - 1] ?? '')) end--;
   return text.slice(0, end);
 }
 
-/** Whether two names read the same: spaces folded, case ignored. */
+/** Whether two names are equal, apart from case and extra spaces. */
 export function sameName(one: string, other: string): boolean {
   return foldSpaces(one).toLowerCase() === foldSpaces(other).toLowerCase();
 }
 
-/** A number of things in words: "1 task", "2 tasks". */
+/** A count with its word: "1 task", "2 tasks". */
 export function plural(count: number, word: string, words = `${word}s`): string {
   return `${count} ${count === 1 ? word : words}`;
 }
 
-/** Whether a text has the form of an e-mail address. */
+/** Whether a text looks like an e-mail address. */
 export function isEmailAddress(text: string): boolean {
   return /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(text.trim());
 }

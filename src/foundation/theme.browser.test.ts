@@ -4,7 +4,7 @@ import { makeDiv, makeSpan } from './ui/element.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-/** Where a letter of a text stands. */
+/** The horizontal position of a letter. */
 function placeOf(element: Element, letter: string): number {
   const text = element.firstChild as Text;
   const range = document.createRange();
@@ -13,7 +13,7 @@ function placeOf(element: Element, letter: string): number {
   return range.getBoundingClientRect().left;
 }
 
-test('a title from right to left ends at its left, and what follows it stays where it is', () => {
+test('a right-to-left title stays aligned to the left, and what follows it stays in place', () => {
   const [title, time] = [makeSpan('', 'קפה 2 (חם)!'), makeSpan('', '10 AM')];
   document.body.append(makeDiv('', title, ' ', time));
   const places = [placeOf(title, '!'), placeOf(title, 'ק'), placeOf(time, '1')];

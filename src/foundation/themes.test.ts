@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 
-/** Every theme with its colours, read from the style sheets; Light is what the others build on. */
+/** The colours of every theme, read from the style sheets. Colours that a theme doesn't set come from Light. */
 function readThemes(): Map<string, Map<string, string>> {
   const themes = new Map<string, Map<string, string>>();
   for (const file of ['theme.css', 'themes.css']) {
@@ -42,13 +42,13 @@ const pairs = [
   ['accent', 'accent-soft', 4.5] as const,
 ];
 
-test('there are eight themes, and each sets every colour', () => {
+test('there are eight themes, and each sets all colours', () => {
   expect(themes.size).toBe(8);
   const names = [...(themes.get('draft')?.keys() ?? [])].sort();
   for (const [id, colours] of themes) expect([id, ...[...colours.keys()].sort()]).toEqual([id, ...names]);
 });
 
-test.each([...themes])('in %s everything written can be read', (_id, colours) => {
+test.each([...themes])('in %s all text has enough contrast', (_id, colours) => {
   const faint = pairs
     .map(([ink, paper, least]) => ({
       ink,

@@ -1,11 +1,11 @@
-// A trace is a value written flat: all that it holds, in the order of its keys, with a mark where an object or an
-// array begins. Comparing a value with its trace reads one short list in order instead of a second tree of
-// objects, and costs a fraction of writing the value as text.
+// A trace is a flat copy of a value: everything in it, in the order of its keys, with a marker where an object or an
+// array starts. Comparing a value with its trace only reads one short list in order instead of a second tree of
+// objects. That is much faster than comparing the value as text.
 
-/** A value as it was, written flat. */
+/** A flat copy of a value. */
 export type Trace = readonly unknown[];
 
-/** Where an object begins: the names of the fields that follow. */
+/** Marks the start of an object. Contains the names of the fields that follow. */
 class Shape {
   readonly keys: readonly string[];
   constructor(keys: readonly string[]) {
@@ -13,7 +13,7 @@ class Shape {
   }
 }
 
-/** Where an array begins. */
+/** Marks the start of an array. */
 class Row {
   readonly length: number;
   constructor(length: number) {
@@ -21,8 +21,8 @@ class Row {
   }
 }
 
-// Nobody changes these in place: they are replaced whole. One comparison by identity then does for a history of
-// any length.
+// Fields whose values are never changed in place, only replaced. Comparing them by identity is enough, so a long
+// history costs nothing.
 const replacedWhole: ReadonlySet<string> = new Set(['history', 'fieldAt', 'changes']);
 
 const rows: Row[] = [];
@@ -36,7 +36,7 @@ const shapeLimit = 40;
 const widestShape = 100;
 const shapesByLastKey = new Map<string, Shape[]>();
 
-/** The mark of an object; objects with the same keys share theirs. */
+/** The marker for an object. Objects with the same keys share one. */
 function shapeOf(value: object): Shape {
   const keys = Object.keys(value);
   if (keys.length > widestShape) return new Shape(keys);
@@ -53,18 +53,19 @@ function shapeOf(value: object): Shape {
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
-/** Whether a value is an object without a class of its own; such a one is not an array either. */
+/** Whether a value is a plain object: neither an instance of a class nor an array. */
 export function isPlain(value: unknown): value is Record<string, unknown> {
   if (!isObject(value)) return false;
   const prototype = Object.getPrototypeOf(value);
   return prototype === Object.prototype || prototype === null;
 }
 
-// Written here first, because a list that grows costs several times as much as one cut to its length.
+// Traces are built in this reused array and then copied, because an array that grows is several times as expensive as
+// one that is created with its final length.
 const scratch: unknown[] = [];
 let written = 0;
 
-/** The last shape that an object beginning with a field had: most records are like the one before. */
+/** The last shape of an object by its first field. Most records have the same fields as the previous one. */
 const lastShapes = new Map<string, Shape>();
 const noShape = new Shape([]);
 
@@ -101,7 +102,7 @@ function writeFields(fields: Record<string, unknown>): void {
   scratch[place] = shape;
 }
 
-/** Writes down what a plain value is now. */
+/** Creates the trace of a plain value. */
 export function traceOf(value: unknown): Trace {
   written = 0;
   write(value);
@@ -133,7 +134,7 @@ function matches(value: unknown): boolean {
   return count === keys.length;
 }
 
-/** Whether a value is still what its trace says, the order of its keys included. */
+/** Whether a value is still equal to its trace, including the order of its keys. */
 export function matchesTrace(value: unknown, trace: Trace): boolean {
   reading = trace;
   at = 0;
@@ -149,7 +150,7 @@ function read(): unknown {
   return value;
 }
 
-/** A new copy of the value that a trace was taken of. */
+/** Creates a new copy of the value that a trace was made from. */
 export function valueOfTrace(trace: Trace): unknown {
   reading = trace;
   at = 0;

@@ -3,7 +3,7 @@ import { safeLink } from './safe-link.ts';
 const secureScheme = 'https://';
 const longestShownPath = 16;
 
-/** A typed address in full, "https://" put in front where it has no scheme; none when it is no place on the web. */
+/** Completes a typed address with "https://" if it has no scheme. Null if it isn't a web address. */
 export function normalizeWebAddress(text: string): string | null {
   const typed = text.trim();
   if (!typed) return null;
@@ -11,7 +11,7 @@ export function normalizeWebAddress(text: string): string | null {
   return address && new URL(address).hostname.includes('.') ? address : null;
 }
 
-/** How an address is shown where there is little room: its host, and its path when that is short. */
+/** A short label for an address: its host, and its path if that is short. */
 export function shortWebLabel(address: string): string {
   const link = safeLink(address);
   if (!link) return address;

@@ -1,6 +1,6 @@
 type Reply<Answer> = { answer: Answer } | { error: string };
 
-/** Answers what a page asks, for the code that runs in a worker. */
+/** Answers the requests of a page. For the code that runs in the worker. */
 export function answerRequests<Request, Answer>(answer: (request: Request) => Promise<Answer>): void {
   addEventListener('message', async ({ data, ports }: MessageEvent<Request>) => {
     let reply: Reply<Answer>;
@@ -13,7 +13,7 @@ export function answerRequests<Request, Answer>(answer: (request: Request) => Pr
   });
 }
 
-/** A worker that is started by a request, and ends some time after the last one with all that it holds in memory. */
+/** A worker that is started by the first request. It is terminated some time after the last one, to free its memory. */
 export class WorkerLink<Request, Answer> {
   readonly #start: () => Worker;
   readonly #quietMs: number;
@@ -21,14 +21,19 @@ export class WorkerLink<Request, Answer> {
   #worker: Worker | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** It is waited `patienceMs` for an answer, and `quietMs` for another request. */
+  /**
+   * `patienceMs` is the longest time to wait for an answer, `quietMs` the time without requests before the worker is
+   * terminated.
+   */
   constructor(start: () => Worker, quietMs: number, patienceMs: number) {
     this.#start = start;
     this.#quietMs = quietMs;
     this.#patienceMs = patienceMs;
   }
 
-  /** Fails where the browser refuses workers, when this one fails, breaks or stays silent. One request at a time. */
+  /**
+   * Sends a request, one at a time. Fails if the browser doesn't allow workers, or if this one fails or doesn't answer.
+   */
   async ask(request: Request): Promise<Answer> {
     clearTimeout(this.#timer);
     const { port1: port, port2 } = new MessageChannel();

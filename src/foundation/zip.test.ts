@@ -13,7 +13,7 @@ const files = [
   { name: 'long.csv', data: bytes('1,2,3\r\n'.repeat(5_000)) },
 ];
 
-test('the archive has the fields and places that its format asks for', () => {
+test('the archive has the fields and offsets that the format requires', () => {
   const archive = buildStoredZip([{ name: 'a.txt', data: bytes('abc') }], new Date(2026, 10, 15, 13, 45, 31));
   const view = new DataView(archive.buffer);
   expect(archive.length).toBe(38 + 51 + 22);
@@ -29,7 +29,7 @@ test('the archive has the fields and places that its format asks for', () => {
 
 const hasUnzip = spawnSync('unzip', ['-v']).status === 0;
 
-test.runIf(hasUnzip)('the unzip tool of the system gets the files out again', () => {
+test.runIf(hasUnzip)('the unzip tool of the system can extract the files', () => {
   const folder = mkdtempSync(join(tmpdir(), 'zip-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   writeFileSync(join(folder, 'all.zip'), buildStoredZip(files, new Date(1970, 0, 1)));
@@ -40,25 +40,25 @@ test.runIf(hasUnzip)('the unzip tool of the system gets the files out again', ()
   }
 });
 
-/** One file as another tool packs it: made smaller, with fields and a comment of its own. */
+/** An archive with one file, made by another tool: compressed, with extra fields and a comment. */
 const packed =
   'UEsDBBQAAAAIAAAAIVwTBJ78CwAAABMAAAAHAAYAby9hLnR4dJmZAgBhYivJV0jJ11EoQaIAUEsBAhQDFAAAAAgAAAAhXBMEnvwLAAAAEwAAAAcABgAAAAAAAAAAAIABAAAAAG8vYS50eHSZmQIAYWJQSwUGAAAAAAEAAQA7AAAANgAAAAsAcGFja2VkIGFuZXc=';
 
-test('what another tool has packed is read, too', async () => {
+test('archives from other tools can be read, too', async () => {
   const archive = Uint8Array.from(atob(packed), (letter) => letter.charCodeAt(0));
   expect(await readZip(archive)).toEqual([{ name: 'o/a.txt', data: bytes('to do, to do, to do') }]);
 });
 
-test('an archive that unpacks to far more than it looks is refused', async () => {
+test('an archive that expands to much more than its size is refused', async () => {
   const archive = buildStoredZip([
     { name: 'a', data: new Uint8Array(deflateRawSync(new Uint8Array(2 ** 24))) },
   ]);
   const view = new DataView(archive.buffer);
-  // Says in both places that the file is packed.
+  // Marks the file as compressed in both headers.
   for (const place of [8, view.getUint32(archive.length - 6, true) + 10]) view.setUint16(place, 8, true);
   await expect(readZip(archive, 2 ** 20)).rejects.toThrow('unpacks to more');
 
-  // So is one that names the same bytes again and again.
+  // An archive that lists the same bytes several times is refused, too.
   const small = buildStoredZip([{ name: 'a', data: new Uint8Array(2 ** 17) }]);
   const [start, end] = [new DataView(small.buffer).getUint32(small.length - 6, true), small.length - 22];
   const again = Array.from({ length: 40 }, () => small.subarray(start, end));

@@ -1,4 +1,4 @@
-/** A file in an archive; its name holds the folders that it lies in. */
+/** A file in an archive. Its name includes the folders, separated by "/". */
 export interface ZipEntry {
   readonly name: string;
   readonly data: Uint8Array<ArrayBuffer>;
@@ -12,18 +12,21 @@ const centralLength = 46;
 const endLength = 22;
 
 const versionNeeded = 20;
-/** Made as Unix does it: of other archives, some unzip tools misread the letters outside ASCII. */
+/** Marked as made on Unix. Otherwise some unzip tools misread letters outside ASCII. */
 const madeBy = (3 << 8) | versionNeeded;
-/** A plain file that its owner can write and everybody read. */
+/** A regular file that its owner can write and everybody can read. */
 const attributes = (0o100644 << 16) >>> 0;
-/** Names are in UTF-8. */
+/** The flag for names in UTF-8. */
 const nameFlag = 0x0800;
 const stored = 0;
 const deflated = 8;
 
 const mostEntries = 0xffff;
 const mostBytes = 0xffffffff;
-/** By how much the files of an archive may be longer than the archive: texts shrink in it, pictures do not. */
+/**
+ * By how many bytes the extracted files may exceed the size of the archive. Text can be compressed a lot, pictures
+ * can't.
+ */
 const mostGained = 256 * 2 ** 20;
 
 const crcTable = Uint32Array.from({ length: 256 }, (_, index) => {
@@ -32,14 +35,14 @@ const crcTable = Uint32Array.from({ length: 256 }, (_, index) => {
   return value;
 });
 
-/** The checksum by which an archive tells whether a file is whole. */
+/** The checksum that archives use to detect damaged files. */
 export function crc32(bytes: Uint8Array): number {
   let crc = 0xffffffff;
   for (const byte of bytes) crc = (crc >>> 8) ^ (crcTable[(crc ^ byte) & 0xff] ?? 0);
   return ~crc >>> 0;
 }
 
-/** A moment as archives write it: in the device's time, by steps of two seconds, and from 1980 on. */
+/** A moment in the format of archives: local time of the device, in steps of two seconds, from 1980 on. */
 function dosTime(moment: Date): { time: number; date: number } {
   const year = moment.getFullYear() - 1980;
   if (year < 0) return { time: 0, date: (1 << 5) | 1 };
@@ -49,7 +52,7 @@ function dosTime(moment: Date): { time: number; date: number } {
   };
 }
 
-/** Writes numbers of two and four bytes one after the other. */
+/** Encodes numbers of two or four bytes, one after the other. */
 function record(length: number, ...fields: readonly (readonly [width: 2 | 4, value: number])[]): Uint8Array {
   const view = new DataView(new ArrayBuffer(length));
   let at = 0;
@@ -61,7 +64,10 @@ function record(length: number, ...fields: readonly (readonly [width: 2 | 4, val
   return new Uint8Array(view.buffer);
 }
 
-/** An archive of files as they are, which every unzip tool opens. It fails when they are more than the format can hold. */
+/**
+ * Creates an archive of uncompressed files that every unzip tool can open. Fails if the files are too large or too many
+ * for the format.
+ */
 export function buildStoredZip(
   entries: readonly ZipEntry[],
   moment: Date = new Date(),
@@ -74,7 +80,7 @@ export function buildStoredZip(
   let directoryLength = 0;
   for (const { name, data } of entries) {
     const path = encoder.encode(name);
-    // What the header of the file and its place in the directory both say.
+    // Fields that are in both the file's own header and its entry in the directory.
     const facts = [
       [2, versionNeeded],
       [2, nameFlag],
@@ -87,7 +93,7 @@ export function buildStoredZip(
       [2, path.length],
     ] as const;
     files.push(record(localLength, [4, localSignature], ...facts), path, data);
-    // Of extra fields, comments and disks there is nothing to say.
+    // The fields for extra data, comments and disks stay empty.
     const rest = [
       [4, 0],
       [4, 0],
@@ -120,14 +126,14 @@ export function buildStoredZip(
   return archive;
 }
 
-/** Says that an archive unpacks to more than there may be room for. */
+/** The files of an archive would take up more memory than allowed. */
 export class ArchiveTooLargeError extends Error {
   constructor() {
     super('That archive unpacks to more than can be read here.');
   }
 }
 
-/** Unpacks a file; it stops as soon as that comes to more than `most` bytes. */
+/** Decompresses a file. Stops with an error as soon as there are more than `most` bytes. */
 async function inflate(data: Uint8Array<ArrayBuffer>, most: number): Promise<Uint8Array<ArrayBuffer>> {
   const content = new Blob([data]).stream().pipeThrough(new DecompressionStream('deflate-raw'));
   const reader = content.getReader();
@@ -144,15 +150,14 @@ async function inflate(data: Uint8Array<ArrayBuffer>, most: number): Promise<Uin
   return new Uint8Array(await new Blob(parts).arrayBuffer());
 }
 
-/** Whether bytes begin as an archive does. */
+/** Whether the first two bytes are those of a zip archive. */
 export function isZip([first, second]: Uint8Array): boolean {
   return first === 0x50 && second === 0x4b;
 }
 
 /**
- * The files of an archive, also of one that another tool has packed anew. It fails when the archive is broken, and with an
- * `ArchiveTooLargeError` when its files come to more than
- * `gained` bytes beyond its own.
+ * Reads the files of an archive, also if it was made by another tool. Throws if the archive is damaged, or an
+ * `ArchiveTooLargeError` if the extracted files exceed the size of the archive by more than `gained` bytes.
  */
 export async function readZip(archive: Uint8Array<ArrayBuffer>, gained = mostGained): Promise<ZipEntry[]> {
   const view = new DataView(archive.buffer, archive.byteOffset, archive.length);
@@ -161,7 +166,7 @@ export async function readZip(archive: Uint8Array<ArrayBuffer>, gained = mostGai
   while (end >= 0 && view.getUint32(end, true) !== endSignature) end--;
   const decoder = new TextDecoder();
   const entries: ZipEntry[] = [];
-  // Several entries can stand for the same bytes: what counts is all that comes out.
+  // Several entries can refer to the same bytes, so the limit applies to the total of all extracted files.
   let left = archive.length + gained;
   let at = view.getUint32(end + 16, true);
   for (let count = view.getUint16(end + 10, true); count > 0; count--) {

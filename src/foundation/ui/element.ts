@@ -1,9 +1,9 @@
-/** What may stand inside an element: nodes, text, nothing, and lists of these to any depth. */
+/** What can be put into an element: nodes, text, nothing (null, undefined or `false`), and nested lists of these. */
 export type Child = Node | string | number | false | null | undefined | readonly Child[];
 
 type StyleValue = string | number | null | undefined;
 
-// Handlers are written as `onKeyDown`; the event is found by the name in lower case.
+// Handlers are written like `onKeyDown`. The event name is the rest in lower case.
 type EventNames = { [K in keyof HTMLElementEventMap as `on${Capitalize<K>}`]: HTMLElementEventMap[K] } & {
   onKeyDown: KeyboardEvent;
   onKeyUp: KeyboardEvent;
@@ -31,12 +31,12 @@ type EventNames = { [K in keyof HTMLElementEventMap as `on${Capitalize<K>}`]: HT
 type Handlers = { [K in keyof EventNames]?: ((event: EventNames[K]) => void) | false | null | undefined };
 
 /**
- * What an element is made with: its class, style, data, handlers, and any property or attribute by name.
- * An entry that is `false`, null or undefined is passed over, so nothing can be switched off here.
+ * The class, style, data and handlers of an element, and any property or attribute by name. Entries that are `false`,
+ * null or undefined are skipped, so they can't switch anything off.
  */
 export type Attributes = Handlers & {
   class?: string | false | null | undefined;
-  /** Markup put in as it stands: constants and the output of the markup cleaner only. */
+  /** Inserted as markup without any check. Only for constants and the output of the markup cleaner. */
   html?: string | false | null | undefined;
   style?: string | Record<string, StyleValue> | false | null | undefined;
   dataset?: Record<string, StyleValue> | false | null | undefined;
@@ -69,10 +69,10 @@ function setProperty(element: HTMLElement, name: string, value: unknown): boolea
   }
 }
 
-/** How a value is given to the elements of a tag under a name: as a property, as one that is on or off, or as an attribute. */
+/** How a value is set on an element: as a property, as a boolean property, or as an attribute. */
 type Way = 'property' | 'switch' | 'attribute';
 
-// Asking an element costs more than remembering what another one of its tag has answered.
+// Cached by tag and name, because looking at the element each time is slower.
 const ways = new Map<string, Map<string, Way>>();
 
 function wayOf(element: HTMLElement, name: string): Way {
@@ -88,11 +88,11 @@ function wayOf(element: HTMLElement, name: string): Way {
   return way;
 }
 
-/** Whether a value can be given to the property of that name; the attribute takes the others. */
+/** Whether a value can be set as a property. Otherwise it becomes an attribute. */
 function takesValue(element: HTMLElement, name: string, value: unknown): boolean {
   if (typeof value === 'object') return false;
   const way = wayOf(element, name);
-  // The text "false" would count as true.
+  // A boolean property would take the text "false" as true.
   return way === 'property' || (way === 'switch' && typeof value !== 'string');
 }
 
@@ -105,12 +105,12 @@ function applyAttribute(element: HTMLElement, name: string, value: unknown): voi
   else if (name.startsWith('on') && typeof value === 'function') {
     element.addEventListener(name.slice(2).toLowerCase(), value as EventListener);
   } else if (!takesValue(element, name, value) || !setProperty(element, name, value)) {
-    // Some properties can only be read; their attribute can still be set.
+    // Some properties are read-only, but their attribute can be set.
     element.setAttribute(name, String(value));
   }
 }
 
-/** Makes an element with its attributes and children. */
+/** Creates an element with attributes and children. */
 export function buildElement<K extends keyof HTMLElementTagNameMap>(
   tag: K,
   attributes?: Attributes | null,
@@ -122,7 +122,10 @@ export function buildElement<K extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
-/** Adds children at the end: lists are flattened, nothing and `false` are passed over, the rest is text. */
+/**
+ * Appends children. Lists are flattened, null, undefined and `false` are skipped, and everything else but nodes becomes
+ * text.
+ */
 export function appendChildren(element: Node, children: readonly Child[]): void {
   for (const child of children) {
     if (child === null || child === undefined || child === false) continue;
@@ -132,42 +135,47 @@ export function appendChildren(element: Node, children: readonly Child[]): void 
   }
 }
 
-/** Empties an element. */
 export function clearChildren(element: Node): void {
-  // A focused field leaves first, in every browser alike: what its blur handler saves, moves or takes out
-  // is then settled before the rest goes.
+  // A focused field is blurred first, because browsers differ in what they do when it is removed. Its blur handler may
+  // save, move or remove something, and that must be done before the rest is removed.
   const focused = document.activeElement;
   if (focused instanceof HTMLElement && focused !== element && element.contains(focused)) focused.blur();
   while (element.firstChild) element.removeChild(element.firstChild);
 }
 
-/** Puts new children in place of the old ones. */
+/** Replaces all children. */
 export function setChildren(element: Node, ...children: Child[]): void {
   clearChildren(element);
   appendChildren(element, children);
 }
 
-/** Makes a div with a class (none for an empty text) and children. */
+/** Creates a div with a class (none if it is empty) and children. */
 export function makeDiv(className: string, ...children: Child[]): HTMLDivElement {
   return buildElement('div', { class: className || null }, ...children);
 }
 
-/** Makes a div of controls that belong together, and says what they are about to whoever can’t see what stands beside them. */
+/**
+ * Creates a div for controls that belong together. Screen readers read out `name`, for people who can't see what is
+ * around it.
+ */
 export function makeGroup(className: string, name: string, ...children: Child[]): HTMLDivElement {
   return buildElement('div', { class: className || null, role: 'group', 'aria-label': name }, ...children);
 }
 
-/** Makes a span with a class (none for an empty text) and children. */
+/** Creates a span with a class (none if it is empty) and children. */
 export function makeSpan(className: string, ...children: Child[]): HTMLSpanElement {
   return buildElement('span', { class: className || null }, ...children);
 }
 
-/** Makes a span for a sign that only eyes need: it is no part of the name of what it stands in. */
+/**
+ * Creates a span for a purely visual sign. Screen readers skip it, and it isn't part of its surroundings' accessible
+ * name.
+ */
 export function makeSign(className: string, sign: string): HTMLSpanElement {
   return buildElement('span', { class: className || null, 'aria-hidden': 'true' }, sign);
 }
 
-/** Makes a button that never submits a form. */
+/** Creates a button that doesn't submit forms. */
 export function makeButton(
   className: string,
   onClick?: ((event: MouseEvent) => void) | null,
@@ -176,7 +184,7 @@ export function makeButton(
   return buildElement('button', { class: className || null, type: 'button', onClick }, ...children);
 }
 
-/** Turns a button into the slim "+", its label told by name and tip only. */
+/** Turns a button into a slim "+". Its label becomes its accessible name and its tooltip. */
 export function makeSlimAdd(button: HTMLButtonElement, label: string): HTMLButtonElement {
   setChildren(button, '+');
   button.classList.add('add-slim');
@@ -186,7 +194,7 @@ export function makeSlimAdd(button: HTMLButtonElement, label: string): HTMLButto
   return button;
 }
 
-/** Makes a slim "+" button. */
+/** Creates a slim "+" button. */
 export function slimAddButton(
   onClick: (event: MouseEvent) => void,
   label: string,

@@ -1,14 +1,14 @@
 import { changesSoFar, onEveryChange } from '#foundation/reads.ts';
 import { afterPointerUp, isLeavingField } from './pointer-press.ts';
 
-// What is drawn follows by itself what it has read: whoever changes something has nothing more to do. It is drawn once the
-// code that runs has ended, and once the person has done what they are at.
+// What is on the screen follows changes by itself, so whoever changes something doesn't ask for a redraw. The redraw
+// happens after the running code has ended, and after the person has finished the current press or typing.
 
-/** Something on the screen that follows changes. */
+/** Something on the screen that is redrawn after changes. */
 export interface Follower {
-  /** Notes that it is being drawn: what changes from here on is drawn again. */
+  /** To be called when drawing starts. Only later changes cause another redraw. */
   begin(): void;
-  /** Has it follow no longer, though its place stays. */
+  /** Stops following changes, even if the element stays on the page. */
   end(): void;
 }
 
@@ -21,20 +21,20 @@ interface Entry {
   readonly madeAt: number;
 }
 
-/** What was made and is not on the page by then never will be. */
+/** How many milliseconds a new element has to get onto the page. After that it is given up. */
 const mostMsToPage = 2_000;
 
-// In the order in which they began: the page comes before what lies over it.
+// In the order in which they were added, so the page is drawn before the windows over it.
 const followers = new Set<Entry>();
 let isDue = false;
 let isDrawing = false;
-/** Whether a key, a press or a choice has made the changes that are due, and not text being typed, the network or a clock. */
+/**
+ * Whether a pending change was made in answer to a key, a press or a choice, as opposed to typing, the network or a
+ * timer.
+ */
 let isAskedFor = false;
 
-/**
- * Has something drawn after every change from now on, for as long as its place stands on the page. `leave` is called once
- * that has left it.
- */
+/** Calls `draw` after every change from now on, until `place` has left the page. Then `leave` is called once. */
 export function followChanges(place: Element, draw: () => void, leave = () => {}): Follower {
   const entry: Entry = {
     place,
@@ -53,7 +53,7 @@ export function followChanges(place: Element, draw: () => void, leave = () => {}
   };
 }
 
-/** Whether it has to be drawn; whoever has left the page is forgotten. */
+/** Whether an entry has to be drawn again. An entry whose element has left the page is removed. */
 function isBehind(entry: Entry): boolean {
   const { isConnected } = entry.place;
   const isGone = entry.wasShown || performance.now() - entry.madeAt > mostMsToPage;
@@ -67,7 +67,7 @@ function isBehind(entry: Entry): boolean {
 
 const mostRounds = 4;
 
-/** Draws what has changed, and tells whether there was anything. */
+/** Draws every entry that is out of date, and returns whether there were any. */
 function drawOnce(): boolean {
   let isAny = false;
   for (const entry of [...followers]) {
@@ -77,20 +77,21 @@ function drawOnce(): boolean {
     try {
       entry.draw();
     } catch (error) {
-      // One that can't be drawn leaves the others their turn.
+      // An error in one entry must not keep the others from being drawn.
       reportError(error);
     }
   }
   return isAny;
 }
 
-/** Draws now what is due, for whoever goes on with what is then there: the focus, a place, a size. */
+/** Draws pending changes now, for callers that need the result at once, for example to set the focus or to measure. */
 export function drawNow(): void {
   if (isDrawing) return;
   isDue = false;
   isDrawing = true;
   try {
-    // A drawing may change something that another was drawn from; but none may go on changing things for ever.
+    // Drawing one entry may change something that another has read, so several rounds can be needed. Their number is
+    // limited in case the changes never end.
     for (let round = 0; round < mostRounds && drawOnce(); round++);
   } finally {
     isDrawing = false;
@@ -99,7 +100,7 @@ export function drawNow(): void {
   }
 }
 
-/** Draws all that may have waited, whether anything has changed since or not. */
+/** Draws everything again that may have been held back, whether or not anything has changed since. */
 function drawWaiting(): void {
   for (const entry of followers) entry.drawnAt = -1;
   drawNow();
@@ -108,16 +109,19 @@ function drawWaiting(): void {
 const writtenIn =
   'textarea, [contenteditable="true"], input:not([readonly], [type="checkbox"], [type="radio"], [type="button"])';
 
-/** Marks what is one place to write in, with its tools and their own fields. */
+/**
+ * The attribute of an element that is one place to write in, such as an editor together with its toolbar and the fields
+ * there.
+ */
 export const writingPlace = 'data-writing';
 
 /**
- * The field that has told what it holds, by Enter or because something was picked there, and in which nothing was typed
- * since: none of it can be lost, and the person may wait there for an answer.
+ * The field that has already reported its content, by Enter or a change event, and in which nothing was typed since. It
+ * can be redrawn without losing text, and the person may be waiting in it for an answer.
  */
 let toldField: EventTarget | null = null;
 
-/** The field that the person has gone on to from one that has told what it holds, until that is drawn or they write there. */
+/** The field that got the focus from `toldField`. It can be redrawn until the person presses a key or types in it. */
 let nextField: EventTarget | null = null;
 
 if (typeof window !== 'undefined') {
@@ -134,7 +138,7 @@ if (typeof window !== 'undefined') {
   window.addEventListener('keydown', onKey, true);
 }
 
-/** Where the person is writing; an empty line that only offers to add something holds nothing. */
+/** The field that the person is writing in. An empty field doesn't count, because nothing in it can be lost. */
 function writtenField(): HTMLElement | undefined {
   const { activeElement: field } = document;
   if (!(field instanceof HTMLElement)) return undefined;
@@ -143,15 +147,15 @@ function writtenField(): HTMLElement | undefined {
   if (place) return field;
   if (!field.matches(writtenIn)) return undefined;
   const { value, validity } = field as HTMLInputElement;
-  // A day of which only a part is typed reads as empty.
+  // A date field that is only partly filled in has an empty value.
   return value || validity?.badInput ? field : undefined;
 }
 
 let held: HTMLElement | undefined;
 
 /**
- * Whether an element is to stay as it is for now, because the person is writing in it: it is drawn once they leave the
- * field, unless a key or a press of theirs asks for it.
+ * Whether an element must not be redrawn now because the person is writing in it. It is redrawn after they leave the
+ * field. A key, press or choice of theirs redraws it at once.
  */
 export function isHeldByWriting(element: Element | undefined): boolean {
   const field = isDrawing && !isAskedFor ? writtenField() : undefined;
@@ -160,7 +164,7 @@ export function isHeldByWriting(element: Element | undefined): boolean {
     held = field;
     const goOn = () => {
       held = undefined;
-      // The focus is on its way to another element, and perhaps by a press that is not over.
+      // The focus is still moving to another element, perhaps by a press that hasn't ended.
       setTimeout(() => afterPointerUp(drawWaiting));
     };
     field.addEventListener('blur', goOn, { once: true });
@@ -172,21 +176,24 @@ function drawDue(): void {
   if (isDue) drawNow();
 }
 
-/** Draws what is due, once the person has done what they are at. */
+/** Draws pending changes as soon as the person has finished the current press. */
 export function drawWhenFree(): void {
   if (!isDue) return;
-  // What comes from elsewhere may come in the middle of a press.
+  // A change from elsewhere, such as a sync, can arrive in the middle of a press.
   if (isAskedFor) drawNow();
   else afterPointerUp(drawDue);
 }
 
-/** What the person does and then looks for an answer to. The beginning of a press is none: its end is still to come. */
+/**
+ * The events after which a person expects to see a result. The start of a press isn't one of them, because its end is
+ * still to come.
+ */
 const asking: ReadonlySet<string> = new Set([
   ...['keydown', 'keyup', 'click', 'dblclick', 'contextmenu', 'pointerup', 'mouseup', 'touchend', 'drop'],
   ...['dragend', 'change', 'submit', 'hashchange', 'popstate'],
 ]);
 
-/** Whether a key, a press or a choice of the person is being answered, and not a text that they go on typing. */
+/** Whether an event is a key, press or choice that expects a result, and doesn't just come from leaving a field. */
 function isAnswering({ type }: Event): boolean {
   return asking.has(type) && !isLeavingField();
 }

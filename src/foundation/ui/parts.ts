@@ -4,16 +4,16 @@ import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
 import { followChanges, isHeldByWriting } from './following.ts';
 
-// A screen is drawn from the top. Its parts remember what they have read: after a change of the plan only those are
-// drawn again that have read something of it, each where it stands.
+// A screen is drawn from the top, in nested parts. Each part remembers what it has read. After a change, only the parts
+// that have read something of it are drawn again, each in its place.
 
 type Drawn = HTMLElement | undefined;
 type Callback = (...given: never[]) => unknown;
 
-/** Marks what is still to be drawn, or to be drawn again, once it comes near what the window shows. */
+/** The attribute of an element that is drawn, or drawn again, only when it comes near the visible area. */
 const waitingMark = 'data-waits';
 
-/** The part that is being drawn. */
+/** The part that is being drawn now. */
 let drawing: Part | undefined;
 
 function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
@@ -23,9 +23,8 @@ function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
 }
 
 /**
- * Puts an element in the place of another. It comes first and then the other goes: that one may hold the focus, and the
- * browser lays the page out as it takes such an element away. What was kept of it would be missing, and a page that is
- * shorter for a moment is no longer scrolled to where it was.
+ * Replaces an element. The new one is inserted before the old one is removed: removing an element that has the focus
+ * makes the browser lay out the page, and if that page were shorter for a moment, it would lose its scroll position.
  */
 function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
   last.before(next);
@@ -35,7 +34,10 @@ function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
 class Part {
   readonly screen: Screen;
   element: Drawn;
-  /** Whether its surroundings have to be drawn again, because they go by something that is no longer so. */
+  /**
+   * Whether the surrounding part has to be drawn again too, because something that it depends on has changed in this
+   * one: its outline, or whether it has an element at all.
+   */
   isUnlikeBefore = false;
 
   #draw: () => Drawn = () => undefined;
@@ -44,22 +46,28 @@ class Part {
   #reads: Reads[] | undefined;
   #drawings = 0;
 
-  /** What belongs to it, by key; and what has belonged to it when it was last drawn, to be taken over from there. */
+  /**
+   * The nested parts and lasting values of this part by key, and those of its previous drawing, from which they are
+   * taken over.
+   */
   #parts = new Map<string, Part>();
   #standing = new Map<string, unknown>();
   #lastParts = new Map<string, Part>();
   #lastStanding = new Map<string, unknown>();
 
-  /** Whether it is near what the window shows, for a part that is drawn only there; undefined until that is known. */
+  /**
+   * Whether the part is near the visible area. Only for parts that are drawn just there; undefined until the browser
+   * has reported it.
+   */
   isNear: boolean | undefined;
   #waits = false;
 
-  /** What it is drawn from, and what that was when it was drawn. */
+  /** The arguments that the part is drawn from, and a trace of them from its last drawing. */
   #given: readonly unknown[] = [];
   #givenThen: Trace = traceOf([]);
   readonly #forwards = new Map<string, { newest: Callback; forward: Callback }>();
 
-  /** The part that it belongs to. */
+  /** The surrounding part. */
   readonly #around: Part | undefined;
 
   constructor(screen: Screen, around?: Part) {
@@ -67,7 +75,7 @@ class Part {
     this.#around = around;
   }
 
-  /** Draws it, whatever has changed. */
+  /** Draws the part, whether or not anything has changed. */
   run(draw = this.#draw, outline = this.#outline): Drawn {
     this.#draw = draw;
     this.#outline = outline;
@@ -89,7 +97,7 @@ class Part {
     return result;
   }
 
-  /** Nobody draws it any more, nor anything in it. */
+  /** Called when the part is no longer drawn: neither it nor its nested parts are watched any more. */
   #leave(): void {
     this.screen.unwatch(this);
     for (const part of this.#parts.values()) part.#leave();
@@ -132,7 +140,7 @@ class Part {
     return value;
   }
 
-  /** Draws it only when it is given something else than last time, or when something has changed that it has read. */
+  /** Draws the part only if its arguments differ from last time, or if something that it has read has changed. */
   keep<Given extends readonly unknown[]>(given: Given, draw: (...given: Given) => Drawn): Drawn {
     this.#given = given.map((value, at) => this.#withForwards(value, String(at)));
     if (this.#isGood) {
@@ -143,7 +151,10 @@ class Part {
     return this.run(() => draw(...(this.#given as unknown as Given)));
   }
 
-  /** Draws it if it is near; otherwise it is left as it is until it comes near, or as an empty place. */
+  /**
+   * Draws the part if it is near the visible area. Otherwise its old element stays until it comes near, or an empty
+   * placeholder if it was never drawn.
+   */
   runNear(draw: () => HTMLElement, place: () => HTMLElement, isLikelyNear: boolean): HTMLElement {
     const last = this.element;
     this.#draw = draw;
@@ -160,13 +171,13 @@ class Part {
     return element;
   }
 
-  /** Draws what has waited for it to come near. */
+  /** Draws the part if it was waiting to come near the visible area. */
   catchUp(): void {
     const last = this.element;
     if (!this.#waits || !last) return;
     last.removeAttribute(waitingMark);
     this.#replace(last);
-    // What hides it for a while goes by its place.
+    // The element may have been hidden in the meantime, by code that knows only the element in this place.
     if (this.element) this.element.hidden ||= last.hidden;
     this.screen.watch(this, last);
   }
@@ -175,7 +186,10 @@ class Part {
     return this.#reads?.every(({ hold }) => hold) === true && matchesTrace(this.#given, this.#givenThen);
   }
 
-  /** Does some work that changes only what is shown in it already: it is not drawn again for that, nor is what lies around. */
+  /**
+   * Runs a function whose changes this part already shows, so neither the part nor its surroundings are drawn again for
+   * them.
+   */
   keepThrough<Result>(work: () => Result): Result {
     const good: Part[] = [];
     for (let at: Part | undefined = this; at; at = at.#around) if (at.#isGood) good.push(at);
@@ -187,7 +201,10 @@ class Part {
     return result;
   }
 
-  /** Functions stay the same and call the newest, so that a part that is kept never calls an old one. */
+  /**
+   * Replaces functions by wrappers that stay the same and always call the newest function. So a part that isn't drawn
+   * again never calls an outdated one.
+   */
   #withForwards(value: unknown, path: string): unknown {
     if (typeof value === 'function') return this.#forward(value as Callback, path);
     if (!isPlain(value)) return value;
@@ -208,13 +225,13 @@ class Part {
     return entry.forward;
   }
 
-  /** Draws again what has changed in it, where that stands. */
+  /** Draws again what has changed in the part, in its place. */
   refresh(): void {
     this.isUnlikeBefore = false;
     if (this.#waits) return;
     const { element: last } = this;
     if (this.#isGood && this.#refreshParts()) {
-      // One of its parts may be all there is of it.
+      // The element of a nested part can also be the element of this one.
       if (this.element !== last) this.#noteOutline();
     } else if (this.isNear === false && last) this.#wait(last);
     else if (!isHeldByWriting(last)) this.#replace(last);
@@ -237,7 +254,7 @@ class Part {
     else this.screen.replaceAll(drawWithFocus);
   }
 
-  /** Whether it could stay as it is around its parts. */
+  /** Refreshes the nested parts, and returns whether this part can stay as it is around them. */
   #refreshParts(): boolean {
     for (const part of this.#parts.values()) {
       const { element: last } = part;
@@ -249,17 +266,17 @@ class Part {
   }
 }
 
-/** How far from what the window shows something is drawn already; inside of what scrolls by itself as well. */
+/** From which distance to the visible area parts are drawn, also within scrolling elements. */
 const nearness = { rootMargin: '300px 150px', scrollMargin: '300px 150px' };
 const portionMs = 8;
 const watched = new WeakMap<Element, Part>();
 
-/** Draws now what waits to come near the window, where `isNeeded` picks its element. */
+/** Draws the waiting parts whose element `isNeeded` accepts, without waiting for them to come near the visible area. */
 export function drawWaiting(isNeeded: (element: Element) => boolean, root: ParentNode = document): void {
   for (const element of root.querySelectorAll(`[${waitingMark}]`)) {
     const part = isNeeded(element) ? watched.get(element) : undefined;
     part?.catchUp();
-    // Something of it may wait as well.
+    // Its nested parts may be waiting as well.
     if (part?.element) drawWaiting(isNeeded, part.element);
   }
 }
@@ -268,12 +285,12 @@ export function drawWaiting(isNeeded: (element: Element) => boolean, root: Paren
 export class Screen {
   readonly #root = new Part(this);
   readonly #place: HTMLElement;
-  /** How often all of it was drawn anew. */
+  /** How often the whole region was drawn. */
   redraws = 0;
   readonly #due = new Set<Part>();
   readonly #observer = new IntersectionObserver((entries) => this.#note(entries), nearness);
 
-  /** Puts something else in the place of all of it, and keeps what that would lose, such as how far it was scrolled. */
+  /** Wraps the replacement of the whole element, to restore what it would lose, such as the scroll position. */
   readonly replaceAll: (draw: () => void) => void;
 
   constructor(place: HTMLElement, replaceAll = (draw: () => void) => draw()) {
@@ -281,19 +298,19 @@ export class Screen {
     this.replaceAll = replaceAll;
   }
 
-  /** Draws all of it anew but for what is kept. */
+  /** Draws the whole region again, except for parts that are kept. */
   draw(draw: () => HTMLElement): HTMLElement {
     this.redraws += 1;
     return this.#root.run(draw) as HTMLElement;
   }
 
-  /** Draws again what has changed, where it stands; tells whether that was enough. */
+  /** Draws again what has changed, in its place. Returns false if the whole region has to be drawn instead. */
   refresh(): boolean {
     this.#root.refresh();
     return !this.#root.isUnlikeBefore;
   }
 
-  /** Keeps an eye on whether a part is near what the window shows. */
+  /** Observes whether a part is near the visible area. */
   watch(part: Part, last: Drawn): void {
     if (part.element === last) return;
     if (last) this.#observer.unobserve(last);
@@ -308,7 +325,7 @@ export class Screen {
     this.#due.delete(part);
   }
 
-  /** Ends it: the browser would keep all that it has drawn for as long as it is watched. */
+  /** Stops observing. Otherwise the browser would keep every observed element in memory. */
   end(): void {
     this.#observer.disconnect();
     this.#due.clear();
@@ -324,7 +341,7 @@ export class Screen {
     this.#drawDue();
   }
 
-  /** A few at a time, so that nobody waits for them. */
+  /** Draws a few parts at a time, so that the page can respond in between. */
   #drawDue(): void {
     const until = performance.now() + portionMs;
     for (const part of this.#due) {
@@ -337,15 +354,16 @@ export class Screen {
     }
   }
 
-  /** Draws a part that holds the focus, which then goes to what took the place of the control that had it. */
+  /** Draws a part that contains the focus, and then focuses the control that replaced the focused one. */
   passFocusOn(draw: () => void): void {
     redrawPart(this.#place, draw);
   }
 }
 
 /**
- * Has an element filled by `fill` now, and again whenever something changes that this has read, for as long as it stands on
- * the page. Parts of it are drawn by themselves. Gives what fills it whatever has changed.
+ * Fills an element with `fill` now, and again whenever something changes that `fill` has read, for as long as the
+ * element is on the page. Nested parts are redrawn separately. Returns a function that fills the element even if
+ * nothing has changed.
  */
 export function keepFilled(place: HTMLElement, fill: () => void): () => void {
   const drawScreen = () => {
@@ -368,7 +386,7 @@ export function keepFilled(place: HTMLElement, fill: () => void): () => void {
   return fillAll;
 }
 
-/** A div that shows what is drawn, and follows it for as long as it stands on the page. */
+/** A div with the drawn children. It follows changes for as long as it is on the page. */
 export function followedDiv(className: string, draw: () => readonly ChildNode[]): HTMLDivElement {
   const div = makeDiv(className);
   keepFilled(div, () => placeChildren(div, draw()));
@@ -376,9 +394,9 @@ export function followedDiv(className: string, draw: () => readonly ChildNode[])
 }
 
 /**
- * A part of a screen. After a change of the plan it is drawn again, alone and where it stands, if it has read something
- * that changed; a redraw of all around it draws it as well. `outline` gives what its surroundings go by: they are drawn
- * again when that changes, and when the part has come to nothing or comes of nothing.
+ * A part of a screen. If something changes that it has read, it is redrawn alone, in its place. It is also redrawn with
+ * its surroundings. `outline` returns plain data about the element that the surroundings depend on: they are redrawn
+ * too if this data changes, and if the part gets an element or loses it.
  */
 export function part<Element extends Drawn>(
   key: string,
@@ -389,8 +407,8 @@ export function part<Element extends Drawn>(
 }
 
 /**
- * A part that is drawn once it comes near what the window shows, and after a change only while it is there. Until it was
- * drawn for the first time, an empty element keeps its place. What is likely to be near from the start is drawn at once.
+ * A part that is only drawn, and redrawn after changes, when it is near the visible area. Until its first drawing, the
+ * empty element from `place` stands in for it. With `isLikelyNear` it is drawn at once.
  */
 export function nearPart(
   key: string,
@@ -402,8 +420,8 @@ export function nearPart(
 }
 
 /**
- * A part that stays as it is while the one around it follows a change of the plan, unless it has read something of that
- * itself, or one of its `facts` is another: plain data that says all else that it is drawn from.
+ * A part that isn't redrawn together with its surroundings, only when something has changed that it has read itself, or
+ * when `facts` differ. These are plain data and contain everything else that the part depends on.
  */
 export function settledPart<Element extends Drawn>(
   key: string,
@@ -418,11 +436,13 @@ export function settledPart<Element extends Drawn>(
 let keptKinds = 0;
 
 /**
- * Makes a part that is drawn again only when it is given something else, or when something of the plan has changed that
- * it has read; otherwise it gives back its last element. So it is drawn from what it is given and from the plan, and
- * from nothing else: plain data, the store, and functions that it calls when something is pressed, not while it is
- * drawn. Nobody changes its element afterwards. `keyOf` tells those apart that stand in the same part. One that fails
- * takes nothing else of the screen with it.
+ * Turns a drawing function into a part that is only redrawn when its arguments differ, or when something has changed
+ * that it has read. Otherwise it returns its last element.
+ *
+ * So the function may depend on nothing but its arguments and the plan. Arguments are plain data, the store, and
+ * functions that are called after a press, not while drawing. Nobody may change the returned element afterwards.
+ * `keyOf` returns a key that is unique within the surrounding part. If drawing fails, a message takes its place, and
+ * the rest of the screen is still drawn.
  */
 export function kept<Draw extends (...given: never[]) => Drawn>(
   keyOf: (...given: Parameters<Draw>) => string,
@@ -444,8 +464,8 @@ export function kept<Draw extends (...given: never[]) => Drawn>(
 }
 
 /**
- * A div of the part that is being drawn, which stays through its redraws: only children that differ are touched. `bind`
- * gives it its listeners, once; they go by nothing that may change.
+ * A div that is reused whenever the part that is being drawn is redrawn. Only children that differ are replaced. `bind`
+ * is called once to add listeners, so these must not depend on anything that can change.
  */
 export function standingDiv(
   className: string,
@@ -463,8 +483,8 @@ export function standingDiv(
 }
 
 /**
- * What the part that is being drawn remembers from one drawing to the next: whether something in it is unfolded, say. It
- * is forgotten when a drawing has no use for it.
+ * State that the part being drawn keeps between redraws, for example whether a section is expanded. It is dropped when
+ * a drawing doesn't ask for it.
  */
 export function ownState<Value>(key: string, first: Value): Remembered<Value> {
   const make = () => new Remembered(first);
@@ -472,8 +492,8 @@ export function ownState<Value>(key: string, first: Value): Remembered<Value> {
 }
 
 /**
- * Makes of what stores something that the part being drawn shows already, such as a text that is being written there, what
- * has that part stay as it is. All others follow.
+ * Wraps a function that stores something which the part being drawn shows already, such as text that is being typed
+ * there. That part isn't redrawn for the change, but all others are.
  */
 export function storingShown<Given extends unknown[], Result>(
   store: (...given: Given) => Result,
@@ -482,12 +502,15 @@ export function storingShown<Given extends unknown[], Result>(
   return (...given) => (shownIn ? shownIn.keepThrough(() => store(...given)) : store(...given));
 }
 
-/** Has something that is drawn later belong to the part that is being drawn; nothing comes of it when that is drawn again first. */
+/**
+ * Wraps a function that draws into the current part at a later time. The part then also follows what that function
+ * reads. If the part is redrawn first, the function does nothing.
+ */
 export function later(draw: () => void): () => void {
   return drawing ? drawing.later(draw) : draw;
 }
 
-/** Puts children in the place of others; those that stay are not touched. */
+/** Replaces the children of an element, without touching those that stay. */
 export function placeChildren(parent: HTMLElement, children: readonly ChildNode[]): void {
   const staying = new Set<ChildNode>(children);
   let at = parent.firstChild;
@@ -498,7 +521,7 @@ export function placeChildren(parent: HTMLElement, children: readonly ChildNode[
       at = next;
     }
     if (at && at !== child && at.nextSibling === child) {
-      // This one comes later.
+      // The old child is needed further on, and is inserted again there.
       at.remove();
       at = child;
     }
