@@ -32,7 +32,7 @@ test('evenings are kept free and mornings for work, also after a reload and in t
   await page.keyboard.press('t');
   await page.keyboard.type('Chapter one');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Writing', exact: true }).first().click();
+  await page.getByRole('button', { name: /^Writing · dedicated zone/ }).first().click();
   await press(page, 'Fill with tasks');
   const chapter = page.locator('.tg-task', { hasText: 'Chapter one' });
   const inTheMorning = /^Chapter one(9|10)(:30)? AM$/;
