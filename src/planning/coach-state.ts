@@ -1,6 +1,7 @@
 import { Remembered } from '#foundation/reads.ts';
 
-// Whether the coach's popup is open. What closes it, and what opens it, need not know how it is drawn.
+// Whether the coach's popup is open. This is a file of its own, so that others can open and close the popup without
+// importing its screens.
 
 const isOpen = new Remembered(false);
 

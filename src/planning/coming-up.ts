@@ -28,7 +28,7 @@ const kindNames: Readonly<Record<ComingUpKind, string>> = {
 
 const daysOfWeeksAhead = 30;
 
-/** Which days a tab looks ahead to, and to which one it pulls a task. */
+/** The days that a planner tab looks ahead to, and the day to which it can move their tasks. */
 interface Outlook {
   readonly after: DayKey;
   readonly until: DayKey;
@@ -57,7 +57,7 @@ const isOpenOnPhone = new Remembered(false);
 
 const foldKey = 'orvane.planner.coming.v1';
 
-/** On a phone it is opened for as long as the application runs; a wide screen remembers that it was folded. */
+/** A wide screen remembers on this device that the section is folded. A phone begins folded after each reload. */
 function isFolded(): boolean {
   if (isPhoneWidth()) return !isOpenOnPhone.value;
   return readStoredText(foldKey) === 'hide';
@@ -85,7 +85,7 @@ function foldButton(): HTMLElement {
   );
 }
 
-/** Opens what an item stands for, beside its chip where there is a small window for it. */
+/** Opens an item. Events and goals open in a popover beside the chip. */
 function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement): void {
   if (item.kind === 'task') openScreen('openTaskWindow', store, item.task.id);
   else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el });
@@ -114,7 +114,7 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLEleme
   );
   main.title = `${kindNames[kind]}: ${title} — ${when}${isDeadline ? ' (due)' : ''}`;
   const { after, pullTo, pullLabel } = outlook;
-  // What is due later may be planned by now.
+  // A task can be due later and already be planned for these days.
   const isPlanned = ({ scheduledFor: day }: Task) => !!day && day >= pullTo && day <= after;
   return buildElement(
     'li',
@@ -126,7 +126,10 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLEleme
   );
 }
 
-/** What matters and lies right after what a tab plans; its tasks can be brought forward. A month shows that itself. */
+/**
+ * The pinned items that follow the days of a planner tab. Tasks among them can be moved to these days. The month
+ * planner has no such section, because it shows these items itself.
+ */
 export function renderComingUp(store: PlanStore, tab: PlannerTab): HTMLElement | undefined {
   const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
   if (tab === 'month' || !comingOn) return undefined;

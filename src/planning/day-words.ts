@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
 
-/** Today or Tomorrow, for these two alone */
+/** Today or Tomorrow, or undefined for other days */
 export function nearDayWord(day: DayKey): 'Today' | 'Tomorrow' | undefined {
   const today = todayKey();
   if (day === today) return 'Today';

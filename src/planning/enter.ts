@@ -8,7 +8,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isCoachPopupOpen, openCoachPopup } from './coach-state.ts';
 
-// Planning, focus and review as the rest of the application knows them. Their screens load ahead of their use.
+// Registers the pages and windows for planning, focus and reviews. Their code loads later, before it is used.
 
 registerPages({
   planner: drawnLate(async () => (await import('./planner-page.ts')).renderPlannerPage),
@@ -21,7 +21,7 @@ registerPages({
   recaps: drawnLate(async () => (await import('./recaps/recaps-page.ts')).renderRecaps),
 });
 
-// The first page goes without the coach: its block and its tab on a phone fill up once it is there.
+// The first page is drawn without the coach. Its block and its tab on a phone are filled in when its code has loaded.
 const coach = new Remembered<
   | {
       renderBlock: (context: BlockContext) => HTMLElement;

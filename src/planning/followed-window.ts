@@ -7,14 +7,14 @@ import { onLeavePage } from '#shell/cells.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { PlanningContext } from './planning-context.ts';
 
-/** A window that lies over the page for as long as what it goes by says so. */
+/** A window over the page that is open as long as `isOpen` returns true, whoever changes that state. */
 export interface FollowedWindow {
-  /** The classes of what it lies on, and its own. */
+  /** The classes of the backdrop and of the window itself. */
   readonly backdrop: string;
   readonly card: string;
   readonly label: (context: PlanningContext) => string;
   readonly isOpen: () => boolean;
-  /** Has it closed from the next drawing on. */
+  /** Changes the state so that `isOpen` returns false. The next redraw removes the window. */
   readonly close: () => void;
   readonly draw: (context: PlanningContext, close: () => void) => HTMLElement;
 }
@@ -35,7 +35,7 @@ function show(
   onPressBeside(backdrop, close);
   const listening = new AbortController();
   const onKey = (event: KeyboardEvent) => {
-    // Keys belong to what was opened last.
+    // Only the topmost window handles keys.
     if ([...document.querySelectorAll('[aria-modal="true"]')].at(-1) !== dialog) return;
     holdTab(dialog, event);
     if (event.key !== 'Escape' || event.isComposing) return;
@@ -53,12 +53,12 @@ function show(
     listening.abort();
     backdrop.remove();
     releaseBack();
-    // Whoever was led to another page goes on there.
+    // After a move to another page, the focus belongs to that page.
     giveFocusBack(isPageLeft ? undefined : opener);
   };
 }
 
-/** Registers a window that opens and closes with the layers of the page. */
+/** Registers a window. It is opened and closed whenever the layers of the page are drawn. */
 export function registerFollowedWindow(window: FollowedWindow): void {
   let takeAway: ((isPageLeft: boolean) => void) | undefined;
   const hide = (isPageLeft = false) => {
@@ -77,7 +77,7 @@ export function registerFollowedWindow(window: FollowedWindow): void {
     },
     (from, to) => from.page !== to.page,
   );
-  // A gate that comes before the plan draws no layers.
+  // A sign-in page or another gate draws no layers, so the window has to be removed here.
   onLeavePage(() => {
     window.close();
     hide();

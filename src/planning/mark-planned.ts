@@ -10,9 +10,9 @@ import { overdueCount } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { plannedWeekStart, type WeekPlanState } from './planner-state.ts';
 
-// What the person has finished planning. A mark is no step to take back: the button that set it takes it off.
+// Marks days, weeks and months as planned. These marks aren't undo steps, because the same button removes them.
 
-/** Notes that a day is planned; of today's plan also how many tasks were overdue when it was finished. */
+/** Marks a day as planned. For today, it also stores how many tasks were overdue at that moment. */
 export function markDayPlanned(store: PlanStore, day: DayKey): void {
   const { data } = store;
   store.updateSettings({
@@ -29,7 +29,7 @@ export function unmarkDayPlanned(store: PlanStore, day: DayKey): void {
   });
 }
 
-/** Notes that the week which a state stands for is planned. */
+/** Marks the week of a planner state as planned. */
 export function markWeekPlanned(store: PlanStore, state: WeekPlanState): void {
   store.updateSettings({ plannedWeeks: plannedWeeksWith(store.data, plannedWeekStart(state)) });
 }
@@ -40,7 +40,7 @@ export function unmarkWeekPlanned(store: PlanStore, state: WeekPlanState): void 
   store.updateSettings({ plannedWeeks: plannedWeeks.filter((planned) => planned !== start) });
 }
 
-/** Notes that the month of a day is planned, unless that is known. */
+/** Marks the month of a day as planned, if it isn't yet. */
 export function markMonthPlanned(store: PlanStore, day: DayKey): void {
   if (isMonthPlanned(store.data, day)) return;
   store.updateSettings({ plannedMonths: plannedMonthsWith(store.data, day) });

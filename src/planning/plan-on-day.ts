@@ -3,7 +3,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 
-/** Plans a task for a day without a time, and says so with the way back. */
+/** Plans a task for a day without a time, and shows a toast with Undo. */
 export function planOnDay(store: PlanStore, taskId: string, day: DayKey, says: string): void {
   planTask(store, taskId, day, null, says);
   undoToast(store, says);

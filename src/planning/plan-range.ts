@@ -1,10 +1,10 @@
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 
-/** A way to other days than those that are planned. */
+/** A button that leads to earlier or later days. */
 export interface RangeStep {
   readonly label: string;
-  /** Missing where there are none. */
+  /** Undefined if there are no such days. */
   readonly go: (() => void) | undefined;
 }
 
@@ -20,7 +20,7 @@ function arrow(sign: string, { label, go }: RangeStep): HTMLElement {
   );
 }
 
-/** Says which days are planned, between the ways to those before and after. */
+/** The planned days as text, between the buttons for earlier and later days. */
 export function renderPlanRange(text: string, before: RangeStep, after: RangeStep): HTMLElement {
   return makeDiv('plan-range', arrow('‹', before), makeSpan('plan-range-text', text), arrow('›', after));
 }

@@ -13,7 +13,7 @@ afterEach(() => {
 const countdown = () => document.querySelector('[role="timer"]')?.textContent;
 const sheets = () => document.querySelectorAll('[role="dialog"]').length;
 
-test('a finished plan leads on to Today after five seconds, also when it is drawn anew meanwhile', () => {
+test('a finished plan opens Today after five seconds, also when the card is redrawn meanwhile', () => {
   const goToday = vi.fn();
   const draw = () => document.body.replaceChildren(renderPlannedCard(goToday));
   draw();
@@ -27,7 +27,7 @@ test('a finished plan leads on to Today after five seconds, also when it is draw
   expect(goToday).toHaveBeenCalledTimes(1);
 });
 
-test('whoever stays is never led on; whoever comes back later has the whole time again', () => {
+test('a countdown that ended unseen starts again, and after "Stay here" there is none', () => {
   const goToday = vi.fn();
   const draw = () => document.body.replaceChildren(renderPlannedCard(goToday));
   draw();
@@ -42,7 +42,7 @@ test('whoever stays is never led on; whoever comes back later has the whole time
   expect(goToday).not.toHaveBeenCalled();
 });
 
-test('the sheet begins to count anew each time, and ends it when it is closed', () => {
+test('the sheet starts a new countdown each time, and ends it when it is closed', () => {
   const goToday = vi.fn();
   openPlannedSheet(goToday);
   vi.advanceTimersByTime(3000);

@@ -14,15 +14,15 @@ const tickMs = 250;
 
 const secondsLeft = () => Math.max(0, Math.ceil((plannedCountdownEnd() - Date.now()) / 1000));
 
-/** Whether there is no count to join: none was begun, or it ran out while nobody was there to be led on. */
+/** Whether a new countdown has to start: there is none, or the last one ran out while the card wasn't shown. */
 function isCountDue(): boolean {
   const state = plannedCountdownState();
   return state === 'off' || (state === 'count' && secondsLeft() === 0);
 }
 
 /**
- * Confirms a finished plan, and leads on to Today after a few seconds unless the person stays. Drawn anew, it goes on
- * counting.
+ * The card that confirms a finished plan. It opens Today after a few seconds, unless the person stays. A redraw doesn't
+ * restart the countdown.
  */
 export function renderPlannedCard(goToday: () => void, onStay?: () => void): HTMLElement {
   if (isCountDue()) startPlannedCountdown();
@@ -68,7 +68,7 @@ export function renderPlannedCard(goToday: () => void, onStay?: () => void): HTM
   return card;
 }
 
-/** Confirms a finished plan over the page. */
+/** Opens a sheet that confirms a finished plan. */
 export function openPlannedSheet(goToday: () => void): void {
   startPlannedCountdown();
   const card = renderPlannedCard(

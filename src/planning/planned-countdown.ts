@@ -1,6 +1,6 @@
 import { Remembered } from '#foundation/reads.ts';
 
-/** Whether a finished plan leads on to Today by itself, or the person has chosen to stay. */
+/** Whether a countdown to Today is running, or the person has chosen to stay. */
 export type PlannedCountdownState = 'off' | 'count' | 'stay';
 
 const length = 5000;
@@ -12,7 +12,7 @@ export function plannedCountdownState(): PlannedCountdownState {
   return state.value;
 }
 
-/** When the count reaches nought, or 0 while there is none. */
+/** The timestamp at which the countdown ends, or 0 if there is none. */
 export function plannedCountdownEnd(): number {
   return end;
 }

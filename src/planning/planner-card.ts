@@ -1,7 +1,7 @@
 import './planner-card.css';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 
-/** A column or a box of a planner, under its heading; what belongs to the heading stands beside it. */
+/** A column or box of a planner with a heading. `beside` is shown next to the heading. */
 export function plannerCard(
   className: string,
   title: string,

@@ -33,7 +33,7 @@ const textsOf = (selector: string) =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
 const step = () => textsOf('[aria-current="step"]')[0];
 
-test('on a wide screen a day is finished and that taken back; today also tells how much was overdue', async () => {
+test('on a wide screen, a day is marked as planned and unmarked again, and today also stores how much was overdue', async () => {
   await screen.viewport(1400, 900);
   const store = makeStore({
     settings: { plannedDays: ['2026-02-17', '2026-02-18'] },
@@ -65,7 +65,7 @@ test('on a wide screen a day is finished and that taken back; today also tells h
   expect(go).toHaveBeenCalledWith('today');
 });
 
-test('whoever looks at a month has not planned it; whoever puts something on one of its days has', async () => {
+test("looking at a month doesn't mark it as planned, but planning a task there does", async () => {
   await screen.viewport(1400, 900);
   setClock('2026-03-28T10:00:00Z');
   const store = makeStore({
@@ -89,7 +89,7 @@ test('whoever looks at a month has not planned it; whoever puts something on one
   expect([day(), isReminded()]).toEqual(['2026-03-28', true]);
 });
 
-test('what comes up can be brought forward, and that alone taken back', async () => {
+test('a coming task can be moved to today, and Undo takes back only that', async () => {
   await screen.viewport(1400, 900);
   const pinned = (title: string, fields: object) => makeTask(title, { starred: true, ...fields });
   const store = makeStore({
@@ -103,7 +103,7 @@ test('what comes up can be brought forward, and that alone taken back', async ()
   press('Do today');
   expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: today });
   expect(toastText()).toBe('Moved to today');
-  // It is still due, but there is nothing to bring forward any more.
+  // The task is still due, but it can't be moved to today any more.
   expect([textsOf('.coming-main').length, buttonsNamed('Do today').length]).toEqual([2, 1]);
   press('Undo');
   expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: null });
@@ -115,7 +115,7 @@ test('what comes up can be brought forward, and that alone taken back', async ()
   expect(textsOf('.coming-up')).toEqual([]);
 });
 
-test('a phone goes through what is left, and gives each thing its time', async () => {
+test('a phone goes through the open tasks, and gives each one its time', async () => {
   await screen.viewport(390, 844);
   const store = makeStore({
     tasks: [makeTask('Call', { scheduledFor: today }), makeTask('Write', { scheduledFor: today })],
@@ -131,7 +131,7 @@ test('a phone goes through what is left, and gives each thing its time', async (
   press('Undo');
   press('Not now');
   expect(taskOf(store, 't-write')).toMatchObject({ scheduledFor: tomorrow });
-  // Neither what was put aside nor what is on the day is offered any more.
+  // Neither the task that was put aside nor the planned one is offered again.
   expect(textsOf('.steps-sources .step-task-title')).toEqual([]);
 
   press('Next ›');
@@ -147,7 +147,7 @@ test('a phone goes through what is left, and gives each thing its time', async (
 
   press('Finish ›');
   expect(store.data.settings.plannedDays).toEqual([tomorrow]);
-  // What is planned is not locked, whichever way it was left.
+  // A finished plan isn't locked, in whatever way it was left.
   choose('Plan for', 'Month · March');
   await Promise.resolve();
   choose('Plan for', 'Tomorrow · Thu Mar 5');
@@ -159,7 +159,7 @@ test('a phone goes through what is left, and gives each thing its time', async (
   expect(step()).toBe('2Tasks');
 });
 
-test('today only what is left of it can be planned', async () => {
+test('only the rest of today can be planned', async () => {
   await screen.viewport(390, 844);
   const store = makeStore({
     tasks: [
@@ -173,7 +173,7 @@ test('today only what is left of it can be planned', async () => {
   press('3Schedule');
   press('Call');
   expect(button('At 2:30 PM')).toBe(document.querySelector('.slot-time'));
-  // What was not done at its time gets another one.
+  // A task whose time has passed gets a new one.
   press('Call');
   press('9 AMMissed');
   press('At 4 PM');
@@ -184,7 +184,7 @@ test('today only what is left of it can be planned', async () => {
   expect(document.activeElement?.textContent).toBe('5 PM↻ Stretch');
 });
 
-test('a phone plans the days of a week one by one, and the week is planned with the last of them', async () => {
+test('a phone plans a week day by day, and marks it as planned after the last day', async () => {
   await screen.viewport(390, 844);
   const store = makeStore({
     settings: { plannedDays: [today, '2026-03-08'] },
@@ -198,11 +198,11 @@ test('a phone plans the days of a week one by one, and the week is planned with 
   choose('Plan for', 'Week · Mar 2 – Mar 8');
   const days = () => textsOf('[aria-label="Which day"] button');
   const row = ['Today', 'Tomorrow', 'Fri 6', 'Sat 7', 'Sun 8'];
-  // Today is planned already.
+  // Today is already planned.
   expect([days(), button('Tomorrow').ariaPressed]).toEqual([row, 'true']);
   press('Fri 6');
   press('Next ›');
-  // What has its day in this week is neither to be cleaned up nor to be moved.
+  // Tasks that have a day in this week are neither in the clean-up nor offered for another day.
   expect(textsOf('[role="tab"]')).toEqual(['Overdue 1', 'Clean up 1']);
 
   const finish = () => {
@@ -212,9 +212,9 @@ test('a phone plans the days of a week one by one, and the week is planned with 
   };
   const { settings } = store.data;
   expect([finish(), step()]).toEqual(['Sat 7', '1Calendar']);
-  // Then it is the turn of those that were passed over.
+  // After the last day, the skipped ones follow.
   expect([finish(), settings.plannedWeeks ?? []]).toEqual(['Tomorrow', []]);
-  // The last day of a week does not lead on to the next one.
+  // The last day of a week doesn't lead on to the next week.
   expect([finish(), store.data.settings.plannedWeeks]).toEqual([undefined, ['2026-03-02']]);
   expect(store.data.settings.plannedDays).toEqual(row.map((_, at) => `2026-03-0${4 + at}`));
   expect(buttonsNamed('Go to Today')).toHaveLength(1);

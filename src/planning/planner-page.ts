@@ -34,7 +34,7 @@ type Draw = (store: PlanStore, hooks: ShellHooks) => HTMLElement;
 
 const drawDay: Draw = (store, hooks) => renderDayPlan(store, plannerDay() ?? todayKey(), hooks);
 
-/** The tabs of the page, and what they show on a wide screen. */
+/** The tabs of the page, and what each one draws on a wide screen. */
 const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly draw: Draw }>> = {
   today: { label: 'Today', draw: drawDay },
   tomorrow: { label: 'Tomorrow', draw: drawDay },
@@ -72,7 +72,7 @@ function tabBar(shown: PlannerTab): HTMLElement {
   );
 }
 
-/** Which day is being planned, and the way to finish it. */
+/** The heading of a planned day, with the button that finishes it. */
 function dayHead(store: PlanStore, day: DayKey, { go }: ShellHooks): HTMLElement {
   const finish = () => {
     markDayPlanned(store, day);
@@ -87,7 +87,7 @@ function dayHead(store: PlanStore, day: DayKey, { go }: ShellHooks): HTMLElement
   );
 }
 
-/** Where the person plans today, tomorrow, the week and the month. */
+/** The planner page, for today, tomorrow, the week and the month. */
 export function renderPlannerPage({ store, ...hooks }: ShellHooks & Pick<PageContext, 'store'>): HTMLElement {
   const tab = answer(currentPlannerTab);
   const day = plannerDay(tab);

@@ -5,10 +5,10 @@ import { plannedWeekStart, setWeekPlanState, weekPlanState } from './planner-sta
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('the week being planned is the next one at a weekend, and is let go once it is over', () => {
+test('at a weekend the next week is planned, and a week that is over is replaced', () => {
   vi.setSystemTime('2026-03-04T10:00');
   expect(plannedWeekStart(weekPlanState())).toBe('2026-03-02');
-  // A Saturday that is chosen within the shown week does not lead on to the next one.
+  // Choosing a Saturday of the shown week doesn't select the following week.
   setWeekPlanState({ day: '2026-03-07', week: '2026-03-02' });
   expect(plannedWeekStart(weekPlanState())).toBe('2026-03-02');
 
@@ -16,13 +16,13 @@ test('the week being planned is the next one at a weekend, and is let go once it
   expect(weekPlanState()).toEqual({ day: '2026-03-07' });
   expect(plannedWeekStart(weekPlanState())).toBe('2026-03-09');
 
-  // One that lies ahead stays as it was chosen.
+  // A week in the future stays selected.
   setWeekPlanState({ day: '2026-03-07', week: '2026-03-16' });
   vi.setSystemTime('2026-03-10T10:00');
   expect(plannedWeekStart(weekPlanState())).toBe('2026-03-16');
 });
 
-test('the day that was planned last night is today in the morning', () => {
+test('"tomorrow" as planned in the evening is "today" in the morning', () => {
   vi.setSystemTime('2026-03-04T21:00');
   setPlannerTab('tomorrow');
   const planned = () => [currentPlannerTab(), plannerDay()];

@@ -9,25 +9,25 @@ import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { stopPlannedCountdown } from './planned-countdown.ts';
 
-// What the planner remembers for as long as the application runs: its pages, the phone's steps and whoever opens them
-// go by this file and need not know each other.
+// What the planner remembers until the application is reloaded. The planner's pages, the steps on a phone, and whoever
+// opens them share this file, so that they needn't import each other.
 
 /** The week that is being planned. */
 export interface WeekPlanState {
-  /** The day on which it was begun, or the one that is chosen on a phone. */
+  /** The day on which planning began, or on a phone the chosen day. */
   readonly day: DayKey;
-  /** The start of the week, once one was chosen. */
+  /** The first day of the week, if the person has chosen one. */
   readonly week?: DayKey;
 }
 
 const weekPlan = new Remembered<(WeekPlanState & { readonly begunOn: DayKey }) | undefined>(undefined);
 
-/** The week that a state stands for: the one to come at a week's end, unless one was chosen. */
+/** The first day of the planned week. Unless one was chosen, it is the current week, or the next one at a weekend. */
 export function plannedWeekStart(state: WeekPlanState): DayKey {
   return state.week ?? weekToPlan(state.day);
 }
 
-/** The week that is being planned. One that went by while the page stood open is let go. */
+/** The week that is being planned. If it has ended while the page stood open, it is replaced. */
 export function weekPlanState(): WeekPlanState {
   const today = todayKey();
   const state = weekPlan.value;
@@ -40,20 +40,20 @@ export function setWeekPlanState({ day, week }: WeekPlanState): void {
   weekPlan.value = { day, ...(week && { week }), begunOn: todayKey() };
 }
 
-/** The first day that the month planner shows, once the person has leafed on; none for this week's start. */
+/** The first day that the month planner shows. Undefined stands for the start of the current week. */
 export const monthWindowStart = new Remembered<DayKey | undefined>(undefined);
 
 export type PlanningStep = 'calendar' | 'tasks' | 'schedule' | 'done';
 
-/** How far the steps are by which a phone plans a day. */
+/** The state of the steps in which a phone plans a day. */
 export interface PlanningSteps {
   readonly step: PlanningStep;
   readonly tab: DayPlanTab | undefined;
-  /** Tasks that were put aside and are not offered again. */
+  /** The ids of tasks that were put aside. They aren't offered again. */
   readonly notNow: ReadonlySet<string>;
-  /** The task for which another day is being chosen. */
+  /** The id of the task whose menu with other days is open. */
   readonly whenFor: string | undefined;
-  /** What waits for a time: the id of a task, or "h:" and that of a habit. */
+  /** The picked item that waits for a time: the id of a task, or "h:" and the id of a habit. */
   readonly pick: string | undefined;
 }
 
@@ -71,23 +71,23 @@ export function changePlanningSteps(changes: Partial<PlanningSteps>): void {
   planningSteps.value = { ...planningSteps.value, ...changes };
 }
 
-/** What the steps were taken for last: "day:" and a day, or "week". */
+/** The subject of the current steps: "day:<day>", or "week". */
 export const planningStepsFor = new Remembered<string | undefined>(undefined);
 
-/** Begins the steps anew. What is planned already goes on at its tasks. */
+/** Starts the steps again. A plan that is already finished opens at its tasks. */
 export function resetPlanningSteps(isPlanned: boolean): void {
   planningSteps.value = { ...firstSteps, step: isPlanned ? 'tasks' : 'calendar' };
   stopPlannedCountdown();
 }
 
-/** A finished plan has been seen: whoever comes back to it goes on at its tasks. */
+/** Resets a finished plan when the planner is left, so that it opens at its tasks next time. */
 export function leaveFinishedPlan(): void {
   if (planningSteps.value.step === 'done') resetPlanningSteps(true);
 }
 
 /**
- * Opens the planner for a day, or for its week when that is what the plan view plans. The steps of a phone begin with
- * it.
+ * Opens the planner for a day. It opens the week instead if `key` is "week" or a plan view that covers a week. On a
+ * phone, the steps start again.
  */
 export function openPlanning(store: PlanStore, key: string, day: DayKey = todayKey()): void {
   const isWeek = key === 'week' || planViewConfig(store.data, key).span === 'week';

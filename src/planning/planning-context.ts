@@ -1,7 +1,7 @@
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What the screens of planning are drawn from, and what they reach back through. */
+/** What the planning screens need: the store, and a function to open pages. */
 export interface PlanningContext extends Pick<ShellHooks, 'go'> {
   readonly store: PlanStore;
 }

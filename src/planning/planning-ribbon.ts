@@ -20,7 +20,7 @@ const daysFrom = (first: DayKey, count: number) =>
 
 const plannedWeek = () => daysFrom(plannedWeekStart(weekPlanState()), 7);
 
-/** What the person is planning, in words, by the tab. */
+/** The text for what is being planned, by tab. */
 const planned: Readonly<Record<PlannerTab, () => string>> = {
   today: () => longDateLabel(todayKey()),
   tomorrow: () => longDateLabel(addDays(todayKey(), 1)),
@@ -36,7 +36,7 @@ const ribbon = (...children: Child[]) =>
     children,
   );
 
-/** Says what is being planned, on a wide screen. */
+/** The line on a wide screen that says what is being planned. */
 export function renderPlanningRibbon({ go }: Pick<ShellHooks, 'go'>): HTMLElement {
   return ribbon(
     makeSpan('planning-ribbon-what', `You’re planning ${planned[currentPlannerTab()]()}`),
@@ -44,7 +44,7 @@ export function renderPlanningRibbon({ go }: Pick<ShellHooks, 'go'>): HTMLElemen
   );
 }
 
-/** Says what is being planned, and lets the person choose something else, on a phone. */
+/** The line on a phone that says what is being planned, with a choice of other plans. */
 export function renderPhoneRibbon(gear: HTMLElement): HTMLElement {
   const today = todayKey();
   const options: readonly [PlannerTab, string][] = [

@@ -1,9 +1,9 @@
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 
-/** More than this nobody looks through in a menu. */
+/** The most items in the menu. Nobody looks through more. */
 const mostItems = 200;
 
-/** Lists the things that something small on a page stands for, to open one of them. */
+/** Opens a menu that lists the items behind a single small mark, such as a dot for several tasks. */
 export function openThingsMenu(
   anchor: HTMLElement,
   head: string,

@@ -11,7 +11,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { restInSomeday } from '#tasks/change-task.ts';
 import { type CleanupWalk, oldOnes, returnTo, stepOn, unfoldOldOnes } from './walk.ts';
 
-/** How a card looks by why its task asks for a decision. */
+/** The class of a card, by the reason why its task needs a decision. */
 const looks: Readonly<Record<CleanupKind, string>> = {
   overdue: 'is-late',
   expired: 'is-late',
@@ -19,7 +19,7 @@ const looks: Readonly<Record<CleanupKind, string>> = {
   undated: '',
 };
 
-/** A card of the walk. The next one takes its place, for the focus as well. */
+/** A card of the clean-up. All cards count as one record, so that the focus moves on to the next card. */
 export function walkCard(...children: Child[]): HTMLElement {
   return buildElement('section', { class: 'clean-up-card', dataset: { record: 'clean-up:card' } }, children);
 }
@@ -30,7 +30,7 @@ function staleQuestion({ fresh, task }: CleanupCandidate): string {
   return `You made this in ${monthName(fresh)}${year} and it ${since}. Still going to do it?`;
 }
 
-/** The way back to the last card, with what was answered there. */
+/** The button that returns to the previous card and undoes the answer given there. */
 function backButton(store: PlanStore, { answer }: CleanupWalk): Child {
   if (!answer) return undefined;
   return quietButton('Back', () => {
@@ -39,7 +39,7 @@ function backButton(store: PlanStore, { answer }: CleanupWalk): Child {
   });
 }
 
-/** A task that asks for a decision, with the answers to choose from. */
+/** A task that needs a decision, with the possible answers. */
 export function renderTaskCard(
   store: PlanStore,
   candidate: CleanupCandidate,
@@ -76,7 +76,7 @@ export function renderTaskCard(
   );
 }
 
-/** The card that stands for the tasks that have waited for more than a month: one answer does for all of them. */
+/** One card for all tasks that have waited for more than a month. One answer can settle them all. */
 export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk: CleanupWalk): HTMLElement {
   const count = ids.length;
   const answerAll = (label: string, says: string, decide: (id: string) => void) => () =>

@@ -26,11 +26,11 @@ const recent = [left('Third', '2026-06-10'), left('First', '2026-06-14'), left('
 const old = [left('Old', '2026-05-01'), left('Older', '2026-04-16')];
 
 const wordsOf = (selector: string) => document.querySelector(selector)?.textContent;
-/** What the person is asked about, and how far they are. */
+/** The title of the current card, and the progress. */
 const shown = () => [wordsOf('.clean-up-card h2'), wordsOf('.clean-up-progress')];
 const dayOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id)?.scheduledFor;
 
-test('a walk goes from card to card, and back to one with what was answered there', () => {
+test('the clean-up goes from card to card, and back to the last one, which undoes its answer', () => {
   const store = makeStore({ tasks: [...recent, ...old] });
   const page = openRoomPage(store, 'reviewnow');
   expect(shown()).toEqual(['First', '1 of 4']);
@@ -38,7 +38,7 @@ test('a walk goes from card to card, and back to one with what was answered ther
   press('Tomorrow');
   expect([...shown(), toastText()]).toEqual(['Second', '2 of 4', 'Moved to tomorrow']);
 
-  // Back takes back the answer, not what was done since.
+  // Going back undoes the answer, but nothing that was done after it.
   store.batch('Renamed', () => store.updateTask('t-second', { title: 'Renamed' }));
   press('Back');
   expect(shown()).toEqual(['First', '1 of 4']);
@@ -49,13 +49,13 @@ test('a walk goes from card to card, and back to one with what was answered ther
   press('Mark done');
   press('Undo');
   expect(shown()).toEqual(['Renamed', '2 of 4']);
-  // By Ctrl+Z as well.
+  // Ctrl+Z also leads back to the card.
   press('Tomorrow');
   store.undo();
   page.drawAnew();
   expect([...shown(), buttonsNamed('Back')]).toEqual(['Renamed', '2 of 4', []]);
 
-  // Somebody who comes back goes on where they were, past what was settled meanwhile.
+  // After a visit to another page, the clean-up continues where it was, without tasks that were settled meanwhile.
   page.go('start');
   store.toggleTaskDone('t-second');
   page.go('reviewnow');
@@ -65,7 +65,7 @@ test('a walk goes from card to card, and back to one with what was answered ther
   expect(shown()).toEqual(['First', '1 of 3']);
 });
 
-test('a double click or a key held down answers for one task alone', async () => {
+test('a double click or a held key answers for only one task', async () => {
   const tasks = ['First', 'Second', 'Third'].map((title, at) => left(title, `2026-06-${14 - at}`));
   openRoomPage(makeStore({ tasks }), 'reviewnow');
   await userEvent.dblClick(button('Delete'));
@@ -75,7 +75,7 @@ test('a double click or a key held down answers for one task alone', async () =>
   expect(shown()).toEqual(['Third', '3 of 3']);
 });
 
-test('one answer does for all that is older than a month, or they are gone through one by one', () => {
+test('tasks older than a month can be settled with one answer or one by one', () => {
   const store = makeStore({ tasks: old });
   openRoomPage(store, 'reviewnow');
   expect(shown()).toEqual(['2 tasks older than a month', '1 of 1']);
@@ -92,7 +92,7 @@ test('one answer does for all that is older than a month, or they are gone throu
   expect(shown()).toEqual(['Older', '2 of 2']);
 });
 
-test('a task that was put off for months is asked about until it is kept or given a day', () => {
+test('a task that was postponed for months is asked about until it is kept or gets a day', () => {
   const made = { createdAt: '2025-12-24T09:00:00.000Z' };
   const store = makeStore({
     tasks: [left('Paint', '2026-09-01', { ...made, moves: 3 }), makeTask('Sail', made), makeTask('New')],
@@ -115,16 +115,16 @@ test('a task that was put off for months is asked about until it is kept or give
   expect(shown()[0]).toBe('Nothing to clean up');
 });
 
-test('a passed deadline is answered for with a day', () => {
+test('a passed deadline is settled by planning the task for a day', () => {
   const store = makeStore({ tasks: [makeTask('Taxes', { deadline: '2026-06-12' })] });
   openRoomPage(store, 'reviewnow');
   press('Today');
   expect([dayOf(store, 't-taxes'), cleanupCandidates(store.data)]).toEqual(['2026-06-15', []]);
-  // Once that day has passed as well, it is asked about again.
+  // Once that day has passed too, the task is asked about again.
   expect(cleanupCandidates(store.data, '2026-06-16')).toHaveLength(1);
 });
 
-test('what rests in Someday is brought back, each by its own step', () => {
+test('tasks and lists in Someday can be brought back, each as its own undo step', () => {
   const store = makeStore({
     lists: [makeList('Home'), makeList('Dreams', { someday: true })],
     tasks: [makeTask('Sail', { listId: 'l-home', reviewOff: true }), makeTask('Fly', { listId: 'l-dreams' })],

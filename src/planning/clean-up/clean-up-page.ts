@@ -60,7 +60,7 @@ function renderProgress({ at, cards }: CleanupWalk): HTMLElement {
   );
 }
 
-/** The card that the person is at, or the end of the walk. */
+/** The current card, or a message after the last one. */
 function renderWalk(store: PlanStore, { go }: Hooks): Child {
   const candidates = filteredCandidates(cleanupCandidates(store.data));
   const walk = currentWalk(candidates);
@@ -95,7 +95,7 @@ function renderFoot(store: PlanStore): HTMLElement {
   );
 }
 
-/** Walks the person through the tasks that ask for a decision, a card at a time. */
+/** The page that asks about the tasks that need a decision, one card at a time. */
 export function renderCleanUpPage({ store, go }: PageContext): HTMLElement {
   return makeDiv(
     'view clean-up',

@@ -26,13 +26,13 @@ function listRow(store: PlanStore, { id, name, count, someday }: CleanupList): H
       `list:${id}`,
       name,
       someday ? 'Not in Clean up tasks' : plural(count, 'loose end'),
-      // What nobody has filed yet can't rest.
+      // The Inbox can't be put into Someday.
       !recordById(store.data.lists, id)?.isInbox && state,
     ),
   );
 }
 
-/** The lists, how much is to be decided on each, and whether it rests in Someday. */
+/** The lists, each with the number of its tasks that need a decision, and the choice to put it into Someday. */
 export function renderCleanupLists(store: PlanStore): HTMLElement {
   const isShown = areListsShown.value;
   const flip = quietButton(`${isShown ? 'Hide' : 'Show'} lists`, () => {

@@ -45,14 +45,14 @@ function taskRow(store: PlanStore, task: Task): HTMLElement {
   );
 }
 
-/** Somebody may have let hundreds of them rest: only those in sight are drawn. */
+/** A section with a heading. There may be hundreds of items, so only the rows in sight are drawn. */
 function section<Item>(title: string, items: readonly Item[], row: (item: Item) => HTMLElement): Child {
   if (items.length === 0) return undefined;
   const rows = drawStretches(title, items, (some) => some.map(row));
   return buildElement('section', { 'aria-label': title }, sectionHead(title), rows);
 }
 
-/** What rests in Someday, to be brought back or let go. */
+/** The tasks and lists in Someday, with buttons to bring them back or delete them. */
 export function renderSomedayReview(store: PlanStore): HTMLElement {
   const lists = somedayLists(store.data);
   const tasks = somedayTasks(store.data);

@@ -3,25 +3,25 @@ import { Remembered } from '#foundation/reads.ts';
 import { type CleanupCandidate, type CleanupKind, isOldCandidate } from '#plan/planning/clean-up.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
 
-// The person walks through the tasks that ask for a decision, a card at a time. The walk lasts as long as its day: it
-// keeps its order while tasks come and go, and somebody who comes back goes on where they were.
+// The clean-up shows the tasks that need a decision as a series of cards. A walk through them lasts for a day. It keeps
+// its order while tasks come and go, and continues where it was after a visit to another page.
 
-/** Which tasks the person walks through. */
+/** Which tasks the walk includes. */
 export type CleanupFilter = 'all' | 'overdue' | 'undated' | 'stale';
 
-/** The card that stands for all tasks that have waited for more than a month. */
+/** The id of the card for all tasks that have waited for more than a month. */
 export const oldOnes = 'old ones';
 
-/** A walk through the tasks that ask for a decision. */
+/** A walk through the tasks that need a decision. */
 export interface CleanupWalk {
-  /** The day and the filter that it was begun with. */
+  /** The day and the filter with which the walk began. It starts again when one of them changes. */
   readonly key: string;
-  /** The ids of its tasks in order, and the card for the old ones. */
+  /** The ids of the tasks in order, with `oldOnes` for the card of the old tasks. */
   readonly cards: readonly string[];
   readonly old: readonly string[];
-  /** Which card is shown; past the last one, nothing is left. */
+  /** The index of the current card. It is past the end when nothing is left. */
   readonly at: number;
-  /** What takes back the answer to the last card, and which card that was. */
+  /** The undo step of the last answer, and the card on which it was given. */
   readonly answer?: { readonly step: UndoStep; readonly card: string } | undefined;
 }
 
@@ -36,7 +36,7 @@ const kindsOf: Readonly<Record<CleanupFilter, readonly CleanupKind[]>> = {
   stale: ['stale'],
 };
 
-/** The tasks that the filter lets through. */
+/** The tasks that match the current filter. */
 export function filteredCandidates(all: readonly CleanupCandidate[]): readonly CleanupCandidate[] {
   const kinds = kindsOf[cleanupFilter.value];
   return all.filter(({ kind }) => kinds.includes(kind));
@@ -49,13 +49,13 @@ function beginWalk(key: string, candidates: readonly CleanupCandidate[]): Cleanu
   return { key, cards: old.length > 0 ? [...recent, oldOnes] : recent, old, at: 0 };
 }
 
-/** Back at the last card if its answer was taken back meanwhile, by whatever way. */
+/** Returns to the last card if its answer was undone meanwhile, in whatever way. */
 function withoutUndone(now: CleanupWalk): CleanupWalk {
   const { answer, cards } = now;
   return answer?.step.isTakenBack ? { ...now, at: cards.indexOf(answer.card), answer: undefined } : now;
 }
 
-/** The walk as it stands: past the tasks that were decided on meanwhile, here or elsewhere. */
+/** The current walk. It skips tasks that were settled meanwhile. */
 export function currentWalk(candidates: readonly CleanupCandidate[]): CleanupWalk {
   const key = `${todayKey()}:${cleanupFilter.value}`;
   const now = walk.value?.key === key ? withoutUndone(walk.value) : beginWalk(key, candidates);
@@ -65,25 +65,25 @@ export function currentWalk(candidates: readonly CleanupCandidate[]): CleanupWal
   return { ...now, at: ahead < 0 ? now.cards.length : now.at + ahead };
 }
 
-/** Goes on to the next card; the step takes the answer back. */
+/** Goes on to the next card. `step` is the undo step of the answer. */
 export function stepOn(from: CleanupWalk, step?: UndoStep): void {
   const card = from.cards[from.at];
   const answer = step && card !== undefined ? { step, card } : undefined;
   walk.value = { ...from, at: from.at + 1, answer };
 }
 
-/** Shows a card again whose answer was taken back. */
+/** Returns to a card whose answer was undone. */
 export function returnTo(card: string): void {
   const at = walk.value?.cards.indexOf(card) ?? -1;
   if (walk.value && at >= 0) walk.value = { ...walk.value, at, answer: undefined };
 }
 
-/** Puts the old tasks in place of the card that stands for them. */
+/** Replaces the card for all old tasks by one card for each of them. */
 export function unfoldOldOnes(from: CleanupWalk, ids: readonly string[]): void {
   walk.value = { ...from, cards: from.cards.flatMap((card) => (card === oldOnes ? ids : card)) };
 }
 
-/** Lets go of the walk: the next one begins at its first card. */
+/** Ends the walk. The next one begins at its first card. */
 export function dropWalk(): void {
   walk.value = undefined;
 }

@@ -4,7 +4,9 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { standingDiv } from '#foundation/ui/parts.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 
-/** Where the person asks the Assistant something, above what it suggests by itself; that gives way while they write. */
+/**
+ * The field in the coach's popup for asking the Assistant. While the person types, the suggestions below it are hidden.
+ */
 export function renderAskBox(close: () => void): HTMLElement {
   return standingDiv('coach-ask', undefined, (box) => {
     const markTyping = () => box.classList.toggle('is-typing', assistantChat.draft.trim() !== '');
@@ -15,9 +17,9 @@ export function renderAskBox(close: () => void): HTMLElement {
     box.append(renderComposer({ placeholder: 'Ask Assistant anything…', onSent }));
     box.addEventListener('input', markTyping);
     markTyping();
-    // A keyboard on the screen would cover the suggestions.
+    // On a touch screen, the focus would open the keyboard, which covers the suggestions.
     if (isTouchScreen()) return;
-    // The window takes the focus itself when it has opened; the first letter belongs here already.
+    // The popup focuses itself after it has opened. The focus moves to the field right after that.
     queueMicrotask(() => {
       const field = box.querySelector('textarea');
       field?.focus();

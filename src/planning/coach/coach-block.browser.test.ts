@@ -9,7 +9,7 @@ import { renderCoachBlock } from './coach-block.ts';
 const box = makeDiv('dash-body');
 afterEach(() => box.remove());
 
-test('a suggestion that has no more room for its words leaves the focus on the cross that does the same', async () => {
+test('when a suggestion gets too small for its buttons, the focus moves to the cross that does the same', async () => {
   const today = '2026-03-04';
   setClock(`${today}T10:00:00Z`);
   const store = makeStore({ tasks: [makeTask('Write', { scheduledFor: today })] });

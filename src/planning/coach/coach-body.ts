@@ -9,10 +9,10 @@ import { renderCoachMenu } from './coach-menu.ts';
 import { renderCoachTip } from './coach-tip.ts';
 import { coachContextNow, currentCoachCards } from './current-cards.ts';
 
-/** Which of the suggestions the person has leafed to, and which one came first then. */
+/** The index of the suggestion that the person has turned to, and the id of the first suggestion at that time. */
 const shownCard = new Remembered({ index: 0, first: '' });
 
-/** Once something else comes first, that is shown. */
+/** The index of the suggestion to show. It starts again at the first one when that has changed. */
 function shownIndex(cards: readonly CoachCard[]): number {
   const { index, first } = shownCard.value;
   return first === cards[0]?.id && index < cards.length ? index : 0;
@@ -40,10 +40,10 @@ function pager(index: number, cards: readonly CoachCard[]): HTMLElement {
   );
 }
 
-/** What is worth doing now: what to focus on, one suggestion at a time, and shortcuts to planning. */
+/** The coach's content: what to focus on, one suggestion at a time, and shortcuts to planning. */
 export function renderCoachBody(context: PlanningContext): HTMLElement {
   const { store } = context;
-  // Most changes of the plan change nothing of this.
+  // `answer` avoids a redraw when a change of the plan doesn't change the suggestions.
   const cards = answer(() => currentCoachCards(store));
   const index = shownIndex(cards);
   const card = cards[index];

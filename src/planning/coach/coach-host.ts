@@ -15,7 +15,7 @@ import { renderAskBox } from './ask-box.ts';
 import { renderCoachBody } from './coach-body.ts';
 import { currentCoachCards, noteHour } from './current-cards.ts';
 
-/** Leads from what the Assistant suggests to what was said. */
+/** The button that opens the conversation with the Assistant. */
 function talkButton(close: () => void): HTMLElement {
   const talk = () => {
     close();
@@ -50,7 +50,7 @@ function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
 
 const buttonClass = 'coach-button';
 
-/** Keeps the button that opens the suggestions in the corner of every page; a phone has a tab for that. */
+/** Shows or updates the coach's button in the corner of every page. A phone has a tab instead. */
 function drawCoachButton({ store, current }: ShellCore): void {
   const shown = document.querySelector<HTMLElement>(`.${buttonClass}`);
   if (store.data.settings.coachButtonHidden || current === 'chat' || isPhoneWidth()) {
@@ -65,7 +65,8 @@ function drawCoachButton({ store, current }: ShellCore): void {
   const expanded = String(isCoachPopupOpen() || isDockOpen());
   if (shown?.ariaLabel === label && shown.ariaExpanded === expanded) return;
 
-  // Either of its two windows is closed by the press that would lay the other over it.
+  // The button opens one of two windows. If the Assistant's conversation is open, it closes that instead of covering
+  // it.
   const press = () => {
     if (isDockOpen()) openDock(false);
     else if (dockUnread()) openDock(true);
@@ -81,9 +82,9 @@ function drawCoachButton({ store, current }: ShellCore): void {
 }
 
 registerLayer(({ store }) => {
-  // The page may show suggestions of the hour that has gone by.
+  // A page that stood open may still show the suggestions of an earlier hour.
   noteHour();
-  // The person may have done away with the button on another device.
+  // The button may have been hidden on another device.
   if (store.data.settings.coachButtonHidden) closeCoachPopup();
 });
 registerFollowedWindow({

@@ -7,7 +7,7 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 interface MenuEntry {
   readonly glyph: string;
   readonly label: string;
-  /** The page that it leads to, and the tab there; without one it opens focus mode. */
+  /** The page that the shortcut opens, and its tab. Without a page, the shortcut opens focus mode. */
   readonly page?: string;
   readonly tab?: string;
 }
@@ -22,7 +22,7 @@ const entries: Readonly<Record<CoachPick, MenuEntry>> = {
   month: { glyph: '▥', label: 'Plan the month', page: 'planner', tab: 'month' },
 };
 
-/** Shortcuts to planning, each a button. */
+/** The shortcuts to planning. */
 export function renderCoachMenu(
   context: PlanningContext,
   picks: readonly CoachPick[],

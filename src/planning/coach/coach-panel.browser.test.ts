@@ -24,7 +24,7 @@ beforeEach(async () => {
 const zones = { timeBlocks: [{ id: 'z', name: 'Work', date: today, start: '09:00', end: '11:00', hue: 0 }] };
 const shown = () => document.querySelector('.ct-title')?.textContent;
 
-test('suggestions are leafed through, and what is hidden comes back by its own Undo alone', () => {
+test('the pager shows other suggestions, and the Undo of a hidden one brings only that one back', () => {
   const store = makeStore({ ...zones, habits: [makeHabit('Run'), makeHabit('Read')] });
   showLayers(store);
   press('Assistant, 3 suggestions');
@@ -50,7 +50,7 @@ test('suggestions are leafed through, and what is hidden comes back by its own U
   expect(store.data.settings.coachNever).toEqual(['habit:hb-read']);
 });
 
-test('a shortcut leads on, and the panel closes by it as by Escape', () => {
+test('a shortcut closes the panel, as Escape does', () => {
   const main = buildElement('main', { tabIndex: -1 });
   document.body.append(main);
   const layers = showLayers(makeStore({ ...zones, settings: { plannedDays: [today] } }));
@@ -66,7 +66,7 @@ test('a shortcut leads on, and the panel closes by it as by Escape', () => {
   expect(document.activeElement).toBe(button('Assistant'));
 });
 
-test('keys belong to focus mode while it lies over the panel', () => {
+test('while focus mode covers the panel, keys go to focus mode', () => {
   const onDay = [makeTask('Write', { scheduledFor: today })];
   showLayers(makeStore({ ...zones, tasks: onDay, settings: { plannedDays: [today] } }));
   press('Assistant');
@@ -81,13 +81,13 @@ test('keys belong to focus mode while it lies over the panel', () => {
   expect(names()).toEqual(['Assistant']);
 });
 
-test('what is suggested changes with the hour', () => {
+test('the suggestions change with the hour', () => {
   showLayers(makeStore(zones));
   press('Assistant, 1 suggestion');
   const said: (string | null | undefined)[] = [];
   for (const hour of ['13', '14', '17']) {
     vi.setSystemTime(`${today}T${hour}:00:00Z`);
-    // Whatever is drawn next goes by the new hour.
+    // A change of the surroundings redraws everything.
     surroundings.note();
     drawNow();
     said.push(shown());
@@ -95,7 +95,7 @@ test('what is suggested changes with the hour', () => {
   expect(said).toEqual(['Plan your day', undefined, 'Plan tomorrow']);
 });
 
-test('a page that stood open overnight begins with the plan of the day', () => {
+test('a page that stood open overnight starts with the plan for the day', () => {
   vi.useFakeTimers({ now: new Date(`${today}T22:00:00Z`), toFake: ['Date'] });
   const store = makeStore({ ...zones, habits: [makeHabit('Run'), makeHabit('Read')] });
   showLayers(store);
@@ -108,14 +108,14 @@ test('a page that stood open overnight begins with the plan of the day', () => {
   expect(shown()).toBe('Plan your day');
 });
 
-test('nothing of it stays when the person has to say who they are', () => {
+test("the coach's panel closes when a sign-in page takes over", () => {
   showLayers(makeStore(zones));
   press('Assistant, 1 suggestion');
   closeAllOverPage();
   expect(document.querySelector('[role="dialog"]')).toBeNull();
 });
 
-test('the person can do without its button', () => {
+test("the coach's button can be hidden", () => {
   const store = makeStore();
   showLayers(store);
   const count = () => document.querySelectorAll('.coach-button').length;
@@ -125,7 +125,7 @@ test('the person can do without its button', () => {
   expect(count()).toBe(0);
 });
 
-test('the day so far is settled task by task', () => {
+test('the open tasks of the day can be settled one by one in the evening', () => {
   const onDay = { scheduledFor: today };
   const store = makeStore({
     tasks: [

@@ -7,7 +7,7 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 import { openScreen } from '#shell/openers.ts';
 import { neverSuggest, putOffSuggestion } from './turn-off.ts';
 
-/** Does what a suggestion is about. */
+/** Runs the action of a suggestion. */
 function runCoachAction({ store, go }: PlanningContext, action: CoachAction): void {
   closeCoachPopup();
   if (action.kind === 'go') {
@@ -15,7 +15,8 @@ function runCoachAction({ store, go }: PlanningContext, action: CoachAction): vo
     return;
   }
   if (action.kind === 'plan') openPlanning(store, action.key, action.day);
-  // The window that comes next gives the focus back to where the popup was opened from.
+  // The popup must be gone before the next window opens. That window can then return the focus to the control that
+  // opened the popup.
   drawNow();
   if (action.kind === 'habit') openScreen('openHabitWindow', store, action.habitId);
   if (action.kind === 'timeblock') {
@@ -24,7 +25,7 @@ function runCoachAction({ store, go }: PlanningContext, action: CoachAction): vo
   }
 }
 
-/** A suggestion with what can be done about it. */
+/** A suggestion with its buttons. */
 export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLElement {
   const { id, kind, title, body, label, action } = card;
   const run = () => runCoachAction(context, action);
@@ -35,7 +36,7 @@ export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLE
   const hide = makeButton('icon-btn ct-hide', putOff, '×');
   hide.title = 'Hide until tomorrow';
   hide.ariaLabel = `Hide “${title}” until tomorrow`;
-  // Its name is heard as that of the group, and what it does as that of the button below.
+  // Hidden from screen readers and the Tab key: the group already has this name, and the button below does the same.
   const name = makeButton('ct-title', run, title);
   name.tabIndex = -1;
   name.ariaHidden = 'true';

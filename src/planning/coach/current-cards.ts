@@ -7,35 +7,35 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const hourNow = () => Math.floor(minutesNow() / 60);
 
-/** The hour for which suggestions are drawn: what fits one may be out of place in the next. */
+/** The hour for which suggestions are drawn. Some suggestions only fit certain hours. */
 const shownHour = new Remembered(hourNow());
 
-/** Has suggestions go by the present hour. */
+/** Updates the hour, which redraws the suggestions if it has changed. */
 export function noteHour(): void {
   shownHour.value = hourNow();
 }
 
-// A page may stand open overnight, and nothing else of it changes in the morning.
+// A page may stand open overnight, and nothing else in it changes in the morning.
 setInterval(noteHour, 60_000);
 
-/** What suggestions go by at this moment. */
+/** What the current suggestions depend on, besides the plan. */
 export function coachContextNow(store: PlanStore): CoachContext {
   return { day: todayKey(), minutes: shownHour.value * 60, google: Boolean(store.calendar.connectedAs) };
 }
 
-// What some kinds of suggestions lead to is not there for everybody.
+// Some suggestions need a screen or an account that isn't always there.
 const needs: Readonly<Record<string, () => boolean>> = {
   pillars: () => hasScreen('pillars'),
   vision: () => hasScreen('vision'),
   google: () => googleClient().isConfigured(),
 };
 
-/** Whether a kind of suggestion leads anywhere here. */
+/** Whether the person can use a kind of suggestion here. */
 export function isKindPossible(kind: string): boolean {
   return needs[kind]?.() ?? true;
 }
 
-/** What is suggested now. */
+/** The current suggestions. */
 export function currentCoachCards(store: PlanStore): CoachCard[] {
   return liveCoachCards(store.data, coachContextNow(store)).filter(({ kind }) => isKindPossible(kind));
 }

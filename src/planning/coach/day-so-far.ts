@@ -9,7 +9,7 @@ import { registerFollowedWindow } from '#planning/followed-window.ts';
 import { openPlanning } from '#planning/planner-state.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 
-// A look back at the day in the evening: what was done, and what becomes of the rest.
+// A look back at the day in the evening: which tasks are done, and a decision about each of the others.
 
 const isOpen = new Remembered(false);
 
@@ -86,7 +86,7 @@ registerFollowedWindow({
   draw: renderDaySoFar,
 });
 
-/** Shows what of today is done, and what is still open. */
+/** Opens the window with today's done and open tasks. */
 export function openDaySoFar(): void {
   isOpen.value = true;
 }

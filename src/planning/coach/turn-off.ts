@@ -9,7 +9,7 @@ function changeWithUndo({ store }: PlanningContext, said: string, changes: Chang
   undoToast(store, said);
 }
 
-/** Hides a suggestion, given by its id, for the rest of the day. */
+/** Hides a suggestion for the rest of the day. */
 export function putOffSuggestion(context: PlanningContext, id: string): void {
   const today = todayKey();
   const all = Object.entries(context.store.data.settings.coachSnooze ?? {});
@@ -17,7 +17,7 @@ export function putOffSuggestion(context: PlanningContext, id: string): void {
   changeWithUndo(context, 'Hidden until tomorrow', { coachSnooze });
 }
 
-/** Makes no suggestion of a kind again, until the person turns it on in Global Settings. */
+/** Turns off a kind of suggestion until the person turns it on again in Global Settings. */
 export function neverSuggest(context: PlanningContext, kind: string): void {
   const never = new Set(context.store.data.settings.coachNever).add(kind);
   changeWithUndo(context, 'Assistant won’t suggest that again', { coachNever: [...never] });

@@ -5,7 +5,7 @@ import { dayWordInText } from '#planning/day-words.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 
-/** Adds a task to a day that is being planned. */
+/** The field that adds a task to the day. */
 export function dayAddBar(store: PlanStore, day: DayKey): HTMLElement {
   const word = dayWordInText(day);
   const add = () =>

@@ -20,10 +20,13 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keptField } from '#tasks/settled-field.ts';
 
-/** The one row whose time is being changed, as "<habit id>:<day>". */
+/** The row whose time is being edited, as "<habit id>:<day>". */
 const timeEditorFor = new Remembered<string | undefined>(undefined);
 
-/** The habits of a day and those that could be put on it, as far as they serve the pillars from which a planner draws. */
+/**
+ * The habits of a day, and those that could be added to it. If the planner uses only some pillars, only their habits
+ * are included.
+ */
 export function dayHabitPlanForView(
   plan: PlanDocument,
   { pillarIds = [] }: PlanViewConfig,
@@ -38,14 +41,14 @@ export function dayHabitPlanForView(
 const titleOf = (store: PlanStore, { id, label }: Habit, className: string) =>
   makeButton(className, () => openScreen('openHabitWindow', store, id), makeSign('', '↻ '), label);
 
-/** The time of a habit on a day: a button that says it, or the field in which it is changed. */
+/** The time of a habit on a day: a button that shows the time, or the field for changing it. */
 function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   const { id, label } = habit;
   const key = `${id}:${day}`;
   const time = habitTimeOnDay(store.data, habit, day);
   const usual = habitTime(habit);
 
-  /** The focus goes along to what is drawn, unless the person is somewhere else by then. */
+  /** Opens or closes the field. The focus moves to the new control, unless the person has gone elsewhere by then. */
   const edit = (what: string | undefined, byPointer = false) => {
     timeEditorFor.value = what;
     setTimeout(() => {
@@ -55,7 +58,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
       if (activeElement !== document.body && activeElement !== row) return;
       const control = row?.querySelector<HTMLElement>('.day-habit-clock');
       control?.focus();
-      // Whoever came by key types.
+      // Someone who came by keyboard types the time instead.
       if (byPointer && control instanceof HTMLInputElement) openPicker(control);
     });
   };
@@ -84,19 +87,19 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
       event.stopPropagation();
       edit(undefined);
     }
-    // The usual time, which stands there already, can be taken as it is.
+    // Enter also accepts the usual time, which the field shows at first.
     if (event.key === 'Enter' && field.value && field.value !== time) set(field.value);
   });
   return makeDiv(
     'day-habit-time',
     field,
-    // Without the day's own word, its usual time would hold again.
+    // An empty time stands for "no time on this day". Without it, the usual time would apply again.
     time && makeButton('mini-btn', () => set(usual ? '' : undefined), 'Clear'),
     makeButton('mini-btn', () => edit(undefined), 'Cancel'),
   );
 }
 
-/** A habit that belongs on a day: when it will be done, and the ways to leave it out. */
+/** The row of a habit on a day: its time, and the buttons to skip or remove it. */
 export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
   const { data } = store;
   const { id, label } = habit;
@@ -145,7 +148,7 @@ export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTM
   );
 }
 
-/** The habits of a day, with those that are skipped on it named below. */
+/** The habits of a day. Skipped ones are listed below the others. */
 export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day: DayKey): HTMLElement {
   const isSkipped = ({ id }: Habit) => isHabitSkipped(store.data, id, day);
   const skipped = habits.filter(isSkipped);
@@ -177,7 +180,7 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   );
 }
 
-/** A habit that could be put on a day, and why. */
+/** A habit that could be added to a day, with the reason. */
 function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, day: DayKey): HTMLElement {
   const { id } = habit;
   const word = shortDayWord(day);
@@ -199,7 +202,7 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
 
 const mostSuggested = 5;
 
-/** The first habits that could be put on a day. */
+/** The first few habits that could be added to a day. */
 export function renderSuggestedHabits(
   store: PlanStore,
   suggested: readonly SuggestedHabit[],

@@ -5,7 +5,7 @@ import { minutesNow } from '#foundation/dates.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The hours of a day with what the planner draws of it, in a box that scrolls by itself. */
+/** The hours of a day with the calendars that the planner shows. They scroll by themselves. */
 export function renderDayHours(store: PlanStore, day: DayKey, endHour: number): HTMLElement {
   const sources = plannerCalendarIds(store.data);
   return scrollingGrid(

@@ -29,7 +29,7 @@ const textsOf = (selector: string) =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
 const sections = () => textsOf('.planned-section h3');
 const planned = () => textsOf('.planned-task-title');
-// What is being dragged is also on the screen as a copy.
+// A dragged row also has a copy elsewhere on the screen.
 const rowOf = (title: string) =>
   button(title, document.querySelector('.planned-day') as Element).closest(
     '.planned-task-row',
@@ -37,7 +37,7 @@ const rowOf = (title: string) =>
 const chip = (name: string) =>
   [...document.querySelectorAll('.move-chip')].find(({ textContent }) => textContent === name) as Element;
 
-test('the tasks of a day stand by whether they have a time, pinned ones first, and count whatever is listed', async () => {
+test('the tasks of a day are grouped by whether they have a time, pinned ones first, and the count ignores the filter', async () => {
   const on = (title: string, fields = {}) => makeTask(title, { scheduledFor: today, ...fields });
   show(
     makeStore({
@@ -64,7 +64,7 @@ test('the tasks of a day stand by whether they have a time, pinned ones first, a
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Move Call');
 });
 
-test('a task is moved off the day by its button or dropped there, and dropped onto it from elsewhere', () => {
+test('a task can be moved off the day by its button or by dragging, and onto the day by dragging', () => {
   const store = makeStore({
     tasks: [
       makeTask('Call', { scheduledFor: tomorrow, scheduledStart: '09:00' }),
@@ -89,7 +89,7 @@ test('a task is moved off the day by its button or dropped there, and dropped on
   expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
 });
 
-test('all times of a day are taken off in one step, and what is done can be opened again', () => {
+test('all times of a day are removed in one step, and done tasks can be reopened', () => {
   const timed = (title: string, scheduledStart: string) =>
     makeTask(title, { scheduledFor: today, scheduledStart });
   const store = makeStore({
@@ -114,7 +114,7 @@ test('all times of a day are taken off in one step, and what is done can be open
   expect(buttonsNamed('Reopen Done')).toHaveLength(1);
 });
 
-test('a habit gets another time for one day, loses it, and is skipped with all that was done of it', async () => {
+test('a habit gets another time for one day, loses it again, and can be skipped together with its progress', async () => {
   const store = makeStore({
     habits: [makeHabit('Stretch', { at: '07:30', recurrence: { kind: 'fixed', days: [3], timesPerDay: 3 } })],
   });
@@ -140,7 +140,7 @@ test('a habit gets another time for one day, loses it, and is skipped with all t
   expect(store.data.habitEntries).toEqual([]);
 });
 
-test('a neglected habit is put on the day and taken off again', () => {
+test('a neglected habit is added to the day and removed again', () => {
   const store = makeStore({
     habits: [makeHabit('Swim', { recurrence: { kind: 'after', everyDays: 30 } })],
     habitEntries: [{ habitId: 'hb-swim', date: '2026-02-12', state: 'done', markedAt: '2026-02-12' }],

@@ -31,7 +31,7 @@ function renderHabitOffers(store: PlanStore, day: DayKey): HTMLElement | undefin
   return plannerCard('', 'Suggested habits', undefined, renderSuggestedHabits(store, suggested, day));
 }
 
-/** A day as it is being planned: its hours, what is planned for it, and what could be. */
+/** Plans one day: its hours, the tasks planned for it, and the suggestions. */
 export function renderDayPlan(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLElement {
   return makeDiv(
     'day-plan',

@@ -12,7 +12,7 @@ const isTimed = ({ scheduledStart }: Task) => Boolean(scheduledStart);
 /** today’s, Tomorrow’s, Wednesday’s */
 const whose = (day: DayKey) => `${longDayWord(day).replace('Today', 'today')}’s`;
 
-/** Takes the times off those of a day's open tasks that have one; they stay on the day. */
+/** Removes the times of a day's open tasks. The tasks stay on the day. */
 export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly Task[]): void {
   const timed = tasks.filter(isTimed);
   store.batch('Removed tasks from the calendar', () => {
@@ -21,7 +21,7 @@ export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly T
   undoToast(store, `Took ${taskCount(timed.length)} off the calendar`);
 }
 
-/** Gives those of a day's open tasks that have no time one. */
+/** The button that gives a time to each open task of a day that has none. */
 export function autoScheduleButton(
   store: PlanStore,
   day: DayKey,
@@ -44,7 +44,7 @@ export function autoScheduleButton(
   );
 }
 
-/** Takes the times off a day's open tasks. */
+/** The button that removes the times of a day's open tasks. */
 export function takeOffButton(store: PlanStore, day: DayKey, tasks: readonly Task[]): HTMLButtonElement {
   const hasWork = tasks.some(isTimed);
   return buildElement(

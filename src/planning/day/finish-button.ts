@@ -1,6 +1,6 @@
 import { makeButton } from '#foundation/ui/element.ts';
 
-/** Finishes a plan; once that is done, takes the mark of it back. */
+/** The button that marks a plan as finished, or as unfinished again. */
 export function finishButton(
   className: string,
   isPlanned: boolean,

@@ -8,7 +8,7 @@ import { openDateField } from '#planning/decisions/decision-chips.ts';
 import { type OtherDay, otherDaysThan } from '#planning/decisions/other-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Takes tasks that are dragged off the planned day to another one, or to none. */
+/** Drop targets that move a task from the planned day to another day, or remove its date. */
 export function renderMoveChips(store: PlanStore, day: DayKey): HTMLElement {
   const chip = ({ id, label, decision, date }: OtherDay) => {
     const title = date && shortDayLabel(date);
@@ -25,7 +25,7 @@ export function renderMoveChips(store: PlanStore, day: DayKey): HTMLElement {
   };
   return buildElement(
     'div',
-    // Only for the mouse: each task has a button for the same.
+    // These are only for dragging. By keyboard, each task has a button that does the same.
     { class: 'move-chips', 'aria-hidden': 'true' },
     makeSpan('move-chips-label', 'Move to'),
     otherDaysThan(day).map(chip),

@@ -23,12 +23,13 @@ import { renderMoveChips } from './move-chips.ts';
 import { plannedFilter, plannedFilterToggle } from './planned-filter.ts';
 import { renderDoneTask, renderPlannedTask } from './planned-task.ts';
 
-// How many tasks the window has room for before what follows, and how high that is for as long as it is not drawn.
+// Sections below the first screen are drawn only when they come near. These are the number of tasks on that screen, and
+// the estimated heights of the sections.
 const rowsInSight = 12;
 const usualTaskPx = 56;
 const usualHabitsPx = 200;
 
-/** Whether what else can be done with all tasks of the day is shown. */
+/** Whether the menu with more actions for the day's tasks is open. */
 const isMenuOpen = new Remembered(false);
 
 const section = (title: string, count: number | undefined, ...content: Child[]) =>
@@ -39,7 +40,7 @@ const section = (title: string, count: number | undefined, ...content: Child[]) 
     content,
   );
 
-/** How many of the day's tasks have a time. */
+/** Shows how many of the day's open tasks have a time. */
 function timedBar(open: readonly Task[]): HTMLElement {
   const timed = open.filter(({ scheduledStart }) => scheduledStart).length;
   return makeDiv(
@@ -53,7 +54,7 @@ function timedBar(open: readonly Task[]): HTMLElement {
   );
 }
 
-/** The day's open tasks: those without a time, then those on the calendar, what is pinned first. */
+/** The day's open tasks: first those without a time, then those with one. Pinned tasks are on top. */
 function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child {
   const shown = plannedFilter(isToday(day) ? 'today' : 'tomorrow');
   const rows = [
@@ -94,7 +95,7 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child 
   ];
 }
 
-/** What the person has planned for a day, and what is done of it. */
+/** The card with the tasks and habits that are planned for a day, and the done tasks. */
 export function renderPlannedDay(
   store: PlanStore,
   day: DayKey,
@@ -152,7 +153,7 @@ export function renderPlannedDay(
         ),
       ),
   );
-  // The calendar shows some of the same things: the focus goes on within this card.
+  // The calendar beside this card shows some of the same tasks. With this, the focus stays in the card after a redraw.
   card.dataset.record = `day:${day}`;
   return card;
 }

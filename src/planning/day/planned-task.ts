@@ -19,7 +19,7 @@ import { priorityPinButton } from '#tasks/row/task-marks.ts';
 
 const leastShownMinutes = 15;
 
-/** The planned task for which another day is being chosen. */
+/** The id of the planned task whose menu with other days is open. */
 const moveMenuFor = new Remembered<string | undefined>(undefined);
 
 function timeText(task: Task): string {
@@ -75,7 +75,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement
         day,
         after() {
           moveMenuFor.value = undefined;
-          // Whoever works by keyboard goes on at the next task.
+          // For keyboard users, the focus then moves on to the next task.
           moveButton.focus();
         },
       }),
@@ -84,10 +84,10 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement
   return makeDraggable(item, id);
 }
 
-/** An open task on the day that is being planned. */
+/** An open task of the planned day. */
 export const renderPlannedTask = kept((_store, task) => task.id, drawPlannedTask);
 
-/** A task of that day that is done already. */
+/** A done task of the planned day. */
 export const renderDoneTask = kept(
   (_store, task) => `done ${task.id}`,
   (store: PlanStore, task: Task): HTMLElement => {

@@ -12,7 +12,7 @@ import { changeTask, restInSomeday } from '#tasks/change-task.ts';
 import { markTaskDone } from '#tasks/row/tick-animation.ts';
 import { laterDecision } from './decision-state.ts';
 
-/** What can be decided about a task with one press. "quiet" lets it rest in Someday. */
+/** The decisions about a task that take one press. "quiet" moves it to Someday. */
 export type QuickDecision =
   'done' | 'delete' | 'quiet' | 'today' | 'tomorrow' | 'nextWeek' | 'nextMonth' | 'noDate' | 'date';
 
@@ -23,8 +23,8 @@ function dayText(decision: QuickDecision, day: DayKey | null): string {
 }
 
 /**
- * Does with a task what was decided, as one step, and says what that was; nothing when there is no such task. For
- * "date", the day comes along, null for none.
+ * Applies a decision to a task as one undo step, and returns the text for the toast. The result is undefined if the
+ * task is gone. For "date", `date` is the new day, or null to remove the date.
  */
 function applyTaskDecision(
   store: PlanStore,
@@ -50,7 +50,7 @@ function applyTaskDecision(
       const says = dayText(decision, day);
       store.batch(says, () => {
         store.moveToDay([taskId], day);
-        // Whoever has just given it a day need not be asked whether it is still to be done.
+        // The person has just confirmed this task by giving it a day, so the clean-up needn't ask about it soon.
         if (isAskedThoughPlanned(task)) store.updateTask(taskId, { keptOn: todayKey() });
       });
       return says;
@@ -58,17 +58,17 @@ function applyTaskDecision(
   }
 }
 
-/** What goes along with a decision. */
+/** Callbacks for a decision. */
 export interface DecisionFollowers {
-  /** Called once it was applied, with the step that takes it back. */
+  /** Called after the decision was applied, with its undo step. */
   after?: ((step: UndoStep | undefined) => void) | undefined;
-  /** Called once it was taken back. */
+  /** Called after the decision was undone. */
   undone?: (() => void) | undefined;
 }
 
 /**
- * Does something and says what that was, in a toast that can take it back if it has opened a step of its own; nothing
- * is said when it gives no text.
+ * Runs an action and shows the returned text in a toast. The toast has an Undo if the action has opened an undo step.
+ * If the action returns no text, there is no toast.
  */
 export function doWithUndo(
   store: PlanStore,
@@ -89,7 +89,7 @@ export function doWithUndo(
   undoToast(store, text, undone);
 }
 
-/** Does with a task what was decided, and says so in a toast that can take it back. */
+/** Applies a decision to a task, and shows a toast with Undo. */
 export function decideWithUndo(
   store: PlanStore,
   taskId: string,

@@ -14,7 +14,7 @@ beforeEach(() => setClock('2026-04-16T12:00:00Z'));
 
 const taskOf = ({ data }: PlanStore) => data.tasks.find(({ id }) => id === 't-call');
 
-/** Shows what can be decided about a task, drawn anew after each decision. */
+/** Shows the buttons for a task. They are drawn again after each decision. */
 function show(fields: Partial<Task> = {}, options: DecisionOptions = {}): PlanStore {
   const store = makeStore({ tasks: [makeTask('Call', fields), makeTask('Other')] });
   const page = document.createElement('main');
@@ -35,7 +35,7 @@ test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undef
   ['Sat', { day: '2026-04-18' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
   ['Tomorrow', {}, 'Moved to tomorrow', { scheduledFor: '2026-04-17' }],
   ['Next week', { onToday: true }, 'Moved to Mon Apr 20', { scheduledFor: '2026-04-20' }],
-  // While another day is planned, the days after it are meant.
+  // While another day is being planned, the choices count from that day.
   ['Sat', { onToday: true, day: '2026-04-17' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
   ['Next week', { onToday: true, day: '2026-04-20' }, 'Moved to Mon Apr 27', { scheduledFor: '2026-04-27' }],
   ['Next month', { suggest: true }, 'Moved to Fri May 1', { scheduledFor: '2026-05-01' }],
@@ -64,7 +64,7 @@ test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undef
   expect(calls).toEqual(['after', 'undone']);
 });
 
-test('a task that was ticked elsewhere stays done, and no Undo takes back something older', () => {
+test('a task that was marked done elsewhere stays done, and Undo takes back nothing older', () => {
   const store = show();
   store.toggleTaskDone('t-call');
   press('Mark done');
@@ -73,7 +73,7 @@ test('a task that was ticked elsewhere stays done, and no Undo takes back someth
   expect(buttonsNamed('Undo')).toEqual([]);
 });
 
-test('“Later” opens the other days, and a date can be typed or left', () => {
+test('“Later” opens the other days, and the field for a date can be used or left', () => {
   const store = show({}, { undated: true });
   expect(buttonsNamed('Pick a date')).toEqual([]);
   press('Later ▾');

@@ -16,32 +16,32 @@ import { type DecisionFollowers, decideWithUndo, doWithUndo, type QuickDecision 
 import { laterDecision } from './decision-state.ts';
 import { otherDaysThan } from './other-days.ts';
 
-/** Which decisions are offered about a task, and what follows one. */
+/** Which buttons are offered for a task, and the callbacks for a decision. */
 export interface DecisionOptions extends DecisionFollowers {
-  /** The short menu of a suggestion. */
+  /** Offers the short menu of a suggestion. */
   suggest?: boolean;
-  /** Where a planned task can go. */
+  /** Offers other days for a task that is already planned. */
   onToday?: boolean;
-  /** Large buttons, of which one answers the question that the screen asks. */
+  /** Makes the buttons large, for a screen that asks only this question. */
   big?: boolean;
-  /** The task has no day that could be taken off. */
+  /** The task has no date that could be removed. */
   undated?: boolean;
-  /** The task was put off for months. */
+  /** The task was postponed for months, so the question is whether to keep it. */
   stale?: boolean;
-  /** The day that is being planned; today unless it says otherwise. */
+  /** The day that is being planned. Today by default. */
   day?: DayKey | undefined;
-  /** Stands beside "Delete". */
+  /** Shown beside "Delete". */
   extra?: Child;
 }
 
-/** The list of a task, else its pillar, else nothing. */
+/** The name of a task's list, or otherwise of its pillar. Empty if it has neither. */
 export function taskPlaceLabel({ data }: PlanStore, { listId, pillarId }: Task): string {
   return (recordById(data.lists, listId) ?? recordById(data.pillars, pillarId))?.name ?? '';
 }
 
 /**
- * Lets the person pick a day from today on, in the place of the element that was pressed; that comes back when no day is
- * picked.
+ * Replaces a pressed button by a field for a day from today on. When the field is left without a day, the button comes
+ * back.
  */
 export function openDateField(element: HTMLElement, onPick: (day: DayKey) => void): void {
   const today = todayKey();
@@ -49,7 +49,7 @@ export function openDateField(element: HTMLElement, onPick: (day: DayKey) => voi
     if (day && day >= today) onPick(day);
   });
   field.min = today;
-  // Nothing that comes from elsewhere takes it away while the person looks for a day.
+  // Changes from elsewhere must not redraw the field away while the person is choosing a day.
   field.toggleAttribute(writingPlace, true);
   field.addEventListener(
     'blur',
@@ -69,12 +69,12 @@ export function openDateField(element: HTMLElement, onPick: (day: DayKey) => voi
   openPicker(field);
 }
 
-/** A small button that reads as a link: what is decided seldom, or moves on without deciding. */
+/** A small button that looks like a link. It is for rare decisions, and for moving on without a decision. */
 export function quietButton(label: string, press: () => void): HTMLButtonElement {
   return makeButton('decision-quiet', press, label);
 }
 
-/** The buttons that decide what becomes of a task. */
+/** The buttons that decide about a task. */
 export function renderDecisionChips(
   store: PlanStore,
   { id }: Pick<Task, 'id'>,

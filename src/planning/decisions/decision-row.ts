@@ -1,12 +1,12 @@
 import './decision-row.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 
-/** What leads from a line to the thing that it is about. */
+/** The title of a row, which opens the item that the row is about. */
 export function rowTitle(title: string, open: () => void): HTMLButtonElement {
   return makeButton('decision-row-title', open, title);
 }
 
-/** A line about something that asks for a decision: what it is, a few quiet words about it, and what can be done. */
+/** A row about something that needs a decision: its title, a few words about it, and buttons. */
 export function decisionRow(record: string, title: Child, says: string, ...actions: Child[]): HTMLElement {
   return buildElement(
     'div',

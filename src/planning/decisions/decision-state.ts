@@ -3,20 +3,20 @@ import { todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import type { DayPlanTab } from '#plan/planning/planner-prefs.ts';
 
-// What the cards of suggestions and the chips of decisions share for as long as the application runs.
+// What suggestions and the buttons for decisions remember until the application is reloaded.
 
-/** The tab of suggestions that the person has pressed last. */
+/** The tab of suggestions that was pressed last. */
 export const chosenSuggestionTab = new Remembered<DayPlanTab | undefined>(undefined);
 
-/** The task of the suggestion whose menu "Later" is open. */
+/** The id of the task whose suggestion has its menu "Later" open. */
 export const laterSuggestion = new Remembered<string | undefined>(undefined);
 
-/** The task under whose decisions the menu "Later" is open. */
+/** The id of the task whose buttons for decisions have their menu "Later" open. */
 export const laterDecision = new Remembered<string | undefined>(undefined);
 
 const pageLength = 5;
 
-/** How many rows some tabs show. Each day begins with the first few. */
+/** The number of rows that a tab shows. It starts at the first few again each day. */
 export class RowsShown {
   readonly #shown = new Remembered<{ day: DayKey; rows: number } | undefined>(undefined);
 
@@ -32,5 +32,5 @@ export class RowsShown {
 
 export const suggestedShown = new RowsShown();
 
-/** For what is overdue and for what is to be cleaned up alike. */
+/** Shared by the tabs for overdue tasks and for the clean-up. */
 export const overdueShown = new RowsShown();

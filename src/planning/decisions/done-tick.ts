@@ -14,12 +14,12 @@ const tick = (title: string, label: string, onClick: () => void): HTMLElement =>
     makeTickMark(),
   );
 
-/** Marks a task done, with the way back in a toast. */
+/** The tick that marks a task done, with a toast that has Undo. */
 export function doneTick(store: PlanStore, { id, title }: Ticked): HTMLElement {
   return tick('Mark done', `Mark ${title} done`, () => decideWithUndo(store, id, 'done'));
 }
 
-/** Opens a task again that is done, with the way back in a toast. */
+/** The tick that reopens a done task, with a toast that has Undo. */
 export function reopenTick(store: PlanStore, { id, title }: Ticked): HTMLElement {
   return tick('Mark not done', `Reopen ${title}`, () => {
     store.toggleTaskDone(id);

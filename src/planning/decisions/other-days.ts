@@ -3,12 +3,12 @@ import { addDays, dayNameShort, isToday, weekStart } from '#foundation/dates.ts'
 import { type DateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
 import type { QuickDecision } from './decide.ts';
 
-/** Another day, or none, to which a task could go. */
+/** Another day to which a task could move, or the choice of no date. */
 export interface OtherDay {
   readonly id: DateChoice;
   readonly label: string;
   readonly decision: QuickDecision;
-  /** Which day that is; the person picks one for "date" without it. */
+  /** The day. Without it, the choice "date" lets the person pick one. */
   readonly date?: DayKey;
 }
 
@@ -28,7 +28,7 @@ function otherDay(id: DateChoice, label: string, day: DayKey): OtherDay {
   }
 }
 
-/** Where a task could go instead of a day that is being planned, counted from there. */
+/** The days to which a task could move from a day that is being planned. They count from that day. */
 export function otherDaysThan(day: DayKey): readonly OtherDay[] {
   return dateChoices.filter(({ id }) => id !== 'today').map(({ id, label }) => otherDay(id, label, day));
 }

@@ -20,15 +20,15 @@ import { renderDecisionChips, taskPlaceLabel } from './decision-chips.ts';
 import { laterDecision, laterSuggestion } from './decision-state.ts';
 import { doneTick } from './done-tick.ts';
 
-/** How tasks are offered to a planner. */
+/** How a planner offers its suggestions. */
 export interface SuggestionCardOptions {
   /** The day that is being planned. */
   day: DayKey;
-  /** What a press on the main button does, where it does not move the task to the day. */
+  /** The main button, if it does something other than moving the task to the day. */
   move?: { label: string; run: (task: Task, button: HTMLElement) => void } | undefined;
 }
 
-/** Says how a task that was left behind repeats, and offers to leave this one out. */
+/** For a repeating task from an earlier day: describes its repeat rule, and offers to skip this occurrence. */
 function repeatNote(store: PlanStore, task: Task): HTMLElement | undefined {
   const { id, repeat, scheduledFor, status } = task;
   if (!repeat || status !== 'open' || !scheduledFor || scheduledFor >= todayKey()) return undefined;
@@ -108,10 +108,11 @@ function drawSuggestionCard(
   wholeCardOpener(card, open);
   foldByEscape(card, later);
   makeDraggable(card, id);
-  // Whoever has moved it to the day by key goes on to the next suggestion, not after the task.
+  // With this, the focus goes to the next suggestion after a press by keyboard, instead of following the task to its
+  // new place.
   card.dataset.record = `suggestion:${id}`;
   return card;
 }
 
-/** A task that could be put on the day being planned, and why. */
+/** A task that could be planned for the day, with the reason. */
 export const renderSuggestionCard = kept((_store, task) => task.id, drawSuggestionCard);

@@ -37,7 +37,7 @@ const openTabOf = (name: string) => {
 const left = (title: string, scheduledFor: string, fields: Partial<Task> = {}) =>
   makeTask(title, { scheduledFor, ...fields });
 
-test('what is left of today is offered for tomorrow first, and moves there and back in one step', async () => {
+test("today's open tasks are offered for tomorrow first, and move there and back in one step", async () => {
   const store = makeStore({
     tasks: [
       left('Call', today),
@@ -59,11 +59,11 @@ test('what is left of today is offered for tomorrow first, and moves there and b
   button('Move to Tomorrow').focus();
   press('Move to Tomorrow');
   expect(offered()).toEqual(['Call']);
-  // The next press can follow at once.
+  // The focus is on the next suggestion, so that the next press can follow at once.
   await expect.poll(() => document.activeElement).toBe(button('Move to Tomorrow'));
 });
 
-test('more rows are shown on request, for what is overdue and what is to be cleaned up alike', () => {
+test('more rows are shown on request, with one count for overdue tasks and the clean-up', () => {
   const tasks = Array.from({ length: 12 }, (_, at) => left(`Task ${at}`, '2026-04-10'));
   show(makeStore({ tasks }), { day: today, view: 'today' });
   expect(offered()).toHaveLength(5);
@@ -74,7 +74,7 @@ test('more rows are shown on request, for what is overdue and what is to be clea
   expect(buttonsNamed('See 2 more')).toHaveLength(1);
 });
 
-test('tabs that the person has hidden are not there, and without any there is nothing', () => {
+test('hidden tabs are not offered, and without any tab there is no panel', () => {
   const planner = { tabsOff: ['overdue', 'goals'] };
   const planViews = { today: { suggested: false, noDate: false } };
   show(makeStore({ settings: { planner: planner, planViews } }), { day: today, view: 'today' });
@@ -85,7 +85,7 @@ test('tabs that the person has hidden are not there, and without any there is no
   expect(document.querySelector('.suggestions')).toBeNull();
 });
 
-test('a repeating task that was left says how it goes on, and can be skipped', () => {
+test('an overdue repeating task shows its rule, and can be skipped', () => {
   const repeat: RepeatRule = { unit: 'week', n: 1, days: [2], from: 'scheduled' };
   const store = makeStore({ tasks: [left('Bins', '2026-04-14', { repeat })] });
   show(store, { day: today, view: 'today' });
@@ -99,7 +99,7 @@ test('a repeating task that was left says how it goes on, and can be skipped', (
   ]);
 });
 
-test('a goal tells what comes next, and offers its tasks without a day', () => {
+test('a goal shows its next dates, and offers its tasks without a date', () => {
   const store = makeStore({
     goals: [makeGoal('Run'), makeGoal('Read'), makeGoal('Sail', { status: 'dormant' })],
     lists: [makeList('Inbox', { isInbox: true }), makeList('Training', { goalId: 'g-run' })],

@@ -23,25 +23,25 @@ import { renderSuggestionCard, type SuggestionCardOptions } from './suggestion-c
 
 const usualCardPx = 92;
 
-/** For which planner tasks are offered. */
+/** The planner and the days for which tasks are suggested. */
 export interface SuggestionOptions extends Pick<SuggestionCardOptions, 'day' | 'move'> {
   view: 'today' | 'tomorrow' | 'week' | 'month';
-  /** The first and last of several days that are being planned: what has one of them already is not suggested. */
+  /** The first and last day, if several days are being planned. Tasks that are planned within them aren't suggested. */
   span?: readonly [first: DayKey, last: DayKey];
 }
 
-/** One tab of what is offered. */
+/** A tab of suggestions. */
 interface SuggestionTab {
   id: DayPlanTab;
   count: number;
   isLate?: boolean;
-  /** Gives the first of its tasks; the goals draw themselves. */
+  /** Returns the first tasks of the tab. The tab for goals has none, because goals are drawn in their own way. */
   first?: (rows: number) => readonly OfferedTask[];
-  /** How many of them are shown; without it, all are. */
+  /** How many tasks are shown. Without it, all of them are. */
   shown?: RowsShown;
-  /** Stands in place of its tasks when there are none. */
+  /** The text for a tab without tasks. */
   none?: string;
-  /** What can be done with all of them. */
+  /** The button below the tasks. */
   foot?: HTMLElement | false;
 }
 
@@ -58,7 +58,7 @@ function cleanupWhy(candidate: CleanupCandidate): string {
   }
 }
 
-/** What is left of today while tomorrow is planned. */
+/** Today's open tasks, if tomorrow is being planned. */
 function leftOverTasks({ data }: PlanStore, { view }: SuggestionOptions): readonly Task[] {
   return view === 'tomorrow' ? tasksOfDay(data, todayKey()).filter(({ status }) => status === 'open') : [];
 }
@@ -80,7 +80,7 @@ function moveAllButton(store: PlanStore, tasks: readonly Task[], day: DayKey): H
   return makeButton('mini-btn', () => doWithUndo(store, moveAll), `Move all to ${dayNameShort(day)}`);
 }
 
-/** The tabs that the person wants to see. */
+/** The tabs that the person hasn't hidden. */
 function offeredTabs(
   store: PlanStore,
   options: SuggestionOptions,
@@ -132,7 +132,7 @@ function offeredTabs(
   return tabs.filter((tab) => tab !== false).filter(({ id }) => plannerTabShown(data, id));
 }
 
-/** The tab that the person has chosen, else what should not wait. */
+/** The tab to show: the chosen one, or otherwise the most urgent one. */
 function openTab(tabs: readonly SuggestionTab[]): SuggestionTab | undefined {
   return (
     tabs.find(({ id }) => id === chosenSuggestionTab.value) ??
@@ -168,7 +168,7 @@ function drawSuggestionTabs(
       )
     : [renderActiveGoalsList(store, { day, taskRow: (task) => card(task, 'No date') })];
   const buttons = [moreButton(open), open.foot].filter((button) => button !== false);
-  // Its cards stay where they are when one of them goes.
+  // The list stays in place when a card is removed, so that the other cards don't move.
   const panel = standingDiv('suggestions-panel', [
     ...(tasks.length > 0 ? tasks : [makeDiv('suggestions-none', open.none)]),
     makeDiv('suggestions-foot', buttons),
@@ -189,7 +189,7 @@ function drawSuggestionTabs(
   return standingDiv('planner-card suggestions', [strip, panel]);
 }
 
-/** Tasks that could go on the day being planned, under tabs; nothing when the person has hidden them all. */
+/** Suggestions for the day that is being planned, in tabs. Undefined if the person has hidden all tabs. */
 export function renderSuggestionTabs(
   ...given: Parameters<typeof drawSuggestionTabs>
 ): HTMLElement | undefined {

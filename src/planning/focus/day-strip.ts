@@ -13,14 +13,14 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 import { shownMinute } from './focus-ticker.ts';
 import { clockNow } from './session-changes.ts';
 
-// What else the day holds, beside the task that the person works on.
+// Shows today's events and tasks beside the focus session.
 
 const shownKey = 'orvane.focusDay';
 const narrowScreen = '(max-width: 700px)';
 
 const isChosen = new Remembered<boolean | undefined>(undefined);
 
-/** Whether the hours of the day are shown: as chosen on this device, else where there is room for them. */
+/** Whether the hours are shown. This is as chosen on this device. At first, they are shown only on wide screens. */
 function isDayShown(): boolean {
   const stored = readStoredText(shownKey);
   return isChosen.value ?? (stored ? stored === '1' : !matchMedia(narrowScreen).matches);
@@ -36,11 +36,11 @@ const shownMinutes = 7 * 60;
 const taskBoxMinutes = 15;
 const shortestSessionMinutes = 5;
 
-/** The stretch of the day that is shown, in minutes after midnight. */
+/** The part of the day that is shown, in minutes after midnight. */
 interface Stretch {
   readonly from: number;
   readonly to: number;
-  /** When the session begins and ends in it. */
+  /** The start and end of the focus session. */
   readonly session: Pick<BusyItem, 'start' | 'end'>;
 }
 
@@ -51,7 +51,7 @@ function stretchAround(session: SavedFocusSession, minute: number): Stretch {
   return { from, to: Math.min(endOfDay, from + shownMinutes), session: { start, end } };
 }
 
-/** Something from one minute to another, if the stretch shows any of it. */
+/** Draws a block from one minute to another, or nothing if it is outside the shown part. */
 function blockAt(className: string, { from, to }: Stretch, start: number, end: number, ...content: Child[]) {
   if (end <= from || start >= to) return undefined;
   const [top, bottom] = [Math.max(start, from) - from, Math.min(end, to) - from];
@@ -62,7 +62,9 @@ function blockAt(className: string, { from, to }: Stretch, start: number, end: n
   );
 }
 
-/** The same for what is not the session: it makes room for that. */
+/**
+ * Draws a block for anything except the session. If both are at the same time, the block leaves space for the session.
+ */
 function otherAt(className: string, stretch: Stretch, start: number, end: number, ...content: Child[]) {
   const isBeside = start < stretch.session.end && end > stretch.session.start;
   return blockAt(isBeside ? `${className} is-beside` : className, stretch, start, end, content);
@@ -115,7 +117,7 @@ function taskBlocks(
   });
 }
 
-/** The hours around the session with all that stands in them. */
+/** The hours around the session, with events and tasks. */
 function hours(
   context: PlanningContext,
   session: SavedFocusSession,
@@ -153,7 +155,7 @@ function waitText(minutes: number): string {
   return ['In', whole > 0 && `${whole} hr`, rest > 0 && `${rest} min`].filter(Boolean).join(' ');
 }
 
-/** The next thing that takes time today. */
+/** The next event or timed task of today. */
 function nextItem({ store }: PlanningContext, minute: number): HTMLElement {
   const next = busyItems(store.data, todayKey(), minute + 1, endOfDay).find(({ start }) => start > minute);
   return makeDiv(
@@ -164,7 +166,7 @@ function nextItem({ store }: PlanningContext, minute: number): HTMLElement {
   );
 }
 
-/** The day around the session; folded, only what comes next. */
+/** Today around the session. Folded, it shows only the next item. */
 export function renderDayStrip(
   context: PlanningContext,
   session: SavedFocusSession,

@@ -7,7 +7,7 @@ import { renderPickList } from './pick-screen.ts';
 const dots = 12;
 const dotDistance = 62;
 
-/** A tick in a circle, with a wreath of dots in all colours. */
+/** A tick in a circle, surrounded by coloured dots. */
 function doneMark(): HTMLElement {
   const drawing = buildSvg('svg', { viewBox: '0 0 100 100', width: 100, height: 100 });
   drawing.append(
@@ -28,7 +28,7 @@ function doneMark(): HTMLElement {
   return buildElement('div', { class: 'fm-done-mark', 'aria-hidden': 'true' }, drawing, wreath);
 }
 
-/** Says what was done, and asks what comes next. */
+/** The screen after a task is done. It shows the time that the task took, and offers the next tasks. */
 export function renderDoneScreen(context: PlanningContext, close: () => void): HTMLElement {
   const last = focusedLast.value;
   const said = last && [last.title, last.minutes > 0 && `${last.minutes} min`].filter(Boolean).join(' · ');

@@ -36,7 +36,7 @@ const said = () => drawn().querySelector('[role="dialog"]')?.textContent ?? '';
 const timer = () => drawn().querySelector('.fm-timer')?.textContent;
 const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000);
 
-test('a session runs, rests, and gets longer or shorter as far as that makes sense', () => {
+test('a session runs and pauses, and its length can be changed within limits', () => {
   openFocusForTask(open(onDay('Write', { estimateMin: 10 })), 't-write');
   minutes(7);
   expect(timer()).toBe('3:00');
@@ -52,7 +52,7 @@ test('a session runs, rests, and gets longer or shorter as far as that makes sen
   expect([timer(), said().includes('Focusing on')]).toEqual(['5:00', true]);
 });
 
-test('an ended session comes back with its clock still running, unless another has begun', () => {
+test('the Undo of an ended session restores it with its clock still running, unless another has begun', () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');
   press('End');
@@ -67,7 +67,7 @@ test('an ended session comes back with its clock still running, unless another h
   expect(shell.store.data.settings.focusSession?.taskId).toBe('t-read');
 });
 
-test('a task that is done has taken the time of its session, and the next one is asked for', () => {
+test("a task that is marked done gets the session's time as its duration, and the next task is offered", () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');
   minutes(44);
@@ -85,11 +85,11 @@ test('a task that is done has taken the time of its session, and the next one is
   expect([said(), shell.at]).toEqual(['', 'planner?tomorrow']);
 });
 
-test('what ends a session elsewhere ends it here, and stays done', () => {
+test('a session that was ended elsewhere ends here too, and stays ended', () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');
   const markDone = [...document.querySelectorAll('button')].find((each) => each.textContent === 'Mark done');
-  // As another tab does it: this one has not drawn that yet when its button is pressed.
+  // Another tab marks the task done, and this one hasn't been redrawn yet when its button is pressed.
   shell.store.toggleTaskDone('t-write');
   markDone?.click();
   expect(shell.store.data.tasks[0]?.status).toBe('done');
@@ -98,14 +98,14 @@ test('what ends a session elsewhere ends it here, and stays done', () => {
   shell.store.toggleTaskDone('t-read');
   drawNow();
   expect(said()).toContain('All caught up');
-  // Nor does it begin again when the task is opened anew.
+  // The session doesn't start again when the task is reopened.
   minutes(1);
   shell.store.toggleTaskDone('t-read');
   openFocusMode(shell);
   expect(said()).toContain('What’s the one thing?');
 });
 
-test('a session that runs into something can be cut short, or may', () => {
+test('a session that overlaps something can be shortened or kept', () => {
   const meeting = { scheduledStart: '10:20', estimateMin: 15 };
   openFocusForTask(open(onDay('Write', { estimateMin: 30 }), onDay('Meet', meeting)), 't-write');
   const warning = 'Ends 10:30 · runs into Meet at 10:20';
@@ -119,13 +119,13 @@ test('a session that runs into something can be cut short, or may', () => {
   expect(said()).not.toContain('runs into');
 });
 
-test('nobody is warned of what has begun already', () => {
+test('there is no warning about something that has already begun', () => {
   const meeting = { scheduledStart: '09:50', estimateMin: 60 };
   openFocusForTask(open(onDay('Write', { estimateMin: 30 }), onDay('Meet', meeting)), 't-write');
   expect(said()).not.toContain('runs into');
 });
 
-test('tasks that are passed over come again once all others were offered', () => {
+test('skipped tasks come back after all others were offered', () => {
   const shell = open(...['One', 'Two', 'Three', 'Four'].map((title, order) => onDay(title, { order })));
   openFocusMode(shell);
   const offered = () =>
@@ -138,7 +138,7 @@ test('tasks that are passed over come again once all others were offered', () =>
   expect(seen).toEqual(['One Two Three', 'Four', 'One Two Three']);
 });
 
-test('what is offered says its time when that is today, and else its day', () => {
+test('a suggested task shows its time if it is planned for today, and otherwise its day', () => {
   const at = { scheduledStart: '11:00' };
   openFocusMode(open(onDay('Write', at), makeTask('Tax', { scheduledFor: '2026-03-02', ...at })));
   const places = [...drawn().querySelectorAll('.fm-place')].map(({ textContent }) => textContent);

@@ -18,7 +18,7 @@ import { clockNow, endFocusSession } from './session-changes.ts';
 
 const suggestion = 'focus';
 
-/** A session that is going on, or a task that could be focused on, as plain facts. */
+/** The running session, or the task to suggest. These are plain values, so that they can be compared. */
 interface FocusFacts {
   readonly session: SavedFocusSession | undefined;
   readonly taskId: string;
@@ -26,7 +26,7 @@ interface FocusFacts {
   readonly place: string;
 }
 
-/** What to say of focusing: a task is offered on a planned day, unless the person does not want to be asked. */
+/** What the row shows. A task is suggested only once the day is planned, and not if the person has turned this off. */
 function focusFacts(store: PlanStore): FocusFacts | undefined {
   const plan = store.data;
   const today = todayKey();
@@ -60,7 +60,7 @@ function runningRow(context: PlanningContext, session: SavedFocusSession, title:
   );
 }
 
-/** What to focus on next, or the session that is going on; nothing while there is neither. */
+/** The row with the running focus session or the next task to focus on. Undefined if there is neither. */
 export function renderFocusRow(context: PlanningContext): HTMLElement | undefined {
   const { store } = context;
   const facts = answer(() => focusFacts(store));

@@ -1,18 +1,18 @@
 import { Remembered } from '#foundation/reads.ts';
 
-// What focus mode remembers for as long as the application runs. The session itself is in the plan.
+// What focus mode remembers until the application is reloaded. The session itself is stored in the plan.
 
-/** Choosing a task, working on it, or what comes after it. */
+/** The screen for choosing a task, the running session, or the screen after a task is done. */
 export type FocusScreen = 'pick' | 'run' | 'done';
 
-/** What focus mode shows over the page; nothing while it is closed. */
+/** The current screen of focus mode, or undefined while it is closed. */
 export const focusScreen = new Remembered<FocusScreen | undefined>(undefined);
 
-/** Tasks that were offered already and not wanted. */
+/** The ids of suggested tasks that the person has skipped. */
 export const skippedTasks = new Remembered<ReadonlySet<string>>(new Set());
 
-/** Whether the lengths to choose from are shown. */
+/** Whether the choice of session lengths is open. */
 export const areLengthsOpen = new Remembered(false);
 
-/** The task that was just marked done, and how long it took. */
+/** The task that was just marked done, and the minutes that it took. */
 export const focusedLast = new Remembered<{ title: string; minutes: number } | undefined>(undefined);

@@ -5,13 +5,13 @@ import { focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { clockNow, dropEndedSession } from './session-changes.ts';
 
-/** The minute of the day as focus mode shows it: what was drawn for one is drawn anew in the next. */
+/** The current minute of the day. What shows it is redrawn when it changes. */
 export const shownMinute = new Remembered(0);
 
-/** Whether the session is shown as one whose time is over. */
+/** Whether the session has run over its time. */
 export const isShownOver = new Remembered(false);
 
-/** Marks the texts that say how the session stands. */
+/** The attribute of texts that show the state of the session. They are updated every second without a redraw. */
 export const statusMark = 'data-focus-status';
 
 type Listener = (session: SavedFocusSession | undefined) => void;
@@ -20,12 +20,12 @@ const listeners = new Set<Listener>();
 let timer: ReturnType<typeof setInterval> | undefined;
 let followed: PlanStore | undefined;
 
-/** Tells of every second of a session, and of its end. */
+/** Calls a listener every second of a session, and when it has ended. */
 export function onFocusTick(listener: Listener): void {
   listeners.add(listener);
 }
 
-/** Has what is drawn from now on go by this moment. */
+/** Updates the current minute and whether the session is over its time. */
 export function noteMoment(session: SavedFocusSession | undefined): void {
   shownMinute.value = minutesNow();
   isShownOver.value = session !== undefined && clockNow(session).isOver;
@@ -49,7 +49,10 @@ function tick(): void {
   for (const listener of listeners) listener(session);
 }
 
-/** Keeps what shows the session up to date until there is none any more. Only texts change, not what holds them. */
+/**
+ * Updates everything that shows the session every second, until the session ends. Only texts change, so that nothing is
+ * redrawn.
+ */
 export function followFocusSession(store: PlanStore): void {
   if (store !== followed) stop();
   followed = store;

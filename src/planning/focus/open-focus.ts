@@ -4,13 +4,13 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 import { focusScreen, skippedTasks } from './focus-state.ts';
 import { startFocus } from './session-changes.ts';
 
-/** Opens focus mode: on the session that is going on, else to choose a task. */
+/** Opens focus mode with the running session, or otherwise with the choice of a task. */
 export function openFocusMode({ store }: PlanningContext): void {
   skippedTasks.value = new Set();
   focusScreen.value = focusSession(store.data) ? 'run' : 'pick';
 }
 
-/** Opens focus mode on a task; a session that is going on comes first. */
+/** Opens focus mode for a task. If a session is already running, it shows that instead. */
 export function openFocusForTask(context: PlanningContext, taskId: string): void {
   const task = recordById(context.store.data.tasks, taskId);
   if (task?.status !== 'open') return;
@@ -18,7 +18,7 @@ export function openFocusForTask(context: PlanningContext, taskId: string): void
   else startFocus(context, task);
 }
 
-/** Opens focus mode on the task that an address asks for, now and whenever it changes: "#today?focus=" and its id. */
+/** Opens focus mode for the task in an address such as "#today?focus=<id>", now and whenever the address changes. */
 export function followFocusLinks(context: PlanningContext): void {
   const follow = () => {
     const [page, search] = location.hash.split('?', 2);

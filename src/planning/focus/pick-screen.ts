@@ -9,7 +9,10 @@ import { skippedTasks } from './focus-state.ts';
 import { shownMinute } from './focus-ticker.ts';
 import { startFocus } from './session-changes.ts';
 
-/** Where a task belongs and when it is planned: the time of another day would be taken for one of today. */
+/**
+ * The place of a task and when it is planned. For another day than today, this is the day and not the time, which would
+ * look like today's.
+ */
 export function focusPlaceText(store: PlanStore, task: Task): string {
   const { scheduledFor: day, scheduledStart } = task;
   const when = day && !isToday(day) ? shortDayLabel(day) : clockText(scheduledStart);
@@ -18,7 +21,9 @@ export function focusPlaceText(store: PlanStore, task: Task): string {
 
 const mostPicks = 3;
 
-/** The tasks to choose from, and those that were passed over; once all have been offered, it begins anew. */
+/**
+ * The tasks to choose from, and the ones that were skipped. After all tasks have been skipped, the choice starts again.
+ */
 function currentPicks({ store }: PlanningContext): { picks: FocusPick[]; passed: ReadonlySet<string> } {
   const picksWithout = (passed: ReadonlySet<string>) => ({
     picks: focusCandidates(store.data, todayKey(), shownMinute.value, passed, mostPicks),
@@ -62,7 +67,10 @@ function nothingLeft({ go }: PlanningContext, close: () => void, leave: string):
   );
 }
 
-/** The tasks to focus on next, under what is asked. With a word for it, a button below them leads out as well. */
+/**
+ * The tasks to choose from, below a heading. If `leave` is given, there is also a button with this label that closes
+ * focus mode.
+ */
 export function renderPickList(
   context: PlanningContext,
   close: () => void,
@@ -89,7 +97,7 @@ export function renderPickList(
   );
 }
 
-/** Asks what to focus on. */
+/** The screen that asks what to focus on. */
 export function renderPickScreen(context: PlanningContext, close: () => void): HTMLElement {
   const heading = makeDiv(
     'fm-head',

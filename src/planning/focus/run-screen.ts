@@ -34,20 +34,20 @@ const shownSteps = 3;
 const ringRadius = 84;
 const ringLength = 2 * Math.PI * ringRadius;
 
-/** How much of the ring is gone. */
+/** The offset of the ring's dashes, which shows how much time has passed. */
 const ringOffset = ({ remainingMs }: FocusClock, totalMs: number) =>
   ringLength * (1 - Math.min(1, Math.max(0, remainingMs) / totalMs));
 
 const lengthText = ({ isOver, minutes }: FocusClock) => `${isOver ? 'over your' : 'of'} ${minutes} min`;
 
-/** How the ring looks. Hours over the time take more digits than it has room for at their full size. */
+/** The class of the ring. A session that is over its time by hours needs smaller digits. */
 const ringClass = (clock: FocusClock) =>
   ['fm-ring', clock.isOver && 'is-over', timerText(clock).length > 6 && 'is-long'].filter(Boolean).join(' ');
 
 const circle = (className: string) =>
   buildSvg('circle', { class: className, cx: 100, cy: 100, r: ringRadius });
 
-/** The time that is left, in a ring that goes round with it. */
+/** The remaining time, in a ring that shows it too. */
 function ring(session: SavedFocusSession): HTMLElement {
   const clock = clockNow(session);
   const drawing = buildSvg('svg', { viewBox: '0 0 200 200', 'aria-hidden': true });
@@ -63,7 +63,7 @@ function ring(session: SavedFocusSession): HTMLElement {
   );
 }
 
-/** Brings the timer on the screen up to date, without drawing anything anew. */
+/** Updates the timer on the screen without a redraw. */
 export function showClock(session: SavedFocusSession): void {
   const clock = clockNow(session);
   const shown = document.querySelector('.fm-ring');
@@ -79,7 +79,7 @@ export function showClock(session: SavedFocusSession): void {
   }
 }
 
-/** Shorter, longer, or another length altogether. */
+/** The buttons that make the session shorter or longer, or choose another length. */
 function lengthRow(context: PlanningContext, session: SavedFocusSession): Child {
   const { isOver, minutes, spentMs } = clockNow(session);
   const setLength = (ms: number) => setFocusLength(context, session, ms);
@@ -136,14 +136,14 @@ function lengthChoices(context: PlanningContext, session: SavedFocusSession): HT
   return makeDiv('fm-presets', choices);
 }
 
-/** Says what the session runs into, unless that is fine with the person. */
+/** Warns about the next event or task that the session will overlap, unless the person has accepted that. */
 function overlapWarning(
   context: PlanningContext,
   session: SavedFocusSession,
   overlaps: readonly BusyItem[],
 ): HTMLElement | undefined {
   const now = minutesNow();
-  // What has begun already is no news to anybody.
+  // There is no need to warn about something that has already begun.
   const first = overlaps.find(({ title, start }) => start > now && !session.kept.includes(title));
   if (!first) return undefined;
   const { endMinute, spentMs } = clockNow(session);
@@ -165,7 +165,7 @@ function overlapWarning(
   );
 }
 
-/** What is to be done next for the task. */
+/** The open steps of the task. */
 function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child {
   const open = steps.filter(({ done }) => !done).sort((a, b) => a.order - b.order);
   if (open.length === 0) return undefined;
@@ -180,7 +180,7 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
   );
 }
 
-/** The task that the person works on, with the time that they have for it. */
+/** The running session: its task, the timer and the buttons. */
 export function renderRunScreen(context: PlanningContext, session: SavedFocusSession): HTMLElement {
   const { store } = context;
   const task = focusedTask(store.data, session);

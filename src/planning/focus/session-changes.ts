@@ -23,15 +23,15 @@ function drop(store: PlanStore): void {
   if (store.data.settings.focusSession) store.updateSettings({ focusSession: null });
 }
 
-/** How a session stands now. */
+/** The current times of a session. */
 export const clockNow = (session: SavedFocusSession) => focusClock(session, Date.now(), minutesNow());
 
-/** Lets go of a session that its day or its task has ended, so that nothing brings it back. */
+/** Removes a session that has ended with its day or its task, so that it can't start again. */
 export function dropEndedSession(store: PlanStore): void {
   if (!focusSession(store.data)) drop(store);
 }
 
-/** Begins to focus on a task; focus mode then shows that. */
+/** Starts a session for a task, and shows it in focus mode. */
 export function startFocus({ store }: PlanningContext, task: Task): void {
   areLengthsOpen.value = false;
   save(store, newFocusSession(task, Date.now(), minutesNow()));
@@ -47,17 +47,17 @@ export function pauseOrResumeFocus({ store }: PlanningContext, session: SavedFoc
   });
 }
 
-/** Gives a session another length, as far as it may have that. */
+/** Changes the length of a session, within its limits. */
 export function setFocusLength({ store }: PlanningContext, session: SavedFocusSession, ms: number): void {
   save(store, { ...session, totalMs: focusLength(clockNow(session), ms) });
 }
 
-/** Lets something overlap the session without a word about it from now on. */
+/** Accepts that something overlaps the session, so that there is no more warning about it. */
 export function keepOverlap({ store }: PlanningContext, session: SavedFocusSession, title: string): void {
   save(store, { ...session, kept: [...new Set([...session.kept, title])] });
 }
 
-/** Ends a session; its clock has gone on when that is taken back. */
+/** Ends a session. The toast's Undo restores it, with its clock running on as if it had never ended. */
 export function endFocusSession({ store }: PlanningContext, session: SavedFocusSession): void {
   drop(store);
   focusScreen.value = undefined;
@@ -67,11 +67,11 @@ export function endFocusSession({ store }: PlanningContext, session: SavedFocusS
   });
 }
 
-/** Marks the task of a session done, with the time that it took, and ends the session. */
+/** Marks the task of a session done, stores the time that it took, and ends the session. */
 export function markFocusDone({ store }: PlanningContext, session: SavedFocusSession): void {
   const task = focusedTask(store.data, session);
   const minutes = Math.max(1, Math.round(clockNow(session).spentMs / 60_000));
-  // It may have been ticked elsewhere in the meantime.
+  // The task may have been marked done elsewhere in the meantime.
   const isOpen = task?.status === 'open';
   if (isOpen) {
     playSound('complete', store.data.settings);

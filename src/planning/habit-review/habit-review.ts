@@ -15,7 +15,7 @@ import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 
-/** What the cells of the grid mean, for the key below it. */
+/** The legend below the grid. */
 const keyOfCells = [
   ['done', 'Done'],
   ['auto', 'Covered'],
@@ -24,7 +24,7 @@ const keyOfCells = [
   ['off', 'Not asked'],
 ] as const;
 
-/** A day as a small square. There are hundreds of them, so each is made without a detour. */
+/** A day as a small square. There are hundreds of them, so they are created directly, without the usual helper. */
 function cell(state: string, title?: string): HTMLElement {
   const square = document.createElement('i');
   square.className = `hr-cell is-${state}`;
@@ -32,14 +32,14 @@ function cell(state: string, title?: string): HTMLElement {
   return square;
 }
 
-/** What a day says when it is pointed at. */
+/** The tooltip of a day. */
 function dayWords(state: ReviewedDay, isToday: boolean): string {
   if (state === 'before') return 'not started';
   if (state !== 'unknown') return state;
   return isToday ? 'today' : 'not done';
 }
 
-/** The days that are shown as squares, in words. */
+/** Describes the squares of a habit for screen readers. */
 function gridWords(days: readonly ReviewedDay[], labels: readonly string[]): string {
   const on = (state: ReviewedDay) => labels.filter((_, index) => days[index] === state);
   const told = [
@@ -95,7 +95,7 @@ function habitRow(
   );
 }
 
-/** How each habit went over the last four weeks, those first that need a look. */
+/** The page that shows how each habit went in the last four weeks. Habits that need attention come first. */
 export function renderHabitReview(context: PageContext): HTMLElement {
   const { data } = context.store;
   const reviewed = reviewedHabits(data, todayKey());

@@ -7,7 +7,7 @@ import { homeSummary, type LongTermRow, type ShortTermRow } from '#plan/planning
 import { hasScreen, type PageContext } from '#shell/page-builders.ts';
 import { plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
 
-/** One thing to go on with: what it is, how it stands, and the button that leads there. */
+/** A row with something to continue: its name, its state, and the button that opens it. */
 function homeRow(
   icon: SVGSVGElement,
   title: Child,
@@ -66,7 +66,7 @@ function column(title: string, rows: readonly HTMLElement[]): Child {
   );
 }
 
-/** Where the person stands: what is to be planned next, and what lasts. */
+/** The home page of planning. It shows what to plan next, and the long-term goals. */
 export function renderOrvaneHome(context: PageContext): HTMLElement {
   const { short, long } = homeSummary(context.store.data, todayKey(), minutesNow());
   const reachable = long.filter(({ page }) => hasScreen(page));

@@ -12,13 +12,13 @@ import { hasScreen, type PageContext } from '#shell/page-builders.ts';
 
 type TileId = 'today' | 'review' | 'tomorrow' | 'cleanup' | 'habits';
 
-/** One job of planning. */
+/** A planning job. */
 interface Tile {
-  /** Named where it can be the one to do next. */
+  /** Only jobs that can be marked as due now have an id. */
   readonly id?: TileId;
   readonly glyph: string;
   readonly title: string;
-  /** The page that it leads to, and the tab there; without one it looks back at the day. */
+  /** The page that the tile opens, and its tab. Without a page, it opens the look back at the day. */
   readonly page?: string;
   readonly tab?: string;
 }
@@ -53,7 +53,7 @@ const groups: readonly { readonly name: string; readonly tiles: readonly Tile[] 
   },
 ];
 
-/** The job that is due now, if any is. */
+/** The job that is due now, if there is one. */
 function dueTile(plan: PlanDocument): TileId | undefined {
   const today = todayKey();
   if (isEvening(minutesNow())) return isDayPlanned(plan, addDays(today, 1)) ? undefined : 'review';
@@ -70,7 +70,7 @@ function isPlanned(plan: PlanDocument, id: TileId | undefined): boolean {
   );
 }
 
-/** All jobs of planning by when they are done. */
+/** The page with all planning jobs, grouped by when they are done. */
 export function renderPlanHub({ store, go }: PageContext): HTMLElement {
   const plan = store.data;
   const due = dueTile(plan);

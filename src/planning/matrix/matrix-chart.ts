@@ -9,19 +9,19 @@ import { openThingsMenu } from '#planning/things-menu.ts';
 /** A chart of dots in squares. */
 export interface MatrixChart {
   readonly columns: readonly string[];
-  /** The lowest first. */
+  /** The lowest row first. */
   readonly rows: readonly string[];
-  /** What the rows are about. */
+  /** The label of the vertical axis. */
   readonly axis: string;
   readonly dots: readonly MatrixDot[];
-  /** The row whose dots are rings. */
+  /** The index of the row whose dots are drawn as rings. */
   readonly ringRow?: number;
   readonly open: (id: string) => void;
-  /** Whether the squares are pressed in place of their dots, which are too small for a finger. */
+  /** Whether the squares are buttons instead of their dots, which are too small for fingers. */
   readonly isForFingers: boolean;
 }
 
-// A square has room for so many dots beside each other, and below each other for what its height allows.
+// The number of dots side by side in a square. The number of rows depends on its height.
 const dotsAcross = 3;
 const dotStep = 26;
 const chartHeight = 322;
@@ -29,7 +29,7 @@ const largestRadius = 12;
 
 interface Square {
   readonly name: string;
-  /** The largest first. */
+  /** The largest dots first. */
   readonly dots: readonly MatrixDot[];
   readonly room: number;
 }
@@ -77,7 +77,7 @@ function renderSquare(square: Square, isHot: boolean, chart: MatrixChart): HTMLE
   return element;
 }
 
-/** Draws dots in squares: what is near and matters most lies at the upper right. */
+/** Draws a chart of squares with dots. Near and important items are at the upper right. */
 export function matrixChart(chart: MatrixChart): HTMLElement {
   const { columns, rows, axis, dots } = chart;
   const down = Math.max(1, Math.floor((chartHeight / rows.length - 12) / dotStep));

@@ -28,7 +28,7 @@ const store = () =>
     ],
   });
 
-test('dots lead to their goal or task, by pointer and by keys, also those that a square has no room for', async () => {
+test("dots open their goal or task by pointer and by keys, and a square lists the ones that don't fit", async () => {
   await screen.viewport(1400, 900);
   const page = openRoomPage(store(), 'matrix');
   const dots = () => [...(button('+3 in Low, No date').parentElement?.querySelectorAll('.pm-dot') ?? [])];
@@ -45,7 +45,7 @@ test('dots lead to their goal or task, by pointer and by keys, also those that a
   expect(page.at).toBe('goal?g-run');
 });
 
-test('on a phone a square is pressed, and lists what is in it', async () => {
+test('on a phone, a press on a square lists its items', async () => {
   await screen.viewport(390, 800);
   openRoomPage(store(), 'matrix');
   press('Low, No date: 9, +3 beside those drawn');

@@ -15,7 +15,7 @@ import { openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { matrixChart } from './matrix-chart.ts';
 
-/** Goals and open tasks by how near they are and how much they matter. */
+/** The page that arranges goals and open tasks by date and importance. */
 export function renderPriorityMatrix({ store, go }: PageContext): HTMLElement {
   const today = todayKey();
   const shared = { columns: matrixColumns, isForFingers: isPhoneWidth() };

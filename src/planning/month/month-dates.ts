@@ -16,7 +16,7 @@ interface DateRow {
   readonly day: DayKey;
   readonly title: string;
   readonly state: string;
-  /** Whether that is in time, or too late. */
+  /** Whether a task is planned before its deadline ('on') or after it ('late'). */
   readonly look?: 'on' | 'late' | undefined;
   readonly open: () => void;
 }
@@ -43,7 +43,7 @@ function dateList(title: string, rows: readonly HTMLElement[], none: string): HT
 const markState = ({ kind, reached, goal }: GoalDateMark) =>
   kind === 'goal' ? 'Goal' : reached ? 'Reached' : goal.title;
 
-/** The dates of goals, and what must be done by when. */
+/** The lists of goal dates and deadlines in the shown weeks. */
 export function renderMonthDates({ store, first, last, filter }: MonthWindow): HTMLElement[] {
   const lists: HTMLElement[] = [];
   if (filter.goals !== 'none') {

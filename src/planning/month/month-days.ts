@@ -22,7 +22,7 @@ import { fewChips } from '#planning/week/day-chips.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 
-/** The days that a month planner shows, and what of them. */
+/** The days that the month planner shows, and the filter for their items. */
 export interface MonthWindow {
   readonly store: PlanStore;
   readonly first: DayKey;
@@ -35,13 +35,16 @@ const mostOfDay = 4;
 
 const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
 
-/** A day of each month that is planned in a window: of five weeks, most belong to the one in which their middle lies. */
+/**
+ * One day of each month that is being planned in the shown weeks. For five weeks in the future, that is the month in
+ * their middle.
+ */
 function monthsPlannedIn({ first }: MonthWindow): DayKey[] {
   const today = todayKey();
   return first > today ? [addDays(first, 17)] : [today, monthToPlan(today)];
 }
 
-/** Puts a task on a day. To look at a month is not to plan it, but this is. */
+/** Plans a task for a day. Only this marks the month as planned, not looking at it. */
 export function planForDay(
   shown: MonthWindow,
   taskId: string,
@@ -102,7 +105,7 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
   return cell;
 }
 
-/** Weeks as rows, each with what it holds as a whole before its days. Tasks are planned by dropping them on either. */
+/** A row for each week, which begins with a cell for the whole week. Tasks can be dropped on both kinds of cells. */
 export function renderMonthDays(shown: MonthWindow): HTMLElement {
   const { first, last } = shown;
   const weeks: DayKey[] = [];

@@ -94,12 +94,12 @@ function renderHead({ first, last }: MonthWindow): HTMLElement {
   );
 }
 
-/** Looks five weeks ahead: their days, what is planned on them, and what could be. */
+/** Plans the next five weeks: their days, the planned tasks, and the suggestions. */
 export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
   const first = monthWindowStart.value ?? weekStart(todayKey());
   const last = addDays(first, windowDays - 1);
   readShownDays(store, [first, last]);
-  // The days show the same tasks as the list beside them.
+  // The days and the list beside them show the same tasks.
   const filter: MonthFilter = {
     ...readMonthPlannerPrefs(),
     tasks: plannedFilter('month') === 'all' ? 'all' : 'key',

@@ -3,7 +3,7 @@ import type { MonthFilter } from '#plan/planning/month-items.ts';
 
 const storageKey = 'orvane.planner.month.v2';
 
-// The first of each counts while nothing else was chosen.
+// The allowed values. The first one is the default.
 const allowed: { readonly [Name in Exclude<keyof MonthFilter, 'deadlines'>]: readonly MonthFilter[Name][] } =
   {
     events: ['key', 'pinned', 'all', 'none'],
@@ -16,7 +16,7 @@ function oneOf<Value>(values: readonly Value[], stored: unknown): Value {
   return values.find((value) => value === stored) ?? (values[0] as Value);
 }
 
-/** What the month planner shows of its days on this device. */
+/** The filter for the days of the month planner, as chosen on this device. */
 export function readMonthPlannerPrefs(): MonthFilter {
   const read = readStoredJson<unknown>(storageKey);
   const stored = (typeof read === 'object' ? read : {}) as Readonly<Record<string, unknown>>;

@@ -17,7 +17,7 @@ import { type Placeable, placeableChip } from './placeable.ts';
 const slotMinutes = 30;
 const [firstMinute, lastMinute] = [6 * 60, 23 * 60];
 
-/** The half hours of a day that can still be planned, by the minute at which they begin. */
+/** The half hours of a day that haven't passed, as minutes after midnight. */
 function slotsOf(day: DayKey): number[] {
   const now = minutesNow();
   const first = isToday(day) ? Math.max(firstMinute, now - (now % slotMinutes)) : firstMinute;
@@ -25,7 +25,7 @@ function slotsOf(day: DayKey): number[] {
   return Array.from({ length: count }, (_, at) => first + at * slotMinutes);
 }
 
-/** What the planner shows of a day's calendars and has a time. */
+/** The timed events of a day, from the calendars that the planner shows. */
 function timedEvents(plan: PlanDocument, day: DayKey): CalendarEvent[] {
   return eventsOnDate(plan, day)
     .filter(shownInPlanner(plan))
@@ -37,7 +37,7 @@ function say(store: PlanStore, text: string): void {
   undoToast(store, text);
 }
 
-/** Gives a task or a habit, by the id under which it was picked, its time on a day. */
+/** Gives a time to the picked task or habit. Habits have ids that begin with "h:". */
 function place(store: PlanStore, day: DayKey, pickId: string, minute: number): void {
   const time = padClock(minute);
   store.batch('Put on the calendar', () => {
@@ -47,7 +47,7 @@ function place(store: PlanStore, day: DayKey, pickId: string, minute: number): v
   say(store, `At ${clockText(time)}`);
 }
 
-/** An event to which a task can be tied by dropping it there. */
+/** An event. A task that is dropped on it is linked to it. */
 function eventLabel(store: PlanStore, { id, title }: CalendarEvent): HTMLElement {
   const label = makeSpan('slot-event', title);
   bindDropTarget(label, {
@@ -61,7 +61,10 @@ function eventLabel(store: PlanStore, { id, title }: CalendarEvent): HTMLElement
   return label;
 }
 
-/** The half hours of a day with what begins in each; what is picked or dropped gets its time from them. */
+/**
+ * The half hours of a day with their events, tasks and habits. A press or a drop on one gives that time to the task or
+ * habit.
+ */
 export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly Placeable[]): HTMLElement {
   const { data } = store;
   const { pick } = planningSteps.value;
@@ -77,7 +80,10 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
   const [earliest = firstMinute] = slots;
   const latest = slots.at(-1) ?? earliest;
   const inOrder = [...placed].sort((a, b) => minutesOf(a.time) - minutesOf(b.time));
-  /** Where something stands; what has an hour that is not shown has to be found as well, to get another one. */
+  /**
+   * The minute at which an item is shown. An item outside the shown hours is shown in the first or last half hour, so
+   * that it can still be moved.
+   */
   const placeOf = ({ time }: Placeable) => Math.min(Math.max(minutesOf(time), earliest), latest);
 
   const drawSlot = (from: number) => {
@@ -91,7 +97,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
     const putHere = () => {
       if (!pick) return;
       place(store, day, pick, from);
-      // The times can't be pressed any more: whoever did goes on at what stands there now.
+      // After this, the time isn't a button any more. The focus moves to the item that was placed there.
       drawNow();
       document.querySelector<HTMLElement>(`.placeable[value="${CSS.escape(pick)}"]`)?.focus();
     };
@@ -104,7 +110,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
         class: ['slot', pick && 'is-target', around.length > 0 && 'in-block', isHalf && 'is-half']
           .filter(Boolean)
           .join(' '),
-        // Anywhere in it, but for what can be pressed by itself.
+        // A press anywhere in the half hour counts, except on other buttons.
         onClick: ({ target }) => {
           if (target instanceof Element && !target.closest('button')) putHere();
         },

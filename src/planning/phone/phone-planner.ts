@@ -37,7 +37,10 @@ function renderDaySteps(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLE
   });
 }
 
-/** The week whose days are planned one by one, as far as they are not over; one that lies behind gives way. */
+/**
+ * The week that is planned day by day, with its remaining days. If the chosen week is over, it is the current or next
+ * one.
+ */
 function weekAhead(): { week: DayKey; days: DayKey[] } {
   const today = todayKey();
   const chosen = plannedWeekStart(weekPlanState());
@@ -45,7 +48,10 @@ function weekAhead(): { week: DayKey; days: DayKey[] } {
   return { week, days: weekDates(week).filter((day) => day >= today) };
 }
 
-/** The day of a week to plan next: the one that was chosen, unless it is planned or lies elsewhere. */
+/**
+ * The day to plan next. This is the chosen day if it is in the week. At the start of planning, a day that is already
+ * planned is skipped.
+ */
 function dayToPlan(plan: PlanDocument, days: readonly DayKey[], chosen: DayKey, isFirst: boolean): DayKey {
   const isGood = days.includes(chosen) && !(isFirst && isDayPlanned(plan, chosen));
   if (isGood) return chosen;
@@ -59,7 +65,7 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
   const isFirst = planningStepsFor.value !== 'week';
   const chosen = weekPlanState().day;
   const day = dayToPlan(data, days, chosen, isFirst);
-  // The week goes along: by itself, a day at its end would stand for the next one.
+  // The week is stored too. Otherwise, a day at the weekend would select the following week.
   if (day !== chosen) setWeekPlanState({ day, week });
   if (isFirst || day !== chosen) {
     planningStepsFor.value = 'week';
@@ -69,7 +75,10 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
     setWeekPlanState({ day: picked, week });
     resetPlanningSteps(isDayPlanned(store.data, picked));
   };
-  /** Goes on with the next day, then with those that were passed over; the week is planned with the last of them. */
+  /**
+   * Continues with the next unplanned day, and at the end with the ones that were skipped. After the last one, the week
+   * is marked as planned.
+   */
   const finish = () => {
     markDayPlanned(store, day);
     const left = days.filter((each) => !isDayPlanned(store.data, each));
@@ -91,7 +100,7 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
   });
 }
 
-/** Plans on a phone, step by step: today, tomorrow, or the days of a week. */
+/** The planner on a phone. It plans today, tomorrow, or the days of a week step by step. */
 export function renderPhonePlanner(
   store: PlanStore,
   tab: Exclude<PlannerTab, 'month'>,

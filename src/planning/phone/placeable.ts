@@ -9,14 +9,14 @@ import type { Task } from '#plan/document/task-types.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 
-/** Something of a day that has a time or waits for one. */
+/** A task or habit of a day, which has a time or still needs one. */
 export interface Placeable {
-  /** By which it is known while it is picked. */
+  /** The id under which it is picked: the id of a task, or "h:" and the id of a habit. */
   readonly pickId: string;
   readonly label: string;
-  /** Empty while it has none. */
+  /** Empty if it has no time. */
   readonly time: string;
-  /** Only tasks can be dragged. */
+  /** Set for tasks. Only they can be dragged. */
   readonly taskId?: string;
   readonly habitId?: string;
 }
@@ -35,7 +35,7 @@ export function placeableHabit(plan: PlanDocument, habit: Habit, day: DayKey): P
   };
 }
 
-/** Picks an item, to be placed by the next press on a time, or lets go of it. */
+/** The button that picks an item, so that the next press on a time places it there. Another press unpicks it. */
 export function placeableChip({ pickId, label, time, taskId }: Placeable): HTMLElement {
   const isPicked = planningSteps.value.pick === pickId;
   const chip = buildElement(

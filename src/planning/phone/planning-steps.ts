@@ -16,14 +16,16 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderScheduleStep } from './schedule-step.ts';
 import { renderTasksStep } from './tasks-step.ts';
 
-/** What a phone plans in steps. */
+/** Options for planning a day in steps on a phone. */
 export interface PlanningStepsOptions {
   day: DayKey;
-  /** How the planner chooses the tasks that it offers. */
+  /** How the planner chooses its suggestions. */
   config: PlanViewConfig;
-  /** Called when the last step is finished; tells whether all is planned, or goes on with another day. */
+  /**
+   * Called after the last step. Returns true if everything is planned, or false if planning continues with another day.
+   */
   finish: () => boolean;
-  /** The days to choose from, where one of several is planned at a time. */
+  /** The days to choose from, if several days are planned one by one. */
   days?: readonly DayKey[];
   pickDay?: (day: DayKey) => void;
 }
@@ -34,7 +36,7 @@ const steps: readonly { id: PlanningStep; label: string }[] = [
   { id: 'schedule', label: 'Schedule' },
 ];
 
-/** Each step is read from its beginning. */
+/** Scrolls to the top, for the beginning of a step. */
 function readFromTop(): void {
   requestAnimationFrame(() => scrollTo({ top: 0 }));
 }
@@ -42,7 +44,7 @@ function readFromTop(): void {
 function goToStep(step: PlanningStep): void {
   changePlanningSteps({ step, whenFor: undefined, pick: undefined });
   const at = steps.findIndex(({ id }) => id === step);
-  // The focus stays on the way that leads on.
+  // The focus stays on the button for the next step, so screen readers are told which step this is.
   sayAloud(() => (at < 0 ? 'Planned' : `${steps[at]?.label}, step ${at + 1} of ${steps.length}`));
   readFromTop();
 }
@@ -126,7 +128,7 @@ function renderWays(step: PlanningStep, finish: () => boolean): HTMLElement {
   );
 }
 
-/** Plans a day on a phone: a look at its hours, the choice of its tasks, and when to do them. */
+/** Plans a day on a phone in three steps: check the calendar, choose tasks, and give them times. */
 export function renderPlanningSteps(
   store: PlanStore,
   hooks: ShellHooks,

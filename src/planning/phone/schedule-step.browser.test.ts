@@ -12,7 +12,7 @@ const today = '2026-03-04';
 const at = (title: string, scheduledStart: string) =>
   makeTask(title, { scheduledFor: today, scheduledStart });
 
-/** Opens the step, and gives what reads the times on it. */
+/** Opens the step, and returns a function that reads the shown times. */
 function openStep(clock: string, records: Parameters<typeof makeStore>[0]): () => (string | null)[] {
   setClock(`${today}T${clock}:00Z`);
   const store = makeStore(records);
@@ -24,13 +24,13 @@ function openStep(clock: string, records: Parameters<typeof makeStore>[0]): () =
   return () => [...page.querySelectorAll('.day-slots .placeable')].map(({ textContent }) => textContent);
 }
 
-test('what was planned for earlier comes first, in its order', () => {
+test('items whose planned time has passed come first, in their order', () => {
   const habits = [makeHabit('Run', { at: '07:00' })];
   const timed = openStep('12:00', { tasks: [at('Call', '12:00'), at('Pack', '09:30')], habits });
   expect(timed()).toEqual(['7 AM↻ Run', '9:30 AMPack', '12 PMCall']);
 });
 
-test('what is picked is taken off the calendar alone, else all tasks are', () => {
+test('only a picked item is taken off the calendar, or otherwise all tasks', () => {
   const timed = openStep('08:00', {
     tasks: [at('Call', '10:00'), at('Fetch the kids', '15:00')],
     habits: [makeHabit('Run', { at: '18:00' })],

@@ -18,7 +18,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderDaySlots } from './day-slots.ts';
 import { type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
 
-/** What has no time yet, and the ways to give it one. */
+/** The items without a time, and the buttons for scheduling them. */
 function renderTray(
   store: PlanStore,
   day: DayKey,
@@ -61,7 +61,10 @@ function takeHabitOff(store: PlanStore, habitId: string, day: DayKey): void {
   undoToast(store, 'Took 1 habit off the calendar');
 }
 
-/** Gives what is planned for a day its times, and takes them off: of what is picked alone, else of all tasks. */
+/**
+ * The step that gives times to a day's tasks and habits. Times can be removed from the picked item, or otherwise from
+ * all tasks.
+ */
 export function renderScheduleStep(
   store: PlanStore,
   hooks: ShellHooks,

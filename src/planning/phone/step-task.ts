@@ -18,7 +18,7 @@ import { priorityPinButton } from '#tasks/row/task-marks.ts';
 
 const closeWhenMenu = () => changePlanningSteps({ whenFor: undefined });
 
-/** The other days that a task could go to. */
+/** The menu with other days for a task. */
 function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey): HTMLElement {
   const decide = (decision: QuickDecision, date?: DayKey) =>
     decideWithUndo(store, id, decision, { date, after: closeWhenMenu });
@@ -39,11 +39,11 @@ function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey): HTMLElemen
 interface TaskRowOptions {
   className?: string;
   why?: string | undefined;
-  /** What stands behind the title, given the button that opens the other days. */
+  /** Returns the buttons after the title. It is given the button that opens the menu with other days. */
   acts: (more: HTMLElement) => Child;
 }
 
-/** A task with its tick, its title and what is to be known of it; the other days that it could go to open below. */
+/** The row of a task: its tick, its title and details. The menu with other days opens below it. */
 function taskRow(
   store: PlanStore,
   task: Task,
@@ -85,7 +85,7 @@ function taskRow(
   return row;
 }
 
-/** A task that could go on the day; one that may wait can be put aside for now. */
+/** A task that could be planned for the day. With `mayWait`, it can be put aside for now. */
 export const renderSourceRow = kept(
   (_store, { id }) => id,
   (
@@ -117,7 +117,7 @@ export const renderSourceRow = kept(
   },
 );
 
-/** A task that is on the day. */
+/** A task that is planned for the day. */
 export const renderPlannedRow = kept(
   (_store, { id }) => `planned ${id}`,
   (store: PlanStore, task: Task, day: DayKey): HTMLElement => {

@@ -24,21 +24,21 @@ import { renderPlannedRow, renderSourceRow } from './step-task.ts';
 
 const mostRows = 20;
 
-/** A place from which tasks come onto the day. */
+/** A source of tasks for the day, which is shown as a tab. */
 interface Source {
   readonly id: DayPlanTab;
   readonly count: number;
   readonly draw: () => Child;
 }
 
-/** What is planned: a day, which may be one of several that are planned one by one. */
+/** The planned day. `days` are all days of the plan, if several are planned one by one. */
 interface PlannedDays {
   readonly day: DayKey;
   readonly config: PlanViewConfig;
   readonly days?: readonly DayKey[];
 }
 
-/** The places that can have something for the day, in the order in which a phone goes through them. */
+/** All sources, in the order of their tabs. */
 function sourcesFor(
   store: PlanStore,
   hooks: ShellHooks,
@@ -108,7 +108,7 @@ function sourcesFor(
   ];
 }
 
-/** What could go on the day, a tab for each place that it comes from. */
+/** The tabs with tasks, goals and habits that could be planned for the day. */
 function renderSources(store: PlanStore, hooks: ShellHooks, planned: PlannedDays): HTMLElement | undefined {
   const sources = sourcesFor(store, hooks, planned).filter(
     ({ id, count }) => count > 0 && plannerTabShown(store.data, id),
@@ -129,7 +129,7 @@ function renderSources(store: PlanStore, hooks: ShellHooks, planned: PlannedDays
   return makeDiv('steps-sources', tabStrip(tabs), panel);
 }
 
-/** What is pinned comes first, then what has a time, in its order. */
+/** Pinned tasks come first, then tasks with a time, in order of time. */
 function inOrderOfPlan(a: Task, b: Task): number {
   const time = ({ scheduledStart }: Task) => scheduledStart || '~';
   return Number(b.starred ?? false) - Number(a.starred ?? false) || compareKeys(time(a), time(b));
@@ -152,7 +152,7 @@ function renderPlan(store: PlanStore, day: DayKey, config: PlanViewConfig): HTML
   );
 }
 
-/** Chooses the tasks of a day. */
+/** The step that chooses the tasks of a day. */
 export function renderTasksStep(store: PlanStore, hooks: ShellHooks, planned: PlannedDays): HTMLElement {
   const { day, config } = planned;
   return makeDiv(

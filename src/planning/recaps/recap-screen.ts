@@ -14,11 +14,11 @@ import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 import { renderReviewRow } from './review-rows.ts';
 
-/** The step that the person went to; otherwise it is the first one that still asks about something. */
+/** The step that the person has chosen. Otherwise, the first step with something to review is shown. */
 const chosenStep = new Remembered<{ readonly runId: string; readonly stepId: string } | undefined>(undefined);
 const atEnd = 'end';
 
-/** A step with what it still asks about. */
+/** A step of the recap, with the ids of the records that still have to be reviewed. */
 interface OpenStep {
   readonly step: RecapStep;
   readonly ids: readonly string[];
@@ -26,7 +26,7 @@ interface OpenStep {
 
 const titleOf = ({ scope }: RecapStep) => reviewSectionTitles[scope] ?? scope;
 
-/** How today went, for the section that asks about it. */
+/** How many of today's tasks are done, for the section about today. */
 function dayFigures({ store }: PlanningContext): string {
   const tasks = tasksOfDay(store.data, todayKey());
   const done = tasks.filter(({ status }) => status === 'done').length;
@@ -78,7 +78,7 @@ function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: 
   );
 }
 
-/** The steps, to be gone to in any order, each with how much it still asks about. */
+/** The links to all steps, each with the number of its open questions. */
 function renderWay(steps: readonly OpenStep[], shownId: string, goTo: (stepId: string) => void): HTMLElement {
   const links = steps.map(({ step, ids }) => {
     const button = makeButton(
@@ -91,19 +91,19 @@ function renderWay(steps: readonly OpenStep[], shownId: string, goTo: (stepId: s
     return button;
   });
   const at = steps.findIndex(({ step }) => step.id === shownId);
-  // A phone has room only for the step that one is at.
+  // A phone has space for only the current step.
   const place = at >= 0 && makeSpan('recap-way-at', `${at + 1} of ${steps.length}`);
   return buildElement('nav', { class: 'recap-way', 'aria-label': 'Steps' }, links, place);
 }
 
-/** One reads on where the section begins, wherever the last one was left. */
+/** Scrolls to the beginning of the new section and focuses it, however far down the last one was left. */
 function goToSection(): void {
   drawNow();
   document.querySelector<HTMLElement>('.recap-card')?.focus({ preventScroll: true });
   document.querySelector('.recap-head')?.scrollIntoView({ block: 'nearest' });
 }
 
-/** A recap that is being gone through, a section at a time. */
+/** A recap in progress, which shows one section at a time. */
 export function renderRecapRun(context: PlanningContext, recap: Recap, run: RecapRun): Child {
   const { store } = context;
   const steps = recapSteps(recap).map((step) => ({ step, ids: stillToReview(store.data, run, step) }));
@@ -123,7 +123,7 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
     undoToast(store, `Stopped ${recap.name}`);
   };
   const left = steps.reduce((sum, { ids }) => sum + ids.length, 0);
-  // Steps with nothing to ask are passed over, but can be gone to.
+  // The button "Next" skips steps without questions. Their links can still be used.
   const next = shown && steps.slice(at + 1).find(({ ids }) => ids.length > 0)?.step;
   const before = steps.slice(0, shown ? at : steps.length).at(-1)?.step;
   return [
@@ -143,7 +143,7 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
   ];
 }
 
-/** Begins a recap, or says why there is nothing to go through. */
+/** Starts a recap, or explains that it has no steps. */
 export function startRecap({ store }: PlanningContext, recap: Recap): void {
   if (recapSteps(recap).length === 0) {
     showPlainToast('This recap has no steps yet. Add some in Global Settings, under Scheduling.');

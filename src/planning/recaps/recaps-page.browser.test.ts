@@ -14,7 +14,7 @@ registerPages({ recaps: renderRecaps });
 
 const today = '2026-03-04';
 
-/** A store with a recap that looks at these sections. */
+/** A store with a recap that has the given sections. */
 function storeWith(scopes: string[], records: Parameters<typeof makeStore>[0]): PlanStore {
   setClock(`${today}T19:00:00Z`);
   const store = makeStore(records);
@@ -27,7 +27,7 @@ const heading = () => document.querySelector('.recap-card h2')?.textContent;
 const titles = () =>
   [...document.querySelectorAll('.decision-row')].map((row) => row.firstChild?.firstChild?.textContent);
 
-test('a recap is gone through a section at a time, and is done when it is finished', () => {
+test('a recap shows one section at a time, and is done when it is finished', () => {
   const store = storeWith(['today', 'waiting', 'inbox'], {
     lists: [makeList('Inbox', { isInbox: true }), makeList('Home')],
     tasks: [
@@ -42,7 +42,7 @@ test('a recap is gone through a section at a time, and is done when it is finish
   expect([heading(), titles()]).toEqual(['Today', ['Call']]);
   press('Tomorrow');
   expect(store.data.tasks[0]?.scheduledFor).toBe('2026-03-05');
-  // One step, and its Undo has it asked again.
+  // A decision is one undo step, and after its Undo the question is asked again.
   press('Undo');
   expect([store.data.tasks[0]?.scheduledFor, store.recapRuns[0]?.decisions, titles()]).toEqual([
     today,
@@ -51,12 +51,12 @@ test('a recap is gone through a section at a time, and is done when it is finish
   ]);
   press('Mark done');
 
-  // Nobody waits for anything: that section is passed over.
+  // Nobody waits for anything, so that section is skipped.
   expect(heading()).toBe('Uncategorized');
   press('Leave it');
   expect(toastText()).toBe('Left as it is');
   expect(titles()).toEqual(['Idea']);
-  // Whoever leaves in the middle comes back to where they were.
+  // After a visit to another page, the recap continues where it was.
   page.go('today');
   page.go('recaps');
   expect(titles()).toEqual(['Idea']);
@@ -72,7 +72,7 @@ test('a recap is gone through a section at a time, and is done when it is finish
   expect(heading()).toBe('That is all');
 });
 
-test('habits and pillars are answered with a press, and a recap can be stopped', () => {
+test('habits and pillars are reviewed with one press each, and a recap can be stopped', () => {
   const store = storeWith(['habits', 'pillars'], {
     habits: [makeHabit('Read')],
     pillars: [makePillar('Health')],

@@ -41,11 +41,11 @@ function recapRow(context: PlanningContext, recap: Recap, isNext: boolean): HTML
   );
 }
 
-/** How many of the notes are shown at first, and more of them with each press. */
+/** The number of notes that are shown at first, and that each press on "more" adds. */
 const notesAtOnce = 10;
 const notesShown = new Remembered(notesAtOnce);
 
-/** What was written at the end of recaps, the newest first. */
+/** The notes from the end of earlier recaps, newest first. */
 function renderNotes({ store }: PlanningContext): HTMLElement | undefined {
   const written = store.recapRuns.filter(({ finishedAt, note }) => finishedAt && note.trim());
   if (!written.length) return undefined;
@@ -88,7 +88,7 @@ function renderList(context: PlanningContext): Child {
   ];
 }
 
-/** Looking back at a steady rhythm: the recaps that there are, or the one that is being gone through. */
+/** The page with all recaps, or the recap in progress. */
 export function renderRecaps(context: PlanningContext): HTMLElement {
   return makeDiv(
     'view recaps',

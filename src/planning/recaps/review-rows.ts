@@ -15,13 +15,13 @@ import { tellLostGoals } from '#shell/move-to-list.ts';
 import { openScreen } from '#shell/openers.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 
-/** A section of a recap that is being gone through. */
+/** The current section of a recap. */
 export interface ReviewContext extends PlanningContext {
   readonly run: RecapRun;
   readonly scope: string;
 }
 
-/** Does something about a record, notes that in the recap, and lets the person take back both. */
+/** Applies a decision about a record, and notes it in the recap, as one undo step. Shows a toast with Undo. */
 function decide({ store, run, scope }: ReviewContext, id: string, says: string, act?: () => void): void {
   const work = () => {
     store.batch(says, () => {
@@ -33,7 +33,7 @@ function decide({ store, run, scope }: ReviewContext, id: string, says: string, 
   doWithUndo(store, work);
 }
 
-/** A button for each thing that can be said of a record; the first one leaves it as it is. */
+/** A button for each answer about a record. The first answer changes nothing. */
 function answers(
   context: ReviewContext,
   id: string,
@@ -197,7 +197,7 @@ const rows: Readonly<Record<string, (context: ReviewContext, id: string) => HTML
   released: releasedRow,
 };
 
-/** What a section asks about a record. */
+/** The row that asks about a record, or undefined if the record is gone. */
 export function renderReviewRow(context: ReviewContext, id: string): HTMLElement | undefined {
   return rows[context.scope]?.(context, id);
 }

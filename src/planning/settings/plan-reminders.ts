@@ -25,7 +25,7 @@ const monthDays = [
   { id: 'pick', label: 'Pick a day' },
 ] as const;
 
-/** The days that every month has. */
+/** Only the days that every month has. */
 const daysOfMonth = Array.from({ length: 28 }, (_, before) => ({
   id: String(before + 1),
   label: ordinalText(before + 1),
@@ -33,7 +33,7 @@ const daysOfMonth = Array.from({ length: 28 }, (_, before) => ({
 
 const wide = { wide: true };
 
-/** Gives the rows in which one of the reminders is set. */
+/** For each kind of reminder, a function that returns the rows of its settings. */
 type Details = {
   [Kind in PlanReminderKind]: (
     prefs: PlanReminderPrefs[Kind],
@@ -97,7 +97,8 @@ const labels: Readonly<Record<PlanReminderKind, string>> = {
 function renderReminder<Kind extends PlanReminderKind>(store: PlanStore, kind: Kind): HTMLElement {
   const prefs = planReminderSettings(store.data)[kind];
   const change = (changes: Partial<PlanReminderPrefs[Kind]>) => {
-    // The press that leaves a field comes before what it saved is drawn.
+    // A press on another control saves a focused field first, before this row is redrawn. So the latest settings are
+    // read here.
     const now = planReminderSettings(store.data);
     store.setReminders({ plan: { ...now, [kind]: { ...now[kind], ...changes } } });
   };
@@ -110,7 +111,7 @@ function renderReminder<Kind extends PlanReminderKind>(store: PlanStore, kind: K
   );
 }
 
-/** When the person is reminded to plan. */
+/** The settings for the reminders to plan. */
 export function renderPlanReminderSettings(store: PlanStore): HTMLElement[] {
   const reminders = (Object.keys(labels) as PlanReminderKind[]).map((kind) => renderReminder(store, kind));
   if (reminderSettings(store.data).enabled) return reminders;

@@ -4,7 +4,7 @@ import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openPlannerSettings } from './planner-settings.ts';
 
-/** Opens the settings of the planner. */
+/** The button that opens the settings of the planner. */
 export function renderPlannerGear(store: PlanStore): HTMLButtonElement {
   const gear = makeButton(
     isSideWindowOpen('planner') ? 'icon-btn planner-gear on' : 'icon-btn planner-gear',

@@ -21,7 +21,7 @@ function open(store: PlanStore, pane: string): void {
 
 const isPressed = (name: string) => buttonsNamed(name)[0]?.ariaPressed;
 
-test('what the planner draws from is set for days and weeks alike', () => {
+test('the lists that the planner draws from are set for days and weeks together', () => {
   const sources: CalendarSource[] = [{ id: 'c-work', name: 'Work', hue: 0, enabled: true }];
   const store = makeStore({
     calendar: { connectedAs: null, lastSyncedAt: null, lastError: null, sources },
@@ -32,7 +32,7 @@ test('what the planner draws from is set for days and weeks alike', () => {
   open(store, 'Calendars and lists');
   press('Work');
   expect(store.data.settings.planner?.calendarsOff).toEqual(['c-work']);
-  // The lists that Clean up looks at are picked below.
+  // The lists for "Clean up" are chosen further down.
   choose('Lists', 'Pick', document.querySelector('.place-pick') ?? undefined);
   expect(buttonsNamed('Apart')).toEqual([]);
   press('Home');
@@ -42,7 +42,7 @@ test('what the planner draws from is set for days and weeks alike', () => {
   expect(store.data.settings.planViews).toMatchObject({ today: picked, week: { ...picked, span: 'week' } });
 });
 
-test('showing the tab of what is overdue has the planner look for it again', () => {
+test('showing the tab for overdue tasks also turns on the search for them', () => {
   const store = makeStore({
     settings: { planner: { tabsOff: ['overdue', 'goals'] }, planViews: { today: { overdue: false } } },
   });
@@ -61,7 +61,7 @@ test('showing the tab of what is overdue has the planner look for it again', () 
   });
 });
 
-test('reminders to plan are set each by itself, also where the browser refuses to notify', async () => {
+test('reminders to plan are set one by one, even if the browser blocks notifications', async () => {
   const store = makeStore();
   open(store, 'Reminders');
   press('Turn on');
@@ -73,10 +73,10 @@ test('reminders to plan are set each by itself, also where the browser refuses t
   press('Pick a day');
   choose('Day of the month', '15th');
   write('Time', '07:30').blur();
-  // Pressed before the window could follow the field.
+  // This press comes before the window shows the change from the field.
   press('Last day');
   press('Pick a day');
-  // A field that is left has the window drawn anew once the press is over.
+  // The field's change is shown once the press has ended.
   await vi.waitFor(() => expect(field('Time').value).toBe('07:30'));
   choose('Remind me to plan the week', 'Yes');
   press('We');

@@ -20,7 +20,7 @@ type Rows = SidePane['body'];
 
 const wide = { wide: true };
 
-/** Changes how the planners of days and of weeks alike choose their tasks. */
+/** Changes how the planners for days and for weeks choose their tasks. */
 function changeViews(store: PlanStore, changes: Partial<PlanViewConfig>): void {
   const { data } = store;
   const changed = (view: string) => ({ ...planViewConfig(data, view), ...changes });
@@ -52,7 +52,7 @@ function sourceRows(store: PlanStore): Rows {
       buildCheckList('Calendars', calendars, shown, (picked) =>
         changePlanner(store, {
           calendarsOff: [
-            // Those of other spaces are not asked about here.
+            // Calendars of other spaces aren't listed here, so they stay as they are.
             ...others.filter((id) => calendarsOff.includes(id)),
             ...calendars.map(({ id }) => id).filter((id) => !picked.includes(id)),
           ],
@@ -147,7 +147,7 @@ function comingRows(store: PlanStore): Rows {
   ];
 }
 
-/** Opens what can be set about the planner. */
+/** Opens the settings of the planner. */
 export function openPlannerSettings(store: PlanStore): void {
   openSideWindow({
     key: 'planner',

@@ -19,7 +19,7 @@ function open(store: PlanStore, { kind, id }: DayItem, el: HTMLElement): void {
   } else openScreen('openTaskWindow', store, id);
 }
 
-/** Something on a day, as a chip that opens it. Tasks can be dragged to another day. */
+/** An item of a day as a chip that opens it. Tasks can be dragged to another day. */
 export function dayChip(store: PlanStore, item: DayItem): HTMLElement {
   const { kind, id, text, tip, pinned, reached, allDay, colour } = item;
   const isTask = kind === 'task' || kind === 'due';
@@ -45,7 +45,7 @@ export function eventChip(store: PlanStore, event: CalendarEvent): HTMLElement {
   return dayChip(store, eventDayItem(store.data, event));
 }
 
-/** The first few of some chips, and how many more there are. */
+/** The first few items as chips, followed by the number of the others. */
 export function fewChips(store: PlanStore, items: readonly DayItem[], most: number): HTMLElement[] {
   const more = items.length - most;
   return [
@@ -56,7 +56,7 @@ export function fewChips(store: PlanStore, items: readonly DayItem[], most: numb
 
 const mostMarks = 3;
 
-/** What a day stands for, as a strip of chips; nothing when there is nothing. */
+/** The chips for all-day events, goal dates and deadlines of a day. Undefined if there are none. */
 export function renderDayMarks(
   store: PlanStore,
   day: DayKey,

@@ -14,12 +14,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinButton } from '#tasks/row/task-marks.ts';
 
 export interface PlannedColumn {
-  /** Whose choice between all tasks and those with a Priority Pin counts. */
+  /** The planner whose filter for pinned tasks applies here. */
   view: 'week' | 'month';
   first: DayKey;
   last: DayKey;
   title: string;
-  /** What stands under the list. */
+  /** Shown below the list. */
   below?: Child;
 }
 
@@ -44,7 +44,7 @@ function taskCard(store: PlanStore, task: Task): HTMLElement {
   return makeDraggable(card, id);
 }
 
-/** The tasks planned between two days: all of them, or those with a Priority Pin. */
+/** The tasks that are planned between two days: all of them, or only the pinned ones. */
 export function renderPlannedColumn(
   store: PlanStore,
   { view, first, last, title, below }: PlannedColumn,

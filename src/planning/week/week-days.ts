@@ -31,7 +31,7 @@ import { drawStretches } from '#tasks/row/late-rows.ts';
 import { dayChip, renderDayMarks } from './day-chips.ts';
 import type { WeekLayout } from './week-layout.ts';
 
-/** The days of a planned week, with what their goals have on them. */
+/** The days of a planned week. */
 interface PlannedWeek {
   readonly store: PlanStore;
   readonly days: readonly DayKey[];
@@ -67,18 +67,18 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
   return button;
 }
 
-/** Moves a task to a day, at its own time. */
+/** Moves a task to a day, and keeps its time. */
 function moveTask({ store }: PlannedWeek, taskId: string, day: DayKey): void {
   if (recordById(store.data.tasks, taskId)?.scheduledFor === day) return;
   decideWithUndo(store, taskId, 'date', { date: day });
 }
 
-// A day with more than so many things would push the rest of the week out of sight.
+// A day with more items than this would push the rest of the week out of sight, so only the first ones are shown.
 const mostOfDay = 15;
 const firstOfFullDay = 10;
 const usualChipPx = 32;
 
-/** The full day of which everything is shown. */
+/** The full day whose items are all shown. */
 const unfoldedDay = new Remembered<DayKey | undefined>(undefined);
 
 const chipsOf =
@@ -86,7 +86,7 @@ const chipsOf =
   (items: readonly DayItem[]): HTMLElement[] =>
     items.map((item) => dayChip(store, item));
 
-/** What has its place on a day; of a full one the first few, until the person asks for more. */
+/** The items of a day. On a full day, these are the first few, with a button that shows the others. */
 function renderItems(store: PlanStore, day: DayKey, items: readonly DayItem[]): HTMLElement[] {
   const chips = chipsOf(store);
   if (items.length <= mostOfDay) return chips(items);
@@ -124,7 +124,7 @@ const onWeekday = (day: DayKey, item: DayItem, says = '') => ({
   text: `${dayNameShort(day)} · ${says}${item.text}`,
 });
 
-/** The dates that goals have in a week, and what must be done in it. */
+/** The goal dates and deadlines of a week. */
 function datesOfWeek(plan: PlanDocument, week: PlannedWeek): DayItem[] {
   return [
     ...marksOf(week).map((mark) => onWeekday(mark.day, goalDayItem(mark))),
@@ -163,7 +163,7 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
       day,
       marksOf(week).filter((mark) => mark.day === day),
     ),
-    // The hours below have no place for them.
+    // Items without a time, which the hours below can't show.
     renderItems(store, day, untimedItems(store.data, day)),
   );
   bindDropTarget(cell, {
@@ -197,7 +197,7 @@ function drawHours({ store, days }: PlannedWeek): HTMLElement {
   });
 }
 
-/** The days of a week as the person chose to see them. Tasks are planned by dropping them on one. */
+/** The days of a week, in the chosen layout. Tasks are planned by dropping them on a day. */
 export function renderWeekDays(
   layout: WeekLayout,
   store: PlanStore,

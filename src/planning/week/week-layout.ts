@@ -1,7 +1,9 @@
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 
-/** How the planned week is drawn: as boxes, as a row for each day, or as columns of hours. */
+/**
+ * How the planned week is drawn: as a grid of boxes, with a row for each day, or with a column of hours for each day.
+ */
 export type WeekLayout = 'grid' | 'row' | 'column';
 
 const storageKey = 'orvane.planner.weekLayout.v1';
@@ -12,7 +14,7 @@ const layouts: readonly { readonly id: WeekLayout; readonly label: string }[] = 
   { id: 'column', label: 'Column' },
 ];
 
-/** The layout that was chosen on this device. */
+/** The layout as chosen on this device. */
 export function weekLayout(): WeekLayout {
   const stored = readStoredText(storageKey);
   return layouts.find(({ id }) => id === stored)?.id ?? 'grid';

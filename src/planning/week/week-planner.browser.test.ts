@@ -36,7 +36,7 @@ const boxOf = (selector: string, number: string) =>
     box.querySelector('[class$="-number"]')?.textContent?.endsWith(number),
   ) as HTMLElement;
 
-test('a task is put into the week that is shown, and on one of its days', () => {
+test('a task is moved into the shown week, and onto one of its days', () => {
   const store = makeStore({
     tasks: [makeTask('Call'), makeTask('Lunch', { scheduledFor: today, scheduledStart: '12:00' })],
   });
@@ -52,13 +52,13 @@ test('a task is put into the week that is shown, and on one of its days', () => 
   press('Undo');
   expect(taskOf(store)?.scheduledFor).toBeNull();
 
-  // Of a week that is over, its first day.
+  // In a week that is over, the task is moved to the first day.
   press('Previous week');
   press('Move to this week');
   expect(taskOf(store)?.scheduledFor).toBe('2026-02-23');
   press('Next week');
 
-  // A box lets a task keep its time, the head of a column does not.
+  // Dropped on a box, a task keeps its time. Dropped on the head of a column, it loses it.
   drag(button('12 PM Lunch', document.querySelector('.plan-days') as Element), boxOf('.plan-day', '6'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '12:00' });
   expect(toastText()).toBe('Moved to Fri Mar 6');
@@ -72,7 +72,7 @@ test('a task is put into the week that is shown, and on one of its days', () => 
   expect(buttonsNamed('Lunch', boxOf('.plan-day-cell', '7'))).toHaveLength(1);
 });
 
-test('a day of the week names each thing once, what is pinned first and all else as it comes', () => {
+test('a day of the week lists each item once, pinned ones first and the others by time', () => {
   const at = (title: string, scheduledStart: string, starred = false) =>
     makeTask(title, { scheduledFor: today, scheduledStart, starred });
   const store = makeStore({
@@ -88,7 +88,7 @@ test('a day of the week names each thing once, what is pinned first and all else
   ]);
 });
 
-test('what is planned for the week already is suggested only for others', () => {
+test('a task planned for the week is suggested only in other planners', () => {
   const friday = { scheduledFor: '2026-03-06', impact: 'high' } as const;
   show(makeStore({ tasks: [makeTask('Talk', friday)] }), renderWeekPlanner);
   press('Suggested');
@@ -97,7 +97,7 @@ test('what is planned for the week already is suggested only for others', () => 
   expect(buttonsNamed('Suggested 1')).toHaveLength(1);
 });
 
-test('a full day leaves the rest of the week in sight, and shows everything when asked', () => {
+test('a full day keeps the rest of the week in sight, and shows everything on request', () => {
   const tasks = Array.from({ length: 18 }, (_, at) => makeTask(`Call ${at}`, { scheduledFor: today }));
   show(makeStore({ tasks }), renderWeekPlanner);
   const count = () => boxOf('.plan-day', '4').querySelectorAll('.day-chip').length;
@@ -106,7 +106,7 @@ test('a full day leaves the rest of the week in sight, and shows everything when
   expect(count()).toBe(18);
 });
 
-test('a finished week is marked as the one that was shown', () => {
+test('finishing a week marks the shown week as planned', () => {
   const store = makeStore({});
   show(store, renderWeekPlanner);
   press('Next week');
@@ -117,7 +117,7 @@ test('a finished week is marked as the one that was shown', () => {
   expect(store.data.settings.plannedWeeks).toEqual([]);
 });
 
-test('a month tells which deadlines are planned for in time', () => {
+test('a month shows whether tasks are planned in time for their deadlines', () => {
   const due = (title: string, scheduledFor: string) =>
     makeTask(title, { scheduledFor, deadline: '2026-03-12' });
   show(makeStore({ tasks: [due('Taxes', '2026-03-12'), due('Visa', '2026-03-13')] }), renderMonthPlanner);
@@ -127,7 +127,7 @@ test('a month tells which deadlines are planned for in time', () => {
   ]);
 });
 
-test('a month takes tasks on its days and weeks from today on, and leads five weeks on and back', () => {
+test('tasks can be dropped on the days and weeks of a month from today on, and the arrows move by five weeks', () => {
   const store = makeStore({
     tasks: [makeTask('Call', { scheduledFor: today, starred: true }), makeTask('Read')],
   });

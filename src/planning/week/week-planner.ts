@@ -44,7 +44,7 @@ function habitSelect(store: PlanStore): HTMLElement {
   return select;
 }
 
-/** Plans a week: its days, what is planned for it, and what could be. */
+/** Plans a week: its days, the planned tasks, and the suggestions. */
 export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
   const state = weekPlanState();
   const start = plannedWeekStart(state);
