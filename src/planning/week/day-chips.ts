@@ -56,7 +56,7 @@ export function fewChips(store: PlanStore, items: readonly DayItem[], most: numb
 
 const mostMarks = 3;
 
-/** The chips for all-day events, goal dates and deadlines of a day. Undefined if there are none. */
+/** The goal dates and pinned items of a day, as a few chips. Undefined if there are none. */
 export function renderDayMarks(
   store: PlanStore,
   day: DayKey,
