@@ -12,8 +12,8 @@ const ask = () =>
     { label: 'All', value: 'all' },
   ]);
 
-// The first, while nothing else is on its way back.
-test('Back closes the question alone, without an answer', async () => {
+// This test comes first, because here no earlier question can still be stepping back in the browser's history.
+test('Back closes only the question, without an answer', async () => {
   const onBack = vi.fn();
   const release = pushOverlayHistory(onBack);
   const answer = ask();
@@ -26,7 +26,7 @@ test('Back closes the question alone, without an answer', async () => {
 test.each([
   ['{Enter}', 'one'],
   ['{Escape}', null],
-  // Who has gone on to another answer means that one.
+  // Enter presses the focused button, not the default one.
   ['{Tab}{Enter}', 'all'],
 ])('%s answers %s', async (keys, expected) => {
   const answer = ask();
@@ -34,7 +34,7 @@ test.each([
   expect([await answer, document.querySelector('[role="dialog"]')]).toEqual([expected, null]);
 });
 
-test('a new question leaves the old one without an answer', async () => {
+test('a new question replaces the old one, which gets no answer', async () => {
   const first = ask();
   const second = ask();
   expect(await first).toBeNull();

@@ -1,19 +1,19 @@
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
 import { openSheet } from './sheet.ts';
 
-/** One answer to a question. */
+/** A possible answer to a question. */
 export interface AskAnswer<Value> {
   label: string;
   value: Value;
-  /** The one that Enter gives. */
+  /** Whether Enter gives this answer. */
   isDefault?: boolean;
 }
 
 let dismissOpen: (() => void) | undefined;
 
 /**
- * Asks a question in a small window and waits for the answer: null when it is closed without one. A new question
- * takes the place of one that is open.
+ * Asks a question in a small window. Returns the chosen answer, or null if the window was closed without one. A new
+ * question replaces an open one, which then gets null.
  */
 export function askChoice<Value>(
   title: string,
@@ -39,7 +39,8 @@ export function askChoice<Value>(
       give(preferred.value);
     });
     const chosen = content.querySelector<HTMLElement>('input:checked, [aria-checked="true"]');
-    // The one that Enter gives has the focus: whoever goes on to another button presses that one.
+    // The default answer has the focus, so that Enter presses it. After Tab, Enter presses the button that is focused
+    // then.
     const focus = chosen ?? buttons[preferred ? answers.indexOf(preferred) : answers.length - 1];
     const close = openSheet({
       kind: 'ask-back',

@@ -5,17 +5,17 @@ import { buildElement, makeButton, makeGroup } from './element.ts';
 export interface SwitchOptions {
   label: string;
   on: boolean;
-  /** Called when the other side is chosen, to change what it stands for. */
+  /** Called when the other side is chosen, to change the setting. */
   flip: () => void;
   onWord?: string;
   offWord?: string;
-  /** Stands in place of the chosen side's word while the switch is at work. */
+  /** Replaces the label of the chosen side while the change is in progress. */
   busyWord?: string | null | undefined;
   disabled?: boolean;
   title?: string;
 }
 
-/** A menu of yes and no; the page shows it as two buttons. */
+/** A menu with two options, on and off. `watchSelects` turns it into two buttons. */
 export function buildSwitchSelect(options: SwitchOptions): HTMLSelectElement {
   const { label, on, flip, onWord = 'Yes', offWord = 'No', busyWord, disabled, title } = options;
   const select = buildElement(
@@ -31,7 +31,7 @@ export function buildSwitchSelect(options: SwitchOptions): HTMLSelectElement {
   return select;
 }
 
-/** Buttons side by side of which one is chosen, if any; pressing that one again does nothing. */
+/** A row of buttons of which at most one is selected. Pressing the selected one does nothing. */
 export function buildSegments<Id extends string>(
   label: string,
   choices: readonly { readonly id: Id; readonly label: string; readonly title?: string }[],
@@ -59,7 +59,7 @@ export function buildSegments<Id extends string>(
   );
 }
 
-/** A row of chips of which any number may be picked, named for what they are. */
+/** A row of chips of which any number can be selected. `name` is read out by screen readers. */
 export function buildCheckList(
   name: string,
   choices: readonly { id: string; label: string }[],
@@ -87,7 +87,7 @@ export function buildCheckList(
   return makeGroup('check-list', name, chips);
 }
 
-/** One colour of a row of swatches. */
+/** A colour in a row of colours. */
 export interface Swatch {
   id: string;
   label: string;
@@ -95,19 +95,19 @@ export interface Swatch {
   cls?: string;
 }
 
-/** A row of colours of which one may be picked. */
+/** A row of colours for choosing one. */
 export interface SwatchRow {
-  /** What gets the colour, where there are several rows. */
+  /** What the colour is for. Needed if there are several rows. */
   name?: string;
   options: readonly Swatch[];
   value: string | null | undefined;
-  /** When given, the label of a first swatch that stands for no colour. */
+  /** If given, the row starts with an option for no colour, with this label. */
   none?: string | undefined;
-  /** Given the picked id, or null for no colour. */
+  /** Called with the chosen id, or null for no colour. */
   onPick: (id: string | null) => void;
 }
 
-/** Draws a row of colours to pick from. */
+/** A row of colours for choosing one. */
 export function swatchRow({ name = 'Color', options, value, none, onPick }: SwatchRow): HTMLDivElement {
   const picked = value ?? null;
   const swatch = (id: string | null, label: string, className: string, color?: string) =>

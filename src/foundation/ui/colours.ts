@@ -1,7 +1,7 @@
 import { hueColor } from '#foundation/hue-colours.ts';
 import { swatchRow } from './choices.ts';
 
-/** The hues that the plan's things may have, in the order in which they are offered. */
+/** The hues that items of the plan can have, in the order in which they are offered. */
 export const paletteHues: readonly { hue: number; name: string }[] = [
   { hue: 190, name: 'Teal' },
   { hue: 160, name: 'Sea green' },
@@ -17,7 +17,7 @@ export const paletteHues: readonly { hue: number; name: string }[] = [
   { hue: 215, name: 'Blue' },
 ];
 
-/** The hue of the palette that lies nearest on the colour circle; the earlier one of two as near. */
+/** The hue of the palette that is nearest on the colour wheel. If two are equally near, it is the first. */
 export function nearestPaletteHue(hue: number): number {
   const distance = (other: number) => {
     const apart = Math.abs(hue - other) % 360;
@@ -28,7 +28,7 @@ export function nearestPaletteHue(hue: number): number {
     .reduce((best, other) => (distance(other) < distance(best) ? other : best));
 }
 
-/** A row of the palette's colours, with a first one for no colour of its own when `inherit` names it. */
+/** A row of the palette's colours. With `inherit`, it starts with an option of this name for no colour. */
 export function huePicker(options: {
   value: number | null | undefined;
   onPick: (hue: number | null) => void;
@@ -43,7 +43,7 @@ export function huePicker(options: {
   });
 }
 
-/** A row of named colours, each painted by the style class `nc-` and its id. */
+/** A row of named colours. The style class of each is `nc-` and its id. */
 export function namedColorPicker(
   colours: readonly { id: string; label: string }[],
   value: string | null | undefined,

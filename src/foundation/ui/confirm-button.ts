@@ -4,26 +4,26 @@ import { armedConfirms, confirmArmWindow } from './timings.ts';
 
 const blockedNoticeTime = 4_500;
 
-/** A button that asks once more before it does something that hurts. */
+/** Options of a button that asks for confirmation before a destructive action. */
 export interface ConfirmOptions {
   label: string;
-  /** The text of the second button, which does it. */
+  /** The text of the second button, which runs the action. */
   confirm: string;
   onConfirm: () => void;
   title?: string;
-  /** What the button is called where its label is but a sign. */
+  /** The accessible name, if the label is only a symbol. */
   name?: string;
   className?: string;
-  /** Gives a message when the action may not run now. */
+  /** Returns a message if the action can't run now. */
   guard?: () => string | null | undefined;
   /**
-   * Tells this button from others across redraws. Buttons in the rows of a list have the same words:
-   * give each a key with its record's id, or arming one arms them all.
+   * Identifies the button across redraws. By default this is its text, so buttons in the rows of a list need a key with
+   * the id of their record. Otherwise pressing one would arm them all.
    */
   key?: string;
 }
 
-/** Makes a two-step button. A redraw within a minute brings an armed one back armed. */
+/** Creates a two-step button. If it is redrawn within a minute after the first press, it stays armed. */
 export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
   const { label, confirm, onConfirm, title = '', name, className = 'confirm-arm', guard } = options;
   const key = options.key ?? [label, confirm, title].join('|');
@@ -38,12 +38,12 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
   };
 
   const onOutside = (event: Event) => {
-    // A redraw took this host away; the one that replaced it listens for itself.
+    // A redraw has removed this button. The new one has its own listeners.
     if (!host.isConnected) {
       stopListening();
     } else if (event instanceof KeyboardEvent) {
       if (event.key !== 'Escape') return;
-      // One press of the key takes back one thing: the window around the button stays open.
+      // Escape only disarms the button, and doesn't also close the window around it.
       event.stopPropagation();
       disarm();
     } else if (!event.composedPath().includes(host)) {
@@ -64,7 +64,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
 
   const disarm = () => {
     stopListening();
-    // A newer host may have armed the same key again since.
+    // A newer button with the same key may have been armed since.
     if (armedConfirms.get(key) === armedAt) armedConfirms.delete(key);
     armedAt = undefined;
     host.classList.remove('is-armed');
@@ -81,7 +81,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     }
     const hadFocus = host.contains(document.activeElement);
     const width = Math.ceil(host.firstElementChild?.getBoundingClientRect().width ?? 0);
-    // The second click of a double click on the first button lands on one of these.
+    // The second click of a double click on the first button would hit one of these buttons, so it is ignored.
     const onPress =
       (act: () => void) =>
       ({ detail }: MouseEvent) => {
@@ -96,13 +96,13 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     const keep = makeButton('confirm-no', onPress(disarm), 'Keep');
     setChildren(host, go, keep);
     host.classList.add('is-armed');
-    // On the harmless one: a held Enter key presses again and again.
+    // Focus goes to the harmless button, because a held Enter key keeps pressing.
     if (hadFocus) keep.focus();
 
     armedAt = since ?? Date.now();
     armedConfirms.set(key, armedAt);
     timer = setTimeout(disarm, Math.max(1_000, armedAt + confirmArmWindow - Date.now()));
-    // From the next task on, so that the press that armed it does not disarm it.
+    // Listening starts with the next task, so that the press that armed the button doesn't disarm it.
     setTimeout(() => {
       if (armedAt === undefined) return;
       document.addEventListener('pointerdown', onOutside, true);

@@ -1,19 +1,19 @@
 import './connection-row.css';
 import { buildElement, type Child, makeDiv, makeSpan } from './element.ts';
 
-/** Something outside that the plan is connected with, or could be. */
+/** An outside service or calendar that the plan is connected to, or can be. */
 export interface ConnectionRow {
   readonly name: string;
-  /** How it does, as a dot before its name. */
+  /** The state of the connection, shown as a dot before its name. */
   readonly state?: 'ok' | 'error' | 'off';
-  /** A few words under its name. */
+  /** A short text below the name. */
   readonly hint?: string | undefined;
-  /** What the hint stands for, an address: it takes one line, and is told whole as a tip. */
+  /** The address that the hint describes. The hint then stays on one line, and the address is its tooltip. */
   readonly address?: string | undefined;
   readonly actions: Child;
 }
 
-/** A row that tells of a connection, with what can be done about it. */
+/** A row for a connection, with its actions. */
 export function connectionRow({ name, state, hint, address, actions }: ConnectionRow): HTMLElement {
   const isError = state === 'error';
   const hintClass = ['conn-hint', isError ? 'is-error' : address && 'is-address'].filter(Boolean).join(' ');

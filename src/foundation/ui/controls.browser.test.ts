@@ -26,7 +26,7 @@ const pressed = () => [...host.querySelectorAll('[aria-pressed="true"]')].map((b
 const press = (text: string) =>
   [...host.querySelectorAll('button')].find((button) => button.textContent === text)?.click();
 
-test('a short menu becomes buttons, and the handlers of the menu hear them', () => {
+test('a short menu becomes buttons, and pressing them triggers the handlers of the menu', () => {
   const select = menu(['a', 'Day'], ['b', ' Week ']);
   const heard: string[] = [];
   select.addEventListener('input', () => heard.push(`input ${select.value}`));
@@ -42,7 +42,7 @@ test('a short menu becomes buttons, and the handlers of the menu hear them', () 
   expect(pressed()).toEqual(['Day']);
 });
 
-test('the buttons of a menu follow what disables or hides it, and come along on a redraw', async () => {
+test('the buttons of a menu are disabled and hidden with it, and survive a redraw', async () => {
   const select = menu(['a', 'Day'], ['b', 'Week']);
   watchSelects();
   setChildren(host, makeDiv('', select));
@@ -73,7 +73,7 @@ test.each([
   expect(isSegmentable(select)).toBe(expected);
 });
 
-test('a switch tells only a change of sides, and shows that it is at work on the chosen side', () => {
+test('a switch reports only a change of sides, and shows on the chosen side that the change is in progress', () => {
   const flip = vi.fn();
   const select = buildSwitchSelect({ label: 'Sync', on: true, busyWord: 'Syncing…', flip });
   expect([...select.options].map((entry) => entry.text)).toEqual(['Syncing…', 'No']);
@@ -84,7 +84,7 @@ test('a switch tells only a change of sides, and shows that it is at work on the
   expect(flip).toHaveBeenCalledOnce();
 });
 
-test('a check list reports what is picked in the order of its choices', () => {
+test('a check list reports the selected options in the order in which they are shown', () => {
   const onChange = vi.fn();
   const choices = ['a', 'b', 'c'].map((id) => ({ id, label: id }));
   setChildren(host, buildCheckList('Letters', choices, ['gone', 'c'], onChange));
@@ -93,7 +93,7 @@ test('a check list reports what is picked in the order of its choices', () => {
   expect(onChange.mock.calls).toEqual([[['b', 'c']], [['b']]]);
 });
 
-test('a hue is shown as the nearest of the palette, and picked as a number', () => {
+test('a hue is shown as the nearest colour of the palette, and reported as a number', () => {
   expect([200, 355, 0, 229].map(nearestPaletteHue)).toEqual([190, 10, 10, 215]);
   const onPick = vi.fn();
   setChildren(host, huePicker({ value: 200, onPick, inherit: 'As the list' }));
@@ -103,7 +103,7 @@ test('a hue is shown as the nearest of the palette, and picked as a number', () 
   expect(onPick.mock.calls).toEqual([[215], [null]]);
 });
 
-test('what is wrong with a field stands under it once, until the person types', async () => {
+test('an error is shown once below its field, until the person types', async () => {
   const input = textInput('Name', 'Home');
   setChildren(host, input, 'after');
   showFieldError(input, 'Taken');
@@ -139,7 +139,7 @@ test.each([
 const deleteButton = (onConfirm = vi.fn(), guard?: () => string | undefined) =>
   confirmButton({ label: 'Delete', confirm: 'Delete it', key: 'list-1', onConfirm, ...(guard && { guard }) });
 
-test('a two-step button acts on the second press, and gives up on Escape, Keep or a press elsewhere', () => {
+test('a two-step button acts on the second press, and is disarmed by Escape, Keep or a press elsewhere', () => {
   vi.useFakeTimers();
   const onConfirm = vi.fn();
   setChildren(host, deleteButton(onConfirm), buildElement('button', null, 'Other'));
@@ -163,13 +163,16 @@ test('a two-step button acts on the second press, and gives up on Escape, Keep o
   expect([onConfirm.mock.calls.length, armedConfirms.size]).toEqual([1, 0]);
 });
 
-test.each(['left', 'right'])('a double click on a two-step button at the %s only asks', async (side) => {
-  const onConfirm = vi.fn();
-  host.style.textAlign = side;
-  setChildren(host, confirmButton({ label: 'Clear', confirm: 'Go', key: side, onConfirm }));
-  await userEvent.dblClick(host.querySelector('button') ?? host);
-  expect([host.textContent, onConfirm.mock.calls.length]).toEqual(['GoKeep', 0]);
-});
+test.each(['a double click at the %s of a two-step button only arms it', 'right'])(
+  'a double click on a two-step button at the %s only asks',
+  async (side) => {
+    const onConfirm = vi.fn();
+    host.style.textAlign = side;
+    setChildren(host, confirmButton({ label: 'Clear', confirm: 'Go', key: side, onConfirm }));
+    await userEvent.dblClick(host.querySelector('button') ?? host);
+    expect([host.textContent, onConfirm.mock.calls.length]).toEqual(['GoKeep', 0]);
+  },
+);
 
 test('a redraw keeps a two-step button armed for a minute from the first press, and arms no other', () => {
   vi.useFakeTimers();
@@ -186,7 +189,7 @@ test('a redraw keeps a two-step button armed for a minute from the first press, 
   expect([host.textContent, armedConfirms.size]).toEqual(['Delete', 0]);
 });
 
-test('a guarded button says why it may not run, and comes back', () => {
+test("a guarded button says why the action can't run, and then returns", () => {
   vi.useFakeTimers();
   setChildren(
     host,

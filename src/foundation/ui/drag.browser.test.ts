@@ -21,7 +21,7 @@ const row = (id: string, kind?: string) => {
 const marks = () =>
   document.querySelectorAll('.drop-gap, .drop-on, .dragging, .is-dragging, .drag-lift').length;
 
-/** Drags by events alone, to look at what is shown on the way. */
+/** Dispatches drag events directly, to check what is shown during the drag. */
 const event = (target: Element, type: string, y = 0) => {
   const { top } = target.getBoundingClientRect();
   const happened = new DragEvent(type, {
@@ -34,7 +34,7 @@ const event = (target: Element, type: string, y = 0) => {
   return happened.defaultPrevented;
 };
 
-test('a dragged row lands in the gap under the pointer, and nothing is left behind although the drop redraws', async () => {
+test('a dragged row lands in the gap under the pointer, and no marker stays behind although the drop redraws the list', async () => {
   const list = makeDiv('');
   const drops: unknown[] = [];
   let order = ['a', 'b', 'c'];
@@ -58,7 +58,7 @@ test('a dragged row lands in the gap under the pointer, and nothing is left behi
   await vi.waitFor(() => expect([currentDragItem(), marks()]).toEqual([undefined, 0]));
 });
 
-test('the gap stands before the first row whose middle lies below the pointer', async () => {
+test('the gap is before the first row whose middle is below the pointer', async () => {
   const list = makeDiv('', row('a'), row('b'), row('c'));
   const drop = vi.fn();
   bindSortableDrop(list, '.row', { kind: 'task', accepts: ({ id }) => id !== 'c', drop });
@@ -81,7 +81,7 @@ test('the gap stands before the first row whose middle lies below the pointer', 
   await vi.waitFor(() => expect(marks()).toBe(0));
 });
 
-test('between cards the gap stands beside the one that is pointed at, line by line', () => {
+test('between cards the gap is beside the card under the pointer, row by row', () => {
   const list = makeDiv('', row('a'), row('b'), row('c'));
   Object.assign(list.style, { display: 'grid', gridTemplateColumns: '200px 200px', position: 'relative' });
   const drop = vi.fn();
@@ -108,7 +108,7 @@ test('between cards the gap stands beside the one that is pointed at, line by li
   expect(drop.mock.calls.map(([, index]) => index)).toEqual([0, 1, 2, 2, 3]);
 });
 
-test('what a target refuses goes on to the target around it', async () => {
+test('the element around a drop target gets what the target refuses', async () => {
   const day = makeDiv('', 'day');
   const board = makeDiv('', day);
   const onTask = vi.fn();
@@ -128,7 +128,7 @@ test('what a target refuses goes on to the target around it', async () => {
   await vi.waitFor(() => expect(marks()).toBe(0));
 });
 
-test('a row within a draggable lane is dragged by itself', () => {
+test('a row within a draggable lane is dragged on its own', () => {
   const task = row('a');
   const lane = makeDraggable(makeDiv('', task), 'lane-1', 'lane');
   document.body.append(lane);
@@ -145,13 +145,13 @@ test.each([
   [0, 5, { top: undefined, up: undefined, down: 2 }],
   [4, 5, { top: 0, up: 3, down: undefined }],
   [5, 5, { top: undefined, up: undefined, down: undefined }],
-])('row %i of %i moves by command', (position, count, targets) => {
+])('a command moves row %i of %i', (position, count, targets) => {
   for (const [direction, target] of Object.entries(targets)) {
     expect(sortMoveIndex(position, count, direction as MoveDirection)).toBe(target);
   }
 });
 
-test('a command moves a row through the list that sorts it, as far as that takes it', () => {
+test('a command moves a row within its sortable list, as far as the list goes', () => {
   const rows = ['a', 'b', 'c'].map((id) => row(id, 'note'));
   const list = makeDiv('', rows);
   const drop = vi.fn();
@@ -172,7 +172,7 @@ test('a command moves a row through the list that sorts it, as far as that takes
   ]);
 });
 
-test('of two lists, one in the other, the inner one marks the gap where it takes what is dragged', () => {
+test('of two nested lists, the inner one marks the gap if it accepts what is dragged', () => {
   const inner = makeDiv('', row('a'));
   const outer = makeDiv('', makeDiv('part', inner), row('z'));
   const drops: string[] = [];
@@ -195,7 +195,7 @@ test('of two lists, one in the other, the inner one marks the gap where it takes
   expect(drops).toEqual(['inner', 'outer']);
 });
 
-test('a finger that has rested on a row carries it, one that has not scrolls', async () => {
+test('a finger drags a row after a long press, otherwise it scrolls', async () => {
   const drops: unknown[] = [];
   const list = makeDiv('', row('a'), row('b'), row('c'));
   bindSortableDrop(list, '.row', {
@@ -220,7 +220,7 @@ test('a finger that has rested on a row carries it, one that has not scrolls', a
 
   touch('touchstart', 10);
   await new Promise((rested) => setTimeout(rested, 520));
-  // Drawn anew under the finger, as a page does.
+  // The page redraws the row during the drag.
   first?.replaceWith(row('a'));
   touch('touchmove', 40);
   touch('touchmove', bottom - 4);
@@ -231,7 +231,7 @@ test('a finger that has rested on a row carries it, one that has not scrolls', a
   expect(currentDragItem()).toBeUndefined();
 });
 
-test('a finger at the edge brings the next column, which waits for it', async () => {
+test('a finger at the edge scrolls to the next column, and scrolling pauses there', async () => {
   const columns = Array.from({ length: 6 }, (_, at) => row(`column ${at}`));
   const strip = makeDiv('', ...columns);
   for (const column of columns) Object.assign(column.style, { flex: 'none', width: '260px' });
@@ -246,7 +246,7 @@ test('a finger at the edge brings the next column, which waits for it', async ()
   touch('touchstart', 40);
   await new Promise((rested) => setTimeout(rested, 520));
   touch('touchmove', 290);
-  // The second of 260 pixels is all there, in a strip of 300.
+  // The strip is 300 pixels wide and the columns 260, so at this position the second one is fully visible.
   await expect.poll(() => strip.scrollLeft).toBe(220);
   await new Promise((rested) => setTimeout(rested, 300));
   expect([strip.scrollLeft, columns[1]?.contains(document.elementFromPoint(290, 20))]).toEqual([220, true]);

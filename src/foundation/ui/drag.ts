@@ -3,31 +3,31 @@ import { liftedCopy } from './lifted-copy.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 import { watchTouchDrags } from './touch-drag.ts';
 
-/** Something of the plan that is being dragged. */
+/** An item of the plan that is being dragged. */
 export interface DragItem<Kind extends string = string> {
   kind: Kind;
   id: string;
 }
 
 /**
- * What is being dragged. A drop target must judge it before it is dropped, and the browser's own record can only
- * be read afterwards.
+ * The item that is being dragged. A drop target must know it before the drop, but the browser only lets scripts read
+ * the data of its own drag event afterwards.
  */
 let dragItem: DragItem | undefined;
 
 const draggables = new WeakMap<Element, DragItem>();
 
-/** What is being dragged, if anything. */
+/** The item that is being dragged, if any. */
 export function currentDragItem(): DragItem | undefined {
   return dragItem;
 }
 
-/** Takes every gap marker off the page. */
+/** Removes all gap markers from the page. */
 export function clearDropGaps(): void {
   for (const gap of document.querySelectorAll('.drop-gap')) gap.remove();
 }
 
-/** Lets a lifted copy of the element follow the pointer, unless the person wants less motion. */
+/** Shows a lifted copy of the element under the pointer, unless the person prefers reduced motion. */
 export function setDragImage(element: HTMLElement, event: DragEvent): void {
   const transfer = event.dataTransfer;
   if (!transfer?.setDragImage || prefersReducedMotion()) return;
@@ -35,11 +35,11 @@ export function setDragImage(element: HTMLElement, event: DragEvent): void {
   const copy = liftedCopy(element, width);
   copy.style.top = '-1000px';
   transfer.setDragImage(copy, event.clientX - left, event.clientY - top);
-  // The browser has taken its picture by then.
+  // By then the browser has taken its picture of the copy.
   requestAnimationFrame(() => copy.remove());
 }
 
-/** Whether the drag is the element's own, not one of a draggable element within it. */
+/** Whether an element itself is being dragged, and not a draggable element within it. */
 function isOwnDrag(element: Element, event: DragEvent): boolean {
   let at = event.target instanceof Element ? event.target : null;
   while (at && !draggables.has(at)) at = at.parentElement;
@@ -53,7 +53,7 @@ function beginDrag(element: Element, item: DragItem): void {
   document.body.classList.add('is-dragging');
 }
 
-/** Settles the end of a drag, wherever it ended. */
+/** Cleans up after a drag, wherever it ended. */
 function endDrag(element: Element): void {
   element.classList.remove('dragging');
   document.removeEventListener('pointermove', onPointerBack, true);
@@ -65,14 +65,14 @@ function endDrag(element: Element): void {
   for (const target of document.querySelectorAll('.drop-on')) target.classList.remove('drop-on');
 }
 
-// A drop redraws the page, and some browsers never tell an element that has left it that its drag has ended. But
-// the pointer tells no moves during a drag, so the next one says it.
+// A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. But there are no
+// pointer events during a drag, so the next `pointermove` also means that it has ended.
 let dragged: Element | undefined;
 function onPointerBack(): void {
   if (dragged) endDrag(dragged);
 }
 
-/** Lets an element be dragged as something of the plan; a drag may also begin on a button in it. */
+/** Makes an element draggable as an item of the plan. The drag can also start on a button within it. */
 export function makeDraggable<Dragged extends HTMLElement>(
   element: Dragged,
   id: string,

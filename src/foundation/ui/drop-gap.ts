@@ -5,7 +5,7 @@ type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
 const isOnLineOf = (box: DOMRect, { top, bottom }: Pick<DOMRect, 'top' | 'bottom'>) =>
   box.top < bottom && box.bottom > top;
 
-/** Whether some stand beside each other, as cards do, and not each below the one before. */
+/** Whether some boxes are side by side like cards, not all below one another. */
 function standBeside(boxes: readonly DOMRect[]): boolean {
   return boxes.some((box, at) => {
     const last = boxes[at - 1];
@@ -13,7 +13,9 @@ function standBeside(boxes: readonly DOMRect[]): boolean {
   });
 }
 
-/** The gap that a point is in: before the first box that comes after it, line by line where boxes stand beside each other. */
+/**
+ * The index of the gap at a point: the number of boxes before it. Boxes that are side by side are compared row by row.
+ */
 function gapIndex(boxes: readonly DOMRect[], isBeside: boolean, { clientX: x, clientY: y }: Point): number {
   const at = boxes.findIndex(({ top, bottom, height, left, width }) =>
     isBeside ? y < top || (y <= bottom && x < left + width / 2) : top + height / 2 > y,
@@ -21,7 +23,10 @@ function gapIndex(boxes: readonly DOMRect[], isBeside: boolean, { clientX: x, cl
   return at < 0 ? boxes.length : at;
 }
 
-/** Stands upright beside a row, at half of the way to the next one, and takes no cell of a grid. */
+/**
+ * Places the marker upright beside a card, halfway to the next one. It is positioned absolutely, so it takes up no cell
+ * of a grid.
+ */
 function placeBeside(gap: HTMLElement, row: HTMLElement, isAfter: boolean): void {
   gap.classList.add('is-beside');
   gap.style.left = `${row.offsetLeft + (isAfter ? row.offsetWidth : 0)}px`;
@@ -30,13 +35,13 @@ function placeBeside(gap: HTMLElement, row: HTMLElement, isAfter: boolean): void
   gap.classList.toggle('is-after', isAfter);
 }
 
-/** A place between the rows of a list, and what marks it. */
+/** A marked gap between the rows of a list. */
 export interface DropGap {
   readonly index: number;
   readonly mark: Element;
 }
 
-/** Marks the gap between rows that the pointer is in, unless that is the one marked already. */
+/** Marks the gap under the pointer, and returns it. If it is already marked, nothing changes. */
 export function markDropGap(
   list: Element,
   rows: readonly HTMLElement[],
@@ -49,7 +54,8 @@ export function markDropGap(
   const index = gapIndex(boxes, isBeside, point);
   const last = rows[index - 1];
   const lastBox = boxes[index - 1];
-  // At the end of a line it is the pointer's own line that shows the gap.
+  // The gap after the last card of a line is also that before the first card of the next line. It is marked on the line
+  // that the pointer is on.
   const isAfter =
     isBeside &&
     lastBox !== undefined &&

@@ -2,35 +2,40 @@ import { clearDropGaps, currentDragItem, type DragItem } from './drag.ts';
 import { type DropGap, markDropGap } from './drop-gap.ts';
 import { sayAloud } from './spoken.ts';
 
-/** What can be dropped on an element, and what then happens. */
+/** What can be dropped on an element, and what happens then. */
 export interface DropRule<Kind extends string = string> {
-  /** The kinds of things that it may take; any kind unless given. */
+  /** The kinds of items that can be dropped. Without it, any kind. */
   kind?: Kind | readonly Kind[];
-  /** Whether it takes this one, at the place where the pointer is. */
+  /** Whether this item can be dropped at the current pointer position. */
   accepts?: (item: DragItem<Kind>, event: DragEvent) => boolean;
   drop: (item: DragItem<Kind>) => void;
 }
 
-/** What can be dropped between the rows of a list, by the pointer or by a command. */
+/** What can be dropped between the rows of a list, by dragging or by a command. */
 export interface SortableRule<Kind extends string = string> {
   kind: Kind | readonly Kind[];
   accepts?: (item: DragItem<Kind>) => boolean;
-  /** Given the gap before which row the item lands, counted with the item still in its place. */
+  /**
+   * Called with the index of the row that the item lands before. Rows are counted with the item still in its old place.
+   */
   drop: (item: DragItem<Kind>, index: number) => void;
-  /** The part of a row that its middle is that of; the row itself unless given. */
+  /**
+   * Selects the part of a row whose middle decides between the gap before and after it. Without it, this is the whole
+   * row.
+   */
   head?: string;
 }
 
-/** Which way a command moves a row. */
+/** The direction in which a command moves a row. */
 export type MoveDirection = 'top' | 'up' | 'down';
 
 interface SortableList {
   rows: () => Element[];
-  /** Drops something into a gap between the rows, where the list takes it. */
+  /** Returns the function that drops an item into a gap, or undefined if the list doesn't accept the item. */
   dropOf: (item: DragItem | undefined) => ((index: number) => void) | undefined;
 }
 
-// Each is forgotten with its element.
+// Weak, so that an entry disappears with its element.
 const sortableLists = new WeakMap<Element, SortableList>();
 
 function isOfKind<Kind extends string>(
@@ -41,18 +46,18 @@ function isOfKind<Kind extends string>(
   return typeof kind === 'string' ? item.kind === kind : kind.some((each) => each === item.kind);
 }
 
-/** Whether the pointer went on to something outside the element, not to something in it. */
+/** Whether the pointer has left the element, as opposed to entering something within it. */
 export function hasPointerLeft(element: Element, { relatedTarget }: DragEvent): boolean {
   return !(relatedTarget instanceof Node && element.contains(relatedTarget));
 }
 
-/** Tells the browser that what is dragged can be dropped here. */
+/** Tells the browser that a drop is possible here. */
 export function allowDrop(event: DragEvent): void {
   event.preventDefault();
   if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
 }
 
-/** Lets things be dropped on an element. What it refuses goes on to what is around it. */
+/** Makes an element a drop target. What it doesn't accept is passed on to the elements around it. */
 export function bindDropTarget<Kind extends string>(
   element: HTMLElement,
   { kind, accepts = () => true, drop }: DropRule<Kind>,
@@ -62,7 +67,7 @@ export function bindDropTarget<Kind extends string>(
     return isOfKind(item, kind) && accepts(item, event) ? item : undefined;
   };
   element.addEventListener('dragover', (event) => {
-    // Something in it has taken it.
+    // An element within this one may have accepted the item already.
     const isTaken = !event.defaultPrevented && taken(event) !== undefined;
     element.classList.toggle('drop-on', isTaken);
     if (isTaken) allowDrop(event);
@@ -80,7 +85,7 @@ export function bindDropTarget<Kind extends string>(
   });
 }
 
-/** Lets the rows of a list be put in another order, and others be dropped between them. */
+/** Lets the rows of a list be reordered by dragging, and other items be dropped between them. */
 export function bindSortableDrop<Kind extends string>(
   list: HTMLElement,
   rowSelector: string,
@@ -99,7 +104,7 @@ export function bindSortableDrop<Kind extends string>(
   };
   list.addEventListener('dragover', (event) => {
     if (event.defaultPrevented) {
-      // Something in it has taken it, and marks its own place.
+      // An element within the list has accepted the item, and marks the place itself.
       shown?.mark.remove();
       shown = undefined;
       return;
@@ -121,7 +126,7 @@ export function bindSortableDrop<Kind extends string>(
   });
 }
 
-/** The gap into which a command moves the row at a position, or none when it is there already. */
+/** The index of the gap to which a command moves the row at a position, or undefined if it can't move that way. */
 export function sortMoveIndex(position: number, count: number, direction: MoveDirection): number | undefined {
   if (position < 0 || position >= count) return undefined;
   if (direction === 'down') return position === count - 1 ? undefined : position + 2;
@@ -130,8 +135,8 @@ export function sortMoveIndex(position: number, count: number, direction: MoveDi
 }
 
 /**
- * The move of a row by a command, through the list that sorts it; none when it cannot go that way. It is told to those
- * who can't see it.
+ * Returns the function that moves a row by a command within its sortable list, or undefined if it can't move that way.
+ * The new position is read out by screen readers.
  */
 export function sortableMove(
   row: HTMLElement,

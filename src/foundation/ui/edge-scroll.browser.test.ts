@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { edgeScroller, scrollAtEdge } from './edge-scroll.ts';
 import { makeDiv } from './element.ts';
 
-test('the page moves fast at the very edge only, so that what lies near it can be aimed at', () => {
+test('the page scrolls fast only at the very edge, so that one can aim at what is near it', () => {
   const box = makeDiv('', makeDiv(''));
   Object.assign(box.style, { position: 'fixed', inset: '0 auto auto 0', width: '200px', height: '400px' });
   box.style.overflowY = 'auto';
@@ -17,7 +17,7 @@ test('the page moves fast at the very edge only, so that what lies near it can b
   expect(steps).toEqual([0, 1, 5, 18]);
 });
 
-test('columns scroll on while a finger rests in the margin beside them', () => {
+test('columns keep scrolling while a finger rests in the margin beside them', () => {
   const box = makeDiv('', makeDiv(''));
   Object.assign(box.style, { position: 'fixed', inset: '0 16px auto', height: '400px', overflowX: 'auto' });
   if (box.firstElementChild instanceof HTMLElement) {
@@ -30,7 +30,7 @@ test('columns scroll on while a finger rests in the margin beside them', () => {
   expect(scrolled).toBeGreaterThan(0);
 });
 
-test('over a bar that stays at the top, the page scrolls as it does at its edge', () => {
+test('over a bar that sticks to the top, the page scrolls as it does at its edge', () => {
   const bar = makeDiv('');
   Object.assign(bar.style, { position: 'sticky', top: '0', height: '150px' });
   const rest = makeDiv('');
@@ -46,7 +46,7 @@ test('over a bar that stays at the top, the page scrolls as it does at its edge'
   expect(steps).toEqual([0, 6, 18]);
 });
 
-test('what is taken up near an edge stays in sight until it is carried on towards that edge', () => {
+test('an item that is picked up near an edge causes no scrolling until it is dragged towards that edge', () => {
   const box = makeDiv('', makeDiv(''));
   Object.assign(box.style, { position: 'fixed', inset: '0 auto auto 0', width: '300px', height: '400px' });
   box.style.overflowX = 'auto';

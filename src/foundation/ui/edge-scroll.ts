@@ -1,20 +1,20 @@
 const edgePx = 56;
 const fastestPx = 18;
 const atColumnMs = 800;
-// Less than that is no way towards an edge.
+// A pointer that has moved by fewer pixels isn't considered to be moving towards an edge.
 const meantPx = 16;
-// As wide as the margin around a page: what ends there is meant by a finger that has gone on to the edge of the window.
+// The width of the margin around a page. A finger in this margin counts as being at the edge of the elements beside it.
 const marginPx = 20;
 
-/** A place in the window. */
+/** A position in the window, in pixels. */
 export interface Point {
   x: number;
   y: number;
 }
 
 /**
- * How far to scroll on: slowly while somebody still aims at what is there, and fast at the very edge. What was taken up
- * at `from`, near that edge, is to go there only once it is carried on towards it.
+ * By how many pixels to scroll: slowly at first, so that one can still aim at what is there, and fast at the very edge.
+ * If the drag started at `from`, near that edge, scrolling only starts after the pointer has moved towards the edge.
  */
 function stepAt(at: number, start: number, end: number, from?: number): number {
   const isAtStart = at - start < end - at;
@@ -25,10 +25,10 @@ function stepAt(at: number, start: number, end: number, from?: number): number {
   return isAtStart ? -speed : speed;
 }
 
-// Until when the columns under the finger stand still.
+// Until this time, the columns under the pointer don't scroll.
 let restsUntil = 0;
 
-/** Scrolls on, but rests whenever the column under the finger is all there, so that something can be dropped on it. */
+/** Scrolls sideways, but pauses whenever a column is fully visible, so that something can be dropped on it. */
 function scrollAcross(scroller: Element, step: number): void {
   const now = performance.now();
   if (!step || now < restsUntil) return;
@@ -45,19 +45,21 @@ function scrollAcross(scroller: Element, step: number): void {
 }
 
 /**
- * Gives what scrolls the things under a pointer that drags something from `start` on, while it rests near an edge of
- * them. It is called at every frame, and tells whether anything has moved.
+ * Creates the function that scrolls during a drag that began at `start`. It has to be called on every frame, and
+ * returns whether anything has scrolled.
  */
 export function edgeScroller(start: Point): (at: Point) => boolean {
   let from: Point | undefined = start;
   return (at) => {
-    // From elsewhere it comes back to that edge on purpose.
+    // After the pointer has been further away, coming back to this edge is intentional.
     if (from && Math.hypot(at.x - from.x, at.y - from.y) > 2 * edgePx) from = undefined;
     return scrollAtEdge(at, from);
   };
 }
 
-/** Scrolls what lies under a pointer that rests near an edge of it, and tells whether anything has moved. */
+/**
+ * Scrolls the elements under the pointer if it is near one of their edges, and returns whether anything has scrolled.
+ */
 export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
   const inPage = Math.max(marginPx, Math.min(x, innerWidth - marginPx));
   let pageTop = 0;
@@ -67,7 +69,8 @@ export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
     const { left, right, top, bottom } = isPage
       ? new DOMRect(0, pageTop, innerWidth, innerHeight - pageTop)
       : at.getBoundingClientRect();
-    // Under a bar that stays at the top, the page goes on: whoever is over the bar wants to get there.
+    // For a bar that sticks to the top, the page's edge is taken to be at the bar: somebody who drags onto it wants to
+    // scroll up.
     if (position === 'sticky' && pinnedAt !== 'auto' && bottom < innerHeight / 2) {
       pageTop = Math.max(pageTop, bottom - edgePx / 2);
     }

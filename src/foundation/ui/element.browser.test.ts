@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildElement, makeButton, makeDiv, makeSlimAdd, setChildren } from './element.ts';
 
-test('attributes land as property, attribute, class, data, style or listener', () => {
+test('attributes are set as property, attribute, class, data, style or listener', () => {
   let pressed = 0;
   const box = buildElement('input', {
     class: 'tick',
@@ -34,7 +34,7 @@ test('children are flattened in order, and text never becomes markup', () => {
   expect(box.innerHTML).toBe('<button class="x" type="button">Go</button>');
 });
 
-test('emptying survives a field that leaves by itself when it loses the focus', () => {
+test('clearing an element works even if a field in it removes itself when it loses the focus', () => {
   const field = buildElement('input');
   const box = makeDiv('', field, 'rest');
   document.body.append(box);
@@ -45,7 +45,7 @@ test('emptying survives a field that leaves by itself when it loses the focus', 
   box.remove();
 });
 
-test('the slim add button tells its label by name and tip only', () => {
+test('the slim add button has its label only as accessible name and tooltip', () => {
   const button = makeButton('row-add', null, 'Add a task');
   button.title = 'Add';
   makeSlimAdd(button, 'Add a task');

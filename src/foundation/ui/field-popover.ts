@@ -2,7 +2,7 @@ import './field-popover.css';
 import { appendChildren, buildElement, type Child, makeButton, makeDiv } from './element.ts';
 import { openFloating } from './floating.ts';
 
-/** The foot of such a dialog: what else can be done, and the two ways out, which stay together. */
+/** The foot of such a dialog: further actions, and the two buttons that close it, which stay together. */
 export function fieldPopoverFoot(
   { cancel, save }: { cancel: () => void; save: () => void },
   ...others: Child[]
@@ -15,9 +15,9 @@ export function fieldPopoverFoot(
 }
 
 /**
- * Opens a small dialog beside a field, holding what `build` makes of the function that closes it. Its right or left
- * edge stands at that of its anchor. A control made with `autofocus` has the focus at first.
- * A press elsewhere closes it, and is told.
+ * Opens a small dialog beside a field. `build` creates its content and is given the function that closes it. The dialog
+ * is aligned with the right or left edge of its anchor. A control with `autofocus` gets the focus at first. A press
+ * outside closes the dialog and is reported.
  */
 export function openFieldPopover(
   anchor: HTMLElement,

@@ -2,7 +2,7 @@ import './controls.css';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
 import { takeEscape } from './floating.ts';
 
-/** A field for one line of text. */
+/** A single-line text field. */
 export function textInput(placeholder: string, value = ''): HTMLInputElement {
   return buildElement('input', {
     class: 'cmp-input',
@@ -10,31 +10,31 @@ export function textInput(placeholder: string, value = ''): HTMLInputElement {
     placeholder,
     value,
     autocomplete: 'off',
-    // Set as an attribute: the builder passes over `false`.
+    // As a text, because `buildElement` skips `false`.
     spellcheck: 'false',
   });
 }
 
-/** Opens the browser's own picker of a field or menu, where it can; both can be used all the same. */
+/** Opens the browser's own picker for a field or menu, if possible. The field can be used without it. */
 export function openPicker(field: HTMLInputElement | HTMLSelectElement): void {
   try {
     field.showPicker();
   } catch {
-    // Not every browser has one, and none opens it without a press.
+    // Not every browser supports this, and none allows it without a press.
   }
 }
 
-/** A small box to tick. */
+/** A small checkbox. */
 export function smallCheckbox(on: boolean, label: string): HTMLInputElement {
   return buildElement('input', { class: 'check-small', type: 'checkbox', checked: on, 'aria-label': label });
 }
 
-/** Whether a key takes back what was done last. */
+/** Whether a key is the shortcut for undo. */
 export function isUndoKey({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
   return (metaKey || ctrlKey) && !shiftKey && key.toLowerCase() === 'z';
 }
 
-/** Lets Ctrl+Z bring back what was cleared in a field, until something else is typed there. */
+/** Lets Ctrl+Z restore text that was cleared from a field, until something else is typed there. */
 export function offerWordsBack(field: HTMLElement, bringBack: () => void): void {
   const over = new AbortController();
   const onKey = (event: KeyboardEvent) => {
@@ -51,8 +51,8 @@ export function offerWordsBack(field: HTMLElement, bringBack: () => void): void 
 const pauseMs = 600;
 
 /**
- * Has the text of a field stored while it is written: whenever the person pauses, and as soon as they leave the field or
- * the page. `store` is called more often than there is something new.
+ * Saves the text of a field while it is being typed: whenever the person pauses, and as soon as they leave the field or
+ * the page. `store` may also be called if nothing has changed.
  */
 export function storeAsWritten(field: HTMLElement, store: () => void): void {
   let pause: ReturnType<typeof setTimeout> | undefined;
@@ -66,7 +66,7 @@ export function storeAsWritten(field: HTMLElement, store: () => void): void {
     pause = setTimeout(store, pauseMs);
     if (writing) return;
     writing = new AbortController();
-    // In front of the shell, which saves the plan then.
+    // These listeners run before those of the shell, which save the plan.
     const early = { capture: true, signal: writing.signal };
     window.addEventListener('pagehide', storeNow, early);
     window.addEventListener('visibilitychange', () => document.hidden && storeNow(), early);
@@ -78,7 +78,7 @@ export function storeAsWritten(field: HTMLElement, store: () => void): void {
   });
 }
 
-/** Says under a field what is wrong with it, until the person types there again. */
+/** Shows an error below a field until the person types there again. */
 export function showFieldError(input: HTMLInputElement, message: string): void {
   const next = input.nextElementSibling;
   const shown = next?.classList.contains('name-error') ? next : undefined;
@@ -102,9 +102,8 @@ export function showFieldError(input: HTMLInputElement, message: string): void {
 }
 
 /**
- * A name that turns into a field when it is pressed.
- * With a placeholder a blank name has a meaning: it is shown as the placeholder and may be saved.
- * Enter goes back to the name, or on to what `afterEnter` does.
+ * A name that turns into a field when it is pressed. If there is a placeholder, the name may be left empty and then
+ * shows the placeholder. Enter returns the focus to the name, or calls `afterEnter` instead.
  */
 export function renameableLabel(
   text: string,
@@ -128,7 +127,7 @@ export function renameableLabel(
       placeholder,
       'aria-label': 'Name',
     });
-    // Taking the field out blurs it, so whatever ends the edit first must be the only one.
+    // Removing the field blurs it, which would end the edit a second time.
     let isOver = false;
     const finish = (save: boolean, byKey: boolean) => {
       if (isOver) return;
@@ -142,7 +141,7 @@ export function renameableLabel(
     field.addEventListener('blur', () => finish(true, false));
     field.addEventListener('keydown', (event) => {
       if (event.isComposing || event.key !== 'Enter') return;
-      // The window around it must not take the key as its own.
+      // Keeps the window around the field from handling the key, too.
       event.preventDefault();
       event.stopPropagation();
       finish(true, true);

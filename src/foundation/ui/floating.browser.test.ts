@@ -14,13 +14,13 @@ afterEach(() => {
 
 const opens = () => [...document.querySelectorAll('.field-pop')].map((dialog) => dialog.ariaLabel);
 
-/** A button that opens a popover of its name, which holds what it is given. */
+/** A button that opens a popover with the given name and content. */
 function opener(name: string, ...content: HTMLElement[]): HTMLButtonElement {
   const button: HTMLButtonElement = makeButton('', () => openFieldPopover(button, () => content, name), name);
   return button;
 }
 
-test('a picker opened from another closes first, and by Escape before the sheet under them', async () => {
+test('Escape closes a picker that was opened from another one first, and all pickers before the sheet below them', async () => {
   const inner = opener('Exact time', makeButton('', null, 'Save'));
   const outer = opener('Remind me', inner);
   const onClose = vi.fn();
@@ -37,7 +37,7 @@ test('a picker opened from another closes first, and by Escape before the sheet 
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test('Back closes a picker before what lies under it, and leads past one that led to another page', async () => {
+test('Back closes a picker before what is below it, and skips a picker that has led to another page', async () => {
   const back = async () => {
     const isBack = new Promise((done) => window.addEventListener('popstate', done, { once: true }));
     history.back();
@@ -69,7 +69,7 @@ test('Back closes a picker before what lies under it, and leads past one that le
   expect(history.length).toBe(length);
 });
 
-test('a press closes what it is beside of, and another picker takes the place of the open one', async () => {
+test('a press outside closes a picker, and opening another picker replaces it', async () => {
   const inner = opener('Inner');
   const text = makeDiv('', 'Text');
   const [first, other, beside] = [
@@ -88,7 +88,7 @@ test('a press closes what it is beside of, and another picker takes the place of
   expect(opens()).toEqual([]);
 });
 
-test('a press beside a picker closes that alone, not the sheet behind it, and opens no card under it', async () => {
+test('a press outside a picker closes only the picker, not the sheet below it, and opens no card there', async () => {
   const onClose = vi.fn();
   const onCard = vi.fn();
   const card = makeDiv('', 'Card');
@@ -125,7 +125,7 @@ test('the next press counts, however soon it follows the one that closed a picke
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test('a double click opens or closes a window, and does nothing to what lies there then', async () => {
+test('a double click only opens or closes a window, without pressing what is there afterwards', async () => {
   const under = vi.fn();
   const done = makeButton('', () => close?.(), 'Done');
   const field = document.createElement('input');
@@ -152,7 +152,7 @@ test('a double click opens or closes a window, and does nothing to what lies the
   expect([document.querySelectorAll('.test-back').length, under.mock.calls.length]).toEqual([0, 0]);
 });
 
-test('a control in a picker may use Escape for itself first', async () => {
+test('a control in a picker can handle Escape before the picker does', async () => {
   const field = document.createElement('input');
   takeEscape(field, () => {
     const hadText = field.value !== '';
@@ -169,7 +169,7 @@ test('a control in a picker may use Escape for itself first', async () => {
   expect([opens(), document.activeElement]).toEqual([[], button]);
 });
 
-test('Back closes the front overlay; one closed by its own button leaves no entry behind', async () => {
+test('Back closes the front overlay, and one that was closed by its own button leaves no history entry behind', async () => {
   const stepsBack = () => new Promise((done) => window.addEventListener('popstate', done, { once: true }));
   const closed: string[] = [];
   const first = pushOverlayHistory(() => closed.push('window'));
@@ -182,7 +182,7 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   await stepsBack();
   expect([closed, Object.keys(history.state ?? {})]).toEqual([['picture'], []]);
 
-  // One that opens while the browser is still on its way back stays open.
+  // An overlay that opens while the browser is still going back stays open.
   const goBack = history.back.bind(history);
   const back = vi.spyOn(history, 'back').mockImplementation(() => {});
   pushOverlayHistory(() => closed.push('sheet'))();
@@ -196,7 +196,7 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   expect(closed).toEqual(['picture', 'palette']);
   back.mockRestore();
 
-  // Of three, the two in front close at once: they leave nothing behind either, and the third stays open.
+  // When the front two of three overlays close at once, they leave no history entries either, and the third stays open.
   closed.length = 0;
   pushOverlayHistory(() => closed.push('note'));
   const closeSketch = pushOverlayHistory(() => closed.push('sketch'));
@@ -212,7 +212,7 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   await stepsBack();
   expect(closed).toEqual(['question', 'note']);
 
-  // One that leads to another leaves its entry to that.
+  // An overlay that leads to another one hands its history entry over to it.
   const release = pushOverlayHistory(() => {});
   const { length } = history;
   release();
@@ -221,12 +221,12 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   await stepsBack();
 });
 
-test('a menu goes with its button when the keyboard on the screen comes or goes', () => {
+test('a menu follows its button when the on-screen keyboard opens or closes', () => {
   const { visualViewport: seen, innerHeight } = window;
   if (!seen) throw new Error('no visual viewport');
   const height = vi.spyOn(seen, 'height', 'get').mockReturnValue(innerHeight - 300);
   const menu = opener('Menu');
-  // It stands on the keyboard.
+  // As if it were placed right above the keyboard.
   Object.assign(menu.style, { position: 'fixed', bottom: '300px' });
   document.body.append(menu);
   menu.click();

@@ -4,43 +4,49 @@ import { pushOverlayHistory } from './overlay-history.ts';
 import { afterPointerUp, endPressHere } from './pointer-press.ts';
 import { standInFor } from './standing-for.ts';
 
-/** What floats over everything else beside the control it was opened from: a menu, a picker. */
+/**
+ * Options of an element that floats above everything else, beside the control that opened it, such as a menu or a
+ * picker.
+ */
 export interface FloatingOptions {
   element: HTMLElement;
-  /** Where it stands. A press on it is left to it, and it gets the focus back. */
+  /**
+   * The control that it is placed at. Pressing it doesn't close the floating element, and it gets the focus back at the
+   * end.
+   */
   anchor: HTMLElement;
-  /** The edge that it shares with its anchor. */
+  /** The edge of the anchor that it is aligned with. */
   align?: 'left' | 'right';
-  /** How near to the edge of the window it may come, in pixels. */
+  /** The smallest distance to the edge of the window, in pixels. */
   margin?: number;
-  /** Puts it where it belongs, in place of below or above its anchor; called again when its size changes. */
+  /** Places the element, instead of putting it below or above its anchor. Also called when its size changes. */
   place?: (() => void) | undefined;
-  /** It is about to close: what is typed in it can still be saved. */
+  /** Called just before it closes. Text in its fields can still be saved. */
   onClosing?: (() => void) | undefined;
-  /** A press beside it has closed it, and is over. */
+  /** Called after a press outside has closed it and has ended. */
   onPressBeside?: (() => void) | undefined;
-  /** It has closed, whatever closed it. */
+  /** Called after it has closed for any reason. */
   onClose?: (() => void) | undefined;
 }
 
 interface Floating extends FloatingOptions {
   close: () => void;
-  /** Its anchor as it stands on the page now, which may have been drawn anew. */
+  /** The anchor, or the element that replaced it in a redraw. */
   anchorNow: () => HTMLElement;
 }
 
 const anchorGap = 6;
 
-// The one in front last. Another stays open only while the next one was opened from within it.
+// The front one is last. The others stay open only if the next one was opened from within them.
 const floating: Floating[] = [];
 
-/** How far down the page can be seen: a keyboard on the screen may cover its foot. */
+/** The lower end of the visible area. An on-screen keyboard may cover the foot of the page. */
 function seenBottom(): number {
   const { visualViewport: seen, innerHeight } = window;
   return seen ? Math.min(innerHeight, seen.offsetTop + seen.height) : innerHeight;
 }
 
-/** Puts an element below its anchor, or above it where there is no room below. */
+/** Places an element below its anchor, or above it if there isn't enough room below. */
 function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: FloatingOptions): void {
   const { left, right, top, bottom } = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = element;
@@ -51,14 +57,17 @@ function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: Floating
   element.style.top = `${Math.round(fits ? below : Math.max(margin, top - anchorGap - height))}px`;
 }
 
-/** Moves an element up as far as it takes to keep its foot in sight. */
+/** Moves an element up if its lower end is out of sight. */
 function keepInSight({ element, margin = 8 }: FloatingOptions): void {
   const { top, bottom } = element.getBoundingClientRect();
   const over = bottom - (seenBottom() - margin);
   if (over > 0) element.style.top = `${Math.round(Math.max(margin, top - over))}px`;
 }
 
-/** Opens a floating element and gives what closes it. What it was not opened from closes first. */
+/**
+ * Opens a floating element and returns the function that closes it. Other floating elements are closed first, except
+ * for those that this one was opened from.
+ */
 export function openFloating(options: FloatingOptions): () => void {
   const { element, anchor, place, onClosing, onClose } = options;
   closeFloating((open) => !open.element.contains(anchor));
@@ -66,7 +75,7 @@ export function openFloating(options: FloatingOptions): () => void {
   const opener = noteOpener(anchor);
   const anchorNow = () => (opener && standInFor(opener)) ?? anchor;
   const keepUp = place ?? (() => keepInSight(options));
-  // A keyboard that comes or goes moves what the anchor stands in.
+  // When the on-screen keyboard opens or closes, the anchor can move.
   const follow = () => {
     const now = anchorNow();
     if (place || !now.isConnected) keepUp();
@@ -77,7 +86,7 @@ export function openFloating(options: FloatingOptions): () => void {
   const close = () => {
     const at = floating.indexOf(entry);
     if (at < 0) return;
-    // What was opened from within it goes with it.
+    // Elements that were opened from within this one close with it.
     for (const inner of floating.slice(at + 1).reverse()) inner.close();
     floating.splice(at, 1);
     growth.disconnect();
@@ -98,17 +107,17 @@ export function openFloating(options: FloatingOptions): () => void {
   else placeAtAnchor(options);
   growth.observe(element);
   window.visualViewport?.addEventListener('resize', follow, covering);
-  // Keys pressed in it are meant for nothing behind it.
+  // Keys that are pressed in it must not trigger anything behind it.
   element.addEventListener('keydown', (event) => event.stopPropagation());
   return close;
 }
 
-/** Closes what floats: everything, or the foremost ones as long as they are to close. */
+/** Closes all floating elements, or with `isToClose` those in front until one isn't to be closed. */
 export function closeFloating(isToClose: (open: Floating) => boolean = () => true): void {
   for (let front = floating.at(-1); front && isToClose(front); front = floating.at(-1)) front.close();
 }
 
-/** Whether something happens in a sheet that was opened after what floats, and lies over it. */
+/** Whether an event is in a sheet that was opened later than a floating element, and lies above it. */
 function isInSheetOver({ element }: Floating, { target }: Event): boolean {
   const sheet = target instanceof Element ? target.closest('.key-sheet-back') : null;
   if (!sheet) return false;
@@ -118,14 +127,13 @@ function isInSheetOver({ element }: Floating, { target }: Event): boolean {
 const escapeUses = new WeakMap<EventTarget, () => boolean>();
 
 /**
- * Lets a control use the Escape key that is pressed in it before anything around it closes by it. The handler tells
- * whether it had a use for the key.
+ * Lets a control handle the Escape key before something around it closes. The handler returns whether it did something.
  */
 export function takeEscape(element: HTMLElement, handler: () => boolean): void {
   escapeUses.set(element, handler);
 }
 
-/** Lets the Escape key fold away what a button within an element has opened there. */
+/** Makes Escape collapse what a button within an element has expanded there. */
 export function foldByEscape(element: HTMLElement, button: HTMLElement): void {
   takeEscape(element, () => {
     if (button.ariaExpanded !== 'true') return false;
@@ -157,21 +165,23 @@ function onKey(event: KeyboardEvent): void {
   }
 }
 
-/** Closes what the press is beside of, from the front on. That is all that the press does. */
+/**
+ * Closes the floating elements that a press is outside of, starting with the front one. The press has no other effect.
+ */
 function closeBeside(event: Event): void {
   const path = event.composedPath();
   closeFloating((open) => {
     if (path.includes(open.element) || path.includes(open.anchorNow())) return false;
     if (isInSheetOver(open, event)) return false;
     endPressHere(event);
-    // What follows may redraw the page, which would take away what is being pressed.
+    // The callback may redraw the page, which must not happen during the press.
     if (open.onPressBeside) afterPointerUp(open.onPressBeside);
     return true;
   });
 }
 
 if (typeof document !== 'undefined') {
-  // Before any sheet or window listens, so that what floats over them has the keys first.
+  // On the capture phase of the window, so that floating elements get keys before the sheets and windows below them.
   window.addEventListener('keydown', onKey, true);
   document.addEventListener('pointerdown', closeBeside, true);
 }

@@ -8,11 +8,11 @@ const root = makeDiv('');
 afterEach(() => root.remove());
 
 interface Shown {
-  /** The tasks of each column; a done one begins with "x". */
+  /** The tasks of each column. Names of completed tasks start with "x". */
   [column: string]: readonly string[];
 }
 
-/** Draws a board: each task can be ticked and deleted, and each column has a button that is there only sometimes. */
+/** Draws a board: each task can be completed and deleted, and each column has a button that isn't always there. */
 function draw(columns: Shown, hasExtra = false): void {
   document.body.append(root);
   const task = (text: string) => {
@@ -46,7 +46,7 @@ const control = (record: string, name: string) =>
     ({ title, textContent }) => (title || textContent) === name,
   );
 
-/** Where the focus is: the records around it, and the control. */
+/** Describes where the focus is: the records around it, and the control. */
 function focused(): string {
   const { activeElement } = document;
   const record = activeElement?.closest<HTMLElement>('[data-record]')?.dataset.record;
@@ -111,7 +111,7 @@ test.for([
   expect(focused()).toBe(expected);
 });
 
-test('a row that slides into the place of one that was pressed with the mouse does not get the focus', async () => {
+test("after a mouse press, the focus doesn't move to the row that slides into the place of the pressed one", async () => {
   draw({ a: ['1', '2'] });
   const tick = control('task:1', 'Mark done');
   if (tick) await userEvent.click(tick);
@@ -121,7 +121,7 @@ test('a row that slides into the place of one that was pressed with the mouse do
   expect(focused()).toBe('column:a');
 });
 
-test('a control that is gone leaves the focus to no other that a key would press', async () => {
+test("when a control disappears, the focus doesn't move to another one that the next key would press", async () => {
   const rows = (...names: string[]) =>
     setChildren(
       root,
@@ -135,7 +135,7 @@ test('a control that is gone leaves the focus to no other that a key would press
   expect(document.activeElement).toBe(root);
 });
 
-test('from an arrow that leads no further the Tab key goes on to the one beside it', async () => {
+test('when an arrow button becomes disabled, Tab continues with the button beside it', async () => {
   document.body.append(root);
   const rows = (at: number) =>
     ['first', 'second', 'last'].map((name, index) => {
@@ -155,7 +155,7 @@ test('from an arrow that leads no further the Tab key goes on to the one beside 
   expect(document.activeElement).toBe(root.querySelectorAll('button')[3]);
 });
 
-test('a window gives the focus back to what stands for its opener by then', () => {
+test('a closing window returns the focus to the control that has replaced its opener', () => {
   draw({ a: ['1', '2'] });
   control('task:2', 'Delete 2')?.focus();
   const opener = noteOpener();
@@ -164,7 +164,7 @@ test('a window gives the focus back to what stands for its opener by then', () =
   expect(focused()).toBe('task:2 Delete 2');
 });
 
-test('the focus stays in sight when what has it sinks below the window, and nobody is called back who scrolled away', async () => {
+test('the page scrolls along when the focused element moves out of sight, but not if the person has scrolled away from it', async () => {
   const others = Array.from({ length: 200 }, (_, at) => `Task ${at}`);
   const tick = async (isAway: boolean) => {
     draw({ Today: ['Gym', ...others] });
@@ -180,7 +180,7 @@ test('the focus stays in sight when what has it sinks below the window, and nobo
   window.scrollTo(0, 0);
 });
 
-test('columns that were swiped away stay away when the control in them that has the focus is drawn anew', async () => {
+test("redrawing the focused control doesn't scroll back to columns that were swiped away", async () => {
   const strip = makeDiv('');
   strip.style.cssText = 'display: flex; overflow-x: auto';
   const fill = () => {
@@ -193,7 +193,7 @@ test('columns that were swiped away stay away when the control in them that has 
   fill();
   setChildren(root, [strip]);
   document.body.append(root);
-  // By a key, so that it shows where the focus is.
+  // By keyboard, so that the focus is visible.
   strip.querySelector('button')?.focus();
   await userEvent.keyboard('{Tab}');
   expect(strip.scrollLeft).toBeGreaterThan(0);

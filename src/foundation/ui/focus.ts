@@ -5,7 +5,7 @@ const reachable = 'a[href], button, input, select, textarea, [tabindex], [conten
 
 /** Whether the Tab key stops at a control. */
 function isTabStop(control: HTMLElement): boolean {
-  // What is written in stops it without saying so.
+  // Editable text is a tab stop even though its `tabIndex` may be -1.
   const takesTab = control.tabIndex >= 0 || (control.isContentEditable && !control.hasAttribute('tabindex'));
   return (
     takesTab &&
@@ -15,10 +15,10 @@ function isTabStop(control: HTMLElement): boolean {
   );
 }
 
-// The field that was left for the window around it.
+// The field that lost the focus to the window around it.
 let leftField: HTMLElement | undefined;
 
-/** Leaves the field that the person is in for the window around it. The Tab key goes on from the field. */
+/** Moves the focus from the current field to the window around it. Tab then continues after the field. */
 export function leaveFieldFor(root: HTMLElement): void {
   const { activeElement } = document;
   root.focus({ preventScroll: true });
@@ -30,13 +30,13 @@ export function leaveFieldFor(root: HTMLElement): void {
   root.addEventListener('blur', forget, { once: true });
 }
 
-/** Where the Tab key stops within an element, in the order in which it is going. */
+/** The tab stops within an element, in the direction of the pressed key. */
 function stopsOnWay(root: HTMLElement, { shiftKey }: KeyboardEvent): HTMLElement[] {
   const stops = [...root.querySelectorAll<HTMLElement>(reachable)].filter(isTabStop);
   return shiftKey ? stops.reverse() : stops;
 }
 
-/** Leaves the field that the person is in for the page. The Tab key goes on from the field. */
+/** Removes the focus from the current field. Tab then continues after the field. */
 export function leaveField(): void {
   const { activeElement: field, body } = document;
   if (!(field instanceof HTMLElement)) return;
@@ -46,7 +46,7 @@ export function leaveField(): void {
   const forget = () => waiting.abort();
   window.addEventListener('focusin', forget, options);
   window.addEventListener('pointerdown', forget, options);
-  // Browsers go on from where the field was last pressed, which on the way back leads into it again.
+  // Browsers continue from where the field was last pressed, so Shift+Tab would lead back into it.
   const goOn = (event: KeyboardEvent) => {
     if (event.key !== 'Tab') return;
     forget();
@@ -66,13 +66,16 @@ export function holdTab(root: HTMLElement, event: KeyboardEvent): void {
   const active = document.activeElement;
   const from = active === root ? leftField : active;
   const at = from instanceof HTMLElement ? stops.indexOf(from) : -1;
-  // Short of the end the browser finds the way by itself.
+  // Before the last stop, the browser handles the key.
   if (active !== root && root.contains(active) && at !== stops.length - 1) return;
   event.preventDefault();
   (stops[at + 1] ?? stops[0])?.focus();
 }
 
-/** Gives an element the focus, and tells whether it took it. What holds controls takes it until it is left. */
+/**
+ * Tries to focus an element, and returns whether something has the focus then. An element that isn't focusable by
+ * itself becomes so until it loses the focus.
+ */
 function takesFocus(element: HTMLElement): boolean {
   const isWithin = () => document.activeElement !== document.body;
   element.focus({ preventScroll: true });
@@ -83,34 +86,43 @@ function takesFocus(element: HTMLElement): boolean {
   return isWithin();
 }
 
-/** Gives the focus to what took the place of a control, unless something else has it by now. */
+/**
+ * Focuses the control that has replaced another one, or what comes closest to it. Does nothing if something else has
+ * the focus.
+ */
 export function passFocusOn(identity: ControlIdentity): void {
   if (document.activeElement !== document.body) return;
   for (const next of successorsOf(identity)) if (takesFocus(next)) return;
 }
 
-/** Whether the person sees where the focus is: not when they have scrolled away from it, or point at things. */
+/**
+ * Whether the person can see where the focus is. It isn't visible after they have scrolled away, or while they use the
+ * mouse.
+ */
 export function isFocusSeen(control = document.activeElement): boolean {
   if (!control?.matches(':focus-visible')) return false;
   const { top, bottom, left, width } = control.getBoundingClientRect();
-  // Columns are swiped away to the side; an edge of one stays.
+  // If a column was swiped to the side, an edge of it stays visible. So the middle of the control counts.
   const middle = left + width / 2;
   return bottom > 0 && top < window.innerHeight && middle > 0 && middle < window.innerWidth;
 }
 
-/** Scrolls to where the focus is, as far as it takes to see it. */
+/** Scrolls just as far as needed to show the focused element. */
 export function showFocus(): void {
   const { activeElement, body } = document;
-  // Something as tall as a day of the calendar is in sight anyway; to have more of it there would only move the page.
+  // A very tall element, such as a day in the calendar, is partly visible anyway. Scrolling to it would only move the
+  // page.
   if (!activeElement || activeElement === body || activeElement.clientHeight > window.innerHeight / 2) return;
   activeElement.scrollIntoView({ block: 'nearest' });
 }
 
-/** Notes what is marked in a field of text; the way back marks it in the field that has the focus by then. */
+/**
+ * Remembers the selected text of a field. The returned function selects it again in the field that has the focus then.
+ */
 function noteMarkedText(control: HTMLElement): () => void {
   if (!(control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement)) return () => {};
   const { type, value, selectionStart, selectionEnd } = control;
-  // Fields for numbers and days tell of no place in them.
+  // Number and date fields have no text selection.
   if (selectionStart === null) return () => {};
   return () => {
     const next = document.activeElement;
@@ -122,8 +134,8 @@ function noteMarkedText(control: HTMLElement): () => void {
 let passings = 0;
 
 /**
- * Gives the focus to what took the place of a control, once the drawing is whole; what was in sight stays so. When another
- * control has lost the focus since, only what took its place is meant.
+ * Focuses the control that has replaced another one, after drawing is complete. If the old one was in sight, the new
+ * one is scrolled into view. If this is called again before then, only the last call counts.
  */
 function passFocusOnSoon(identity: ControlIdentity, wasSeen: boolean, markText?: () => void): void {
   passings += 1;
@@ -136,7 +148,7 @@ function passFocusOnSoon(identity: ControlIdentity, wasSeen: boolean, markText?:
   });
 }
 
-// What is to be drawn once the focus has moved on, with the element that it is in.
+// Redraws that wait until the focus has moved on, each with the element that it draws.
 const dueRedraws = new Map<() => void, HTMLElement>();
 let comingRedraw: (() => void) | undefined;
 
@@ -149,8 +161,8 @@ function redrawDue(): void {
 const edited = 'input, textarea, select, [contenteditable="true"]';
 
 /**
- * Draws a part of an element that holds the focus. When the control that has it does not outlast that, the focus goes to
- * what took its place; a field that is being edited saves first.
+ * Redraws part of an element that contains the focus. If the focused control is removed, its replacement gets the
+ * focus. A field that is being edited is saved first.
  */
 export function redrawPart(root: HTMLElement, redraw: () => void): void {
   const { activeElement } = document;
@@ -176,17 +188,19 @@ function redrawNow(root: HTMLElement, redraw: () => void): void {
     comingRedraw = undefined;
   }
   redraw();
-  // After the buttons that stand in for menus are there.
+  // In a microtask, because short menus are turned into buttons only after the redraw.
   if (identity) passFocusOnSoon(identity, wasSeen, markText);
 }
 
 /**
- * Redraws what is in an element. A field that is being edited saves first, so that the drawing shows it; and the focus
- * then stands on what took the place of the control that had it. A redraw that the leaving of a field asks for waits
- * until the person is where they are going: it would bring the field back, or take away what they press.
+ * Redraws the content of an element and keeps the focus: the control that replaces the focused one gets it. A field
+ * that is being edited is saved first, so that the redraw shows its new value.
+ *
+ * If the redraw is caused by leaving a field, it waits until the focus has moved on. Otherwise it would bring the field
+ * back, or remove what the person is pressing.
  */
 export function keepFocus(root: HTMLElement, redraw: () => void): void {
-  // The field is left for this very drawing.
+  // The field has only lost the focus because of this very redraw.
   if (redraw === comingRedraw) return;
   if (!isLeavingField()) {
     redrawNow(root, redraw);
@@ -196,14 +210,17 @@ export function keepFocus(root: HTMLElement, redraw: () => void): void {
   afterPointerUp(redrawDue);
 }
 
-/** Notes what a window is opened from, which is to have the focus back. */
+/** Remembers the control that a window is opened from, to return the focus to it later. */
 export function noteOpener(control: Element | null = document.activeElement): ControlIdentity | undefined {
   const { body } = document;
   if (!(control instanceof HTMLElement) || control === body) return undefined;
   return identify(control, control.closest<HTMLElement>('[role="dialog"], main') ?? body);
 }
 
-/** Gives the focus back to what a window was opened from. When all of that is gone, reading goes on at the page. */
+/**
+ * Returns the focus to the control that a window was opened from. If nothing of it is left, the main part of the page
+ * gets the focus, so that screen readers continue there.
+ */
 export function giveFocusBack(opener: ControlIdentity | undefined): void {
   if (opener?.root.isConnected) passFocusOn(opener);
   if (document.activeElement === document.body)
@@ -218,7 +235,7 @@ const steps: Readonly<Record<string, (at: number, count: number) => number>> = {
 };
 
 /**
- * Moves the focus through a list by the arrow keys, from the last to the first and back. Tells whether the key was
+ * Moves the focus within a list by arrow keys, Home and End, and wraps around at both ends. Returns whether the key was
  * one of these.
  */
 export function moveFocus(items: readonly HTMLElement[], key: string): boolean {
@@ -228,7 +245,7 @@ export function moveFocus(items: readonly HTMLElement[], key: string): boolean {
   return true;
 }
 
-/** Moves the focus through buttons that stand in rows, by the arrow keys. Tells whether the key was one of these. */
+/** Moves the focus by arrow keys within buttons that are arranged in rows. Returns whether the key was one of these. */
 export function moveFocusInRows(items: readonly HTMLElement[], key: string): boolean {
   const at = items.indexOf(document.activeElement as HTMLElement);
   if (at < 0) return false;
@@ -247,7 +264,9 @@ export function moveFocusInRows(items: readonly HTMLElement[], key: string): boo
   return true;
 }
 
-/** Lets the arrow keys move the focus through the buttons of a grid, of which the Tab key needs to reach only one. */
+/**
+ * Lets the arrow keys move the focus between the buttons of a grid, so that only one of them needs to be a tab stop.
+ */
 export function bindGridKeys(grid: HTMLElement, buttons: string): void {
   grid.addEventListener('keydown', (event) => {
     if (event.altKey || event.ctrlKey || event.metaKey) return;
@@ -255,7 +274,7 @@ export function bindGridKeys(grid: HTMLElement, buttons: string): void {
   });
 }
 
-/** Lets the arrow keys move the focus through a strip of tabs; Enter opens the one that has it. */
+/** Lets the arrow keys move the focus between tabs. Enter opens the focused tab. */
 export function bindTabKeys(strip: HTMLElement): HTMLElement {
   strip.addEventListener('keydown', (event) => {
     if (event.altKey || event.ctrlKey || event.metaKey) return;
@@ -272,7 +291,7 @@ const radioSteps: Readonly<Record<string, -1 | 1>> = {
   ArrowDown: 1,
 };
 
-/** Lets the arrow keys choose among buttons of which one is chosen, as they do among such fields. */
+/** Lets the arrow keys choose between buttons with the role "radio", as with native radio buttons. */
 export function bindRadioKeys(group: HTMLElement): void {
   group.addEventListener('keydown', (event) => {
     const step = radioSteps[event.key];

@@ -13,7 +13,7 @@ beforeEach(() => {
 });
 afterEach(() => document.body.replaceChildren());
 
-test('what is shown follows what it has read, once for all changes of a turn, until it leaves the page', async () => {
+test('an element follows what it has read, with one redraw for several changes, until it leaves the page', async () => {
   const draw = vi.fn(() => [new Text(word.value)]);
   const shown = followedDiv('', draw);
   document.body.append(shown);
@@ -31,7 +31,7 @@ test('what is shown follows what it has read, once for all changes of a turn, un
   expect(draw).toHaveBeenCalledTimes(3);
 });
 
-test('one drawing that fails leaves the others their turn', async () => {
+test("an error in one drawing doesn't keep the others from being drawn", async () => {
   const told = vi.spyOn(globalThis, 'reportError').mockReturnValue();
   const broken = followedDiv('', () => {
     if (word.value !== 'milk') throw new Error('no');
@@ -44,7 +44,7 @@ test('one drawing that fails leaves the others their turn', async () => {
   expect([good.textContent, told.mock.calls.length]).toEqual(['bread', 1]);
 });
 
-test('a line that fails leaves the others in their place, and comes back once it can be drawn', async () => {
+test('a line that fails keeps its place in the list, and is shown again once it can be drawn', async () => {
   const told = vi.spyOn(globalThis, 'reportError').mockReturnValue();
   told.mockClear();
   const line = kept(
@@ -68,7 +68,7 @@ test('a line that fails leaves the others in their place, and comes back once it
   expect(list.textContent).toBe('milkbreadeggs');
 });
 
-/** A field and a word beside it, with the word in a part of its own or not. */
+/** A form with a field and a word beside it. With `isApart`, the word is a part of its own. */
 function openForm(isApart: boolean): { field: () => HTMLInputElement; text: () => string | null } {
   const form = makeDiv('');
   document.body.append(form);
@@ -83,7 +83,7 @@ function openForm(isApart: boolean): { field: () => HTMLInputElement; text: () =
   };
 }
 
-test('a part in which somebody writes waits for them, unless they ask for it by a press', async () => {
+test("a part isn't redrawn while the person types in it, unless they press something", async () => {
   const { field, text } = openForm(false);
   const typedIn = field();
   await userEvent.type(typedIn, 'Ann');
@@ -98,7 +98,7 @@ test('a part in which somebody writes waits for them, unless they ask for it by 
   expect(text()).toBe('pressed');
 });
 
-test('what a field tells as it is left for the next one is shown at once, and not what comes while that is written', async () => {
+test('a value entered in a field is shown as soon as Tab leads to the next field, but later changes wait while the person types there', async () => {
   const form = makeDiv('');
   document.body.append(form);
   const store = (event: Event) => (word.value = (event.target as HTMLInputElement).value);
@@ -119,7 +119,7 @@ test('what a field tells as it is left for the next one is shown at once, and no
   expect([...shown(), (document.activeElement as HTMLInputElement).value]).toEqual(['bread', 'Next', 'more']);
 });
 
-test('whoever has sent a line by Enter sees the answer that comes over the network, until they type on', async () => {
+test('after Enter, changes from the network are shown at once until the person types again', async () => {
   const { field, text } = openForm(false);
   await userEvent.type(field(), 'Ann{Enter}');
   word.value = 'bread';
@@ -130,7 +130,7 @@ test('whoever has sent a line by Enter sees the answer that comes over the netwo
   expect(text()).toBe('bread');
 });
 
-test('an empty line holds nothing back, and what stands apart from a text follows at once', async () => {
+test('an empty field holds back no redraw, and parts without the field are redrawn at once', async () => {
   const empty = openForm(false);
   empty.field().focus();
   word.value = 'bread';
@@ -145,7 +145,7 @@ test('an empty line holds nothing back, and what stands apart from a text follow
   expect([apart.field(), typedIn.value]).toEqual([typedIn, 'Ann']);
 });
 
-test('what comes from elsewhere in the middle of a press waits for its end', async () => {
+test('a change from elsewhere during a press is drawn after the press', async () => {
   const pressed = vi.fn();
   const shown = followedDiv('', () => [makeButton('', pressed, word.value)]);
   document.body.append(shown);
@@ -159,7 +159,7 @@ test('what comes from elsewhere in the middle of a press waits for its end', asy
   await expect.poll(() => shown.textContent).toBe('bread');
 });
 
-test('what a part remembers by itself outlasts its redraws; what it shows already does not redraw it', async () => {
+test("state of a part survives its redraws, and storing what a part shows already doesn't redraw it", async () => {
   const draw = vi.fn(() => {
     const isOpen = ownState('open', false);
     const say = storingShown((text: string) => {
@@ -181,7 +181,7 @@ test('what a part remembers by itself outlasts its redraws; what it shows alread
   expect([other.textContent, draw.mock.calls.length]).toEqual(['shown', before]);
 });
 
-test('the fields of a remembered object are followed each for itself', async () => {
+test('the fields of a remembered object are followed separately', async () => {
   const form = remembered({ name: 'Ann', age: 7 });
   const draw = vi.fn(() => [new Text(form.name)]);
   const shown = followedDiv('', draw);

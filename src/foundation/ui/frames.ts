@@ -1,4 +1,4 @@
-/** Runs an action after the page was painted once, so that what the action changes can be seen to move. */
+/** Runs an action after the page has been painted once, so that changes made by the action are animated. */
 export function afterTwoFrames(action: () => void): void {
   requestAnimationFrame(() => requestAnimationFrame(action));
 }

@@ -10,7 +10,7 @@ afterEach(() => {
   setChildren(document.body);
 });
 
-test('an icon is found by typing, taken off by a second press, and Escape first empties the search', async () => {
+test('an icon can be found by typing and removed by a second press, and Escape first clears the search', async () => {
   const [onPick, onHue, done] = [vi.fn(), vi.fn(), vi.fn()];
   const anchor = makeButton('', null, 'Open');
   document.body.append(anchor);

@@ -8,19 +8,18 @@ import { keepFocus, moveFocusInRows } from './focus.ts';
 import { renderGlyph } from './glyph.ts';
 import { isTouchScreen } from './screen-mode.ts';
 
-/** What is picked, and who is told of it. */
 export interface GlyphPickerOptions {
   value?: string | null | undefined;
   hue?: number | null | undefined;
-  /** Given nothing when the glyph is taken off. */
+  /** Called with undefined if the glyph is removed. */
   onPick: (glyph: string | undefined) => void;
-  /** With this the picker also offers colours. */
+  /** If given, the picker also offers colours. */
   onHue?: (hue: number | null) => void;
-  /** What having no colour of one's own means; null when there must be one. */
+  /** The label of the option for no colour. Null if a colour is required. */
   hueNone?: string | null;
 }
 
-/** Offers glyphs by theme and by search, and colours for them. */
+/** A picker with glyphs by group, a search, and optionally colours. */
 export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
   const { onPick, onHue, hueNone = 'Match the pillar' } = options;
   let glyph = options.value;
@@ -49,7 +48,7 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
     for (const button of all) {
       button.classList.toggle('on', button.value === glyph);
       button.ariaPressed = String(button.value === glyph);
-      // The Tab key passes the whole grid in one step; arrows move within it.
+      // The grid is a single tab stop. Arrow keys move within it.
       button.tabIndex = button === stop ? 0 : -1;
     }
   };
@@ -119,13 +118,13 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
   return makeDiv('glyph-picker', search, grid, onHue && hues);
 }
 
-/** Lets the person search in the picker that was opened last, where that brings up no keyboard. */
+/** Focuses the search field of the picker that was opened last, unless this would open an on-screen keyboard. */
 export function searchInGlyphPicker(): void {
   const search = [...document.querySelectorAll<HTMLElement>('.glyph-search')].at(-1);
   if (!isTouchScreen()) search?.focus({ preventScroll: true });
 }
 
-/** Opens the icon and colour picker beside what it was opened from. */
+/** Opens the icon and colour picker beside a control. */
 export function openGlyphPicker(anchor: HTMLElement, options: GlyphPickerOptions, done?: () => void): void {
   const dialog = buildElement(
     'div',
@@ -143,7 +142,7 @@ export function openGlyphPicker(anchor: HTMLElement, options: GlyphPickerOptions
   searchInGlyphPicker();
 }
 
-/** A button that shows a glyph and lets the person change it. */
+/** A button that shows a glyph and opens the picker to change it. */
 export function makeGlyphButton(
   className: string,
   face: Child,

@@ -1,15 +1,15 @@
 import { buildElement } from './element.ts';
 import { buildIcon, type IconName, iconPaths } from './icons.ts';
 
-/** Begins a glyph that is one of the application's own icons. */
+/** The prefix of glyphs that are icons of the application. */
 const iconGlyphPrefix = 'i:';
 
-/** Whether a glyph is one of the application's own icons, not an emoji. */
+/** Whether a glyph is an icon of the application, not an emoji. */
 export function isIconGlyph(glyph: unknown): glyph is string {
   return typeof glyph === 'string' && glyph.startsWith(iconGlyphPrefix);
 }
 
-/** Draws the mark that stands beside a name: an icon in the colour, or an emoji as it is. */
+/** Draws the glyph beside a name: an icon in the given colour, or an emoji as it is. */
 export function renderGlyph(
   glyph: string | null | undefined,
   colour?: string | null,

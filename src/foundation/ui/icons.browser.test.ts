@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildIcon, iconPaths } from './icons.ts';
 
-test('every icon is drawn, within its box and large enough to be one of the family', () => {
+test('every icon is drawn within its box, and is large enough to match the others', () => {
   const odd = Object.entries(iconPaths).filter(([, path]) => {
     const icon = buildIcon(path);
     document.body.append(icon);

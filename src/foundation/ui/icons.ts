@@ -1,4 +1,4 @@
-/** A box with rounded corners. */
+/** The path of a box with rounded corners. */
 function box(x: number, y: number, width: number, height: number, r = 2.5): string {
   const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
   const across = width - 2 * r;
@@ -6,17 +6,17 @@ function box(x: number, y: number, width: number, height: number, r = 2.5): stri
   return `M${x + r} ${y}h${across}${corner(r, r)}v${down}${corner(-r, r)}h${-across}${corner(-r, -r)}v${-down}${corner(r, -r)}z`;
 }
 
-/** A circle. */
+/** The path of a circle. */
 function ring(x: number, y: number, r: number): string {
   return `M${x + r} ${y}a${r} ${r} 0 1 1 ${-2 * r} 0 ${r} ${r} 0 0 1 ${2 * r} 0z`;
 }
 
-/** A dot, somewhat wider than a line. */
+/** The path of a dot that is slightly wider than a line. */
 function dot(x: number, y: number): string {
   return `M${x - 0.45} ${y - 0.45}h.9v.9h-.9z`;
 }
 
-/** A star with four points and hollow sides. */
+/** The path of a star with four points and concave sides. */
 function star(x: number, y: number, r: number): string {
   const near = r * 0.12;
   const far = r * 0.72;
@@ -37,8 +37,8 @@ const pencilBeside = 'M14 21l.7-3.1 4.8-4.8a1.7 1.7 0 0 1 2.4 2.4l-4.8 4.8z';
 const weekdays = [2.25, 5.25, 8.25, 11.25, 14.25, 17.25, 20.25];
 
 /**
- * The line icons by name: one outline each, in a box of 24 by 24 that they fill from 3 to 21.
- * Screens, page help and stored shortcuts look them up by these names.
+ * The line icons by name. Each is one path in a box of 24 by 24, and reaches from 3 to 21. Screens, page help and
+ * stored shortcuts refer to the names.
  */
 export const iconPaths = {
   signOut: 'M10 4H6.5A2.5 2.5 0 0 0 4 6.5v11A2.5 2.5 0 0 0 6.5 20H10M16 8l4 4-4 4M20 12H9.5',
@@ -112,7 +112,7 @@ export const iconPaths = {
   bolt: 'M13 3L5 13.5h6L10.5 21 19 10.5h-6z',
 } as const;
 
-/** The outline of the Priority Pin, drawn filled. */
+/** The path of the Priority Pin, which is drawn filled. */
 export const pinIconPath = 'M16 12V4h1V2H7v2h1v8l-2 2v2h5.2v6h1.6v-6H18v-2l-2-2z';
 
 /** The name of one of the line icons. */
@@ -123,7 +123,7 @@ export function isIconName(name: string | null): name is IconName {
   return name !== null && Object.hasOwn(iconPaths, name);
 }
 
-/** Makes an element of a drawing with its attributes. */
+/** Creates an SVG element with attributes. */
 export function buildSvg<K extends keyof SVGElementTagNameMap>(
   tag: K,
   attributes: Readonly<Record<string, string | number | boolean>>,
@@ -133,10 +133,11 @@ export function buildSvg<K extends keyof SVGElementTagNameMap>(
   return element;
 }
 
-// Pages show the same few icons hundreds of times, and a copy is far quicker than a new drawing.
+// Cached, because pages show the same few icons hundreds of times, and copying one is much faster than drawing it
+// again.
 const drawn = new Map<string, SVGSVGElement>();
 
-/** An outline in the colour of the text around it, decorative. */
+/** An icon from a path, drawn in the colour of the surrounding text. It is hidden from screen readers. */
 export function strokeOutline(path: string, size: number, width: number): SVGSVGElement {
   const key = `${size} ${width} ${path}`;
   let icon = drawn.get(key);
@@ -158,7 +159,7 @@ export function strokeOutline(path: string, size: number, width: number): SVGSVG
   return icon.cloneNode(true) as SVGSVGElement;
 }
 
-/** Draws an outline as an icon. */
+/** Draws a path as an icon. */
 export function buildIcon(path: string, size = 16): SVGSVGElement {
   return strokeOutline(path, size, 1.75);
 }

@@ -5,7 +5,7 @@ import { buildSvg } from './icons.ts';
 const labels: Readonly<Record<string, string>> = { high: 'High', medium: 'Medium', low: 'Low' };
 const sizes: Readonly<Record<string, number>> = { high: 1, medium: 0.74 };
 
-/** Draws how much something brings forward as a cube: the more, the larger. */
+/** Draws an impact level as a cube. The higher the impact, the larger the cube. */
 export function impactCube(level: string, size = 14): SVGSVGElement {
   const scale = sizes[level] ?? 0.5;
   const [side, slope, height] = [6 * scale, 3.4 * scale, 6.5 * scale];
@@ -34,7 +34,7 @@ export function impactCube(level: string, size = 14): SVGSVGElement {
   return cube;
 }
 
-/** A chip that tells how much something brings forward. */
+/** A chip that shows an impact level. */
 export function impactChip(level: string): HTMLSpanElement {
   const label = labels[level] ?? level;
   return buildElement(

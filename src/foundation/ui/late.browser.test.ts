@@ -17,7 +17,7 @@ function show(draw: (name: string) => ChildNode) {
   return { place, around };
 }
 
-test('what comes late is drawn in its place by itself, and nothing around it', async () => {
+test('a part whose code loads later appears in its place without redrawing its surroundings', async () => {
   const load = vi.fn(here);
   const draw = drawnLate(load, { leastHeight: '90px' });
   const { place, around } = show(draw);
@@ -27,7 +27,7 @@ test('what comes late is drawn in its place by itself, and nothing around it', a
   expect([load, around].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });
 
-test('it waits for the end of a press', async () => {
+test('it appears only after the end of a press', async () => {
   const tell = (type: string) =>
     document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }));
   tell('pointerdown');
@@ -38,7 +38,7 @@ test('it waits for the end of a press', async () => {
   await expect.poll(() => place.textContent).toBe('The clock is here');
 });
 
-test('what did not come is asked for until it does, at once when there is a network, and the person is told', async () => {
+test('loading is retried until it succeeds, immediately when the device is online again, and the person is told', async () => {
   const tell = vi.fn();
   onLoadTrouble(tell);
   onTestFinished(() => onLoadTrouble(() => {}));

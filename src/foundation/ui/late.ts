@@ -3,15 +3,15 @@ import { loadPatiently } from '#foundation/load-patiently.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from './element.ts';
 
-/** How something loads. */
 interface LateOptions {
-  /** Few ever need it: it loads with its first use, and not ahead of that. */
+  /** Whether few people need it. It is then loaded only when it is first used, not in the background. */
   isRare?: boolean;
 }
 
 /**
- * Gives something whose code comes later, and nothing while that is not there: what was drawn without it is drawn again
- * then. It loads ahead of its use, or at once for whoever asks earlier.
+ * Returns a function for something whose code is loaded later: undefined at first, and the loaded value afterwards.
+ * Parts of the screen that were drawn without it are then redrawn. The code is loaded in the background, or immediately
+ * when it is first asked for.
  */
 export function late<Part>(load: () => Promise<Part>, { isRare }: LateOptions = {}): () => Part | undefined {
   const loaded = new Remembered<Part | undefined>(undefined);
@@ -30,17 +30,18 @@ export function late<Part>(load: () => Promise<Part>, { isRare }: LateOptions = 
   };
 }
 
-/** Keeps the place of something late, with the height that it takes at least: what stands below is not to move when it comes. */
+/**
+ * A placeholder for something that is loaded later. With a minimum height, what is below doesn't move when it appears.
+ */
 export function emptyPlace(leastHeight = ''): HTMLElement {
   return buildElement('div', { style: { minHeight: leastHeight } });
 }
 
-/** How something loads that is drawn. */
 interface LateDrawingOptions extends LateOptions {
   leastHeight?: string;
 }
 
-/** Draws with what `load` brings. Until that is there, an empty element keeps the place. */
+/** Draws with a function that is loaded later. Until then, an empty element is shown. */
 export function drawnLate<Given extends unknown[], Drawn>(
   load: () => Promise<(...given: Given) => Drawn>,
   { leastHeight, ...options }: LateDrawingOptions = {},

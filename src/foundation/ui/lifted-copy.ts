@@ -1,9 +1,9 @@
-/** Makes a copy of an element as it looks when it is taken up; it lies over the page until it is removed. */
+/** Creates a copy of an element that looks lifted up. It lies above the page until it is removed. */
 export function liftedCopy(element: HTMLElement, width: number): HTMLElement {
   const copy = element.cloneNode(true) as HTMLElement;
   copy.classList.remove('dragging');
   copy.classList.add('drag-lift');
-  // Set on the copy itself: rows have a look of their own, which style sheets of rooms put over that of all others.
+  // Set as inline styles, because the style sheets of the rooms override those of all others.
   Object.assign(copy.style, {
     position: 'fixed',
     left: '0',

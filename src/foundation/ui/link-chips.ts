@@ -2,25 +2,25 @@ import './links.css';
 import { type Child, makeButton, makeDiv, makeSpan } from './element.ts';
 import { openLinkPicker } from './link-picker.ts';
 
-/** A link that something has. */
+/** A link that an item has. */
 export interface LinkChip {
   key: string;
   label: string;
-  /** What is linked, in a word. */
+  /** The kind of the linked thing, as a word. */
   kind: string;
-  /** Makes the label a button. */
+  /** If given, the label is a button that calls this. */
   open?: (() => void) | undefined;
 }
 
-/** What of one kind could still be linked. */
+/** Records of one kind that could still be linked. */
 export interface LinkChoices {
   kind: string;
   options: readonly { key: string; label: string }[];
 }
 
-/** Chips that show links, take them off and add more. */
+/** What `editableLinkChips` shows and offers. */
 export interface LinkChipsEditor {
-  /** Stands before the chips. */
+  /** Shown before the chips. */
   lead?: Child;
   chips: readonly LinkChip[];
   kinds: readonly LinkChoices[];
@@ -29,7 +29,7 @@ export interface LinkChipsEditor {
   remove: (key: string) => void;
 }
 
-/** A chip for something linked, with a button that takes the link off when there is a way to. */
+/** A chip for a linked record. If the link can be removed, it has a button for that. */
 export function linkChip(
   { label, kind, open }: Omit<LinkChip, 'key'>,
   unlink?: () => void,
@@ -48,14 +48,14 @@ export function linkChip(
   );
 }
 
-/** The button that leads to more links. */
+/** The button for adding links. */
 export function addLinkButton(title: string, open: () => void): HTMLButtonElement {
   const button = makeButton('link-add', open, '+ Link');
   button.ariaLabel = title;
   return button;
 }
 
-/** Draws the links of something, with the ways to change them. */
+/** The links of an item as chips, with buttons to remove them and to add more. */
 export function editableLinkChips(editor: LinkChipsEditor): HTMLElement {
   const { lead, chips, kinds, title = 'Link', add, remove } = editor;
   const options = kinds.flatMap(({ kind, options: ofKind }) =>

@@ -8,13 +8,16 @@ import { openSheet } from './sheet.ts';
 export interface LinkOption {
   id: string;
   label: string;
-  /** What it is; stands under its name. */
+  /** What it is, shown below its name. */
   sub?: string | undefined;
 }
 
 const mostShown = 40;
 
-/** Lets the person link several things, one after the other. Gives what closes it, for whoever wants one only. */
+/**
+ * Lets the person link several things, one after the other. Returns the function that closes the picker, for callers
+ * that want only one.
+ */
 export function openLinkPicker(
   title: string,
   options: readonly LinkOption[],
@@ -32,10 +35,11 @@ export function openLinkPicker(
   const pick = ({ id }: LinkOption) => {
     offered = offered.filter((option) => option.id !== id);
     onPick(id);
-    // “No match” would read as if what was just linked had not been found.
+    // If the linked option was the only match, the search is cleared. Otherwise “No match” would look as if it hadn't
+    // been found.
     if (!matches().length) search.value = '';
     refresh();
-    // What is typed next looks for the next thing.
+    // The person can go on typing to find the next one.
     search.focus();
     search.select();
   };

@@ -1,7 +1,10 @@
 import './named-field.css';
 import { buildElement, makeSpan } from './element.ts';
 
-/** Gives a field a name that stands in it like a placeholder, and small above the text once there is some. */
+/**
+ * Adds a label to a field. It looks like a placeholder while the field is empty, and moves above the text when there is
+ * some.
+ */
 export function namedField(input: HTMLInputElement): HTMLLabelElement {
   return buildElement(
     'label',

@@ -1,16 +1,22 @@
-/** Lists, in a state of the browser's history, the overlays that are open there: the one that made the entry last. */
+/** In the state of a history entry: the ids of the overlays that are open there. The last one has created the entry. */
 const overlayKey = '__orvaneOverlay';
-/** Marks an entry from which the application has gone back by itself already. */
+/** In the state of a history entry: the application has already gone back from it. */
 const steppedKey = '__orvaneStepped';
-/** Names, in the entry of an overlay that has closed, that overlay, until the application has gone back from there. */
+/**
+ * In the state of a history entry: the id of the closed overlay that created it. Set until the application has gone
+ * back from there.
+ */
 const spentKey = '__orvaneSpent';
 
 let count = 0;
-// The browser takes a while to go back; an entry made meanwhile would be the one that it leaves.
+// Going back takes the browser some time. An entry that is added meanwhile would be the one that it leaves.
 let isSteppingBack = false;
-/** Where the person has gone meanwhile. */
+/** The page that the person went to while the browser was going back. */
 let nextHash: string | undefined;
-/** Overlays that closed while another or a later page lay over them: the way back from that leads past their entries. */
+/**
+ * Ids of overlays that were closed while another overlay or a later page was above them. When the browser gets back to
+ * their entries, these are skipped.
+ */
 const closedBelow = new Set<string>();
 
 type State = Record<string, unknown>;
@@ -29,7 +35,7 @@ function stepBack(): void {
   history.back();
 }
 
-/** Whether the entry that the browser has come to belongs to an overlay that is no longer there. */
+/** Whether the current history entry belongs to an overlay that is no longer open. */
 function isLeftBehind(): boolean {
   const { [spentKey]: spent } = currentState();
   return [openOverlays().at(-1), spent].some(
@@ -38,13 +44,13 @@ function isLeftBehind(): boolean {
 }
 
 if (typeof window !== 'undefined') {
-  // Before anybody who may open the next overlay as soon as the browser has gone back.
+  // On the capture phase, so that it runs before listeners that open the next overlay once the browser has gone back.
   window.addEventListener(
     'popstate',
     (event) => {
       isSteppingBack = false;
       if (isLeftBehind()) {
-        // The way is not yet free for whoever waits for it.
+        // The browser has to go back further, so other listeners must still wait.
         event.stopImmediatePropagation();
         stepBack();
         return;
@@ -57,15 +63,16 @@ if (typeof window !== 'undefined') {
     true,
   );
 
-  // A reload takes the overlays away and leaves their entries, from which Back would seem to do nothing.
+  // A reload closes all overlays but keeps their history entries. Pressing Back there would seem to do nothing, so they
+  // are skipped.
   const left = openOverlays();
   for (const token of left) closedBelow.add(token);
   if (left.length > 0) stepBack();
 }
 
 /**
- * Moves to another page of the application, given by its hash. Where an overlay has led there, the page takes the
- * place of the overlay's entry: Back would otherwise have to be pressed twice.
+ * Goes to another page of the application by its hash. If an overlay has led there, the page takes over the overlay's
+ * history entry. Otherwise the person would have to press Back twice.
  */
 export function moveToHash(route: string): void {
   const hash = `#${route.replace(/^#/, '')}`;
@@ -75,8 +82,8 @@ export function moveToHash(route: string): void {
 }
 
 /**
- * Makes the browser's Back button close an overlay that has just opened, in place of leaving the page. Gives what
- * the overlay calls when it closes by any other way.
+ * Makes the browser's Back button close an overlay that has just been opened, instead of leaving the page. The overlay
+ * must call the returned function when it is closed in any other way.
  */
 export function pushOverlayHistory(onBack: () => void): () => void {
   count += 1;
@@ -91,10 +98,10 @@ export function pushOverlayHistory(onBack: () => void): () => void {
   const push = () => {
     const { [steppedKey]: _, [spentKey]: isSpent, ...stateBelow } = currentState();
     const state = { ...stateBelow, [overlayKey]: [...openOverlays(), token] };
-    // What led here has closed: its entry serves this one.
+    // The overlay that led here has closed, so its entry is reused.
     if (isSpent) history.replaceState(state, '');
     else {
-      // What closes the overlay may have scrolled on; going back is not to undo that.
+      // The action that closes the overlay may scroll the page. Going back must not undo that.
       history.scrollRestoration = 'manual';
       history.pushState(state, '');
       history.scrollRestoration = 'auto';
@@ -119,7 +126,7 @@ export function pushOverlayHistory(onBack: () => void): () => void {
     }
     history.replaceState({ ...currentState(), [overlayKey]: open.slice(0, -1), [spentKey]: token }, '');
     const address = location.href;
-    // Whatever closed the overlay may be on its way to another page, or open the next overlay.
+    // Wait, because the code that closed the overlay may go to another page or open the next overlay.
     setTimeout(() => {
       const now = currentState();
       if (location.href !== address) closedBelow.add(token);

@@ -35,7 +35,7 @@ const keyDown = (key: string) =>
 const pointer = (type: string, target: Element | undefined = document.body) =>
   target.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
 
-test('a toast waits while someone points at it, and then stays a moment longer', () => {
+test('a toast stays while the pointer is over it, and a moment longer', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const toast = makeDiv('toast', makeButton('', null, 'Undo'));
   const done = vi.fn();
@@ -47,7 +47,7 @@ test('a toast waits while someone points at it, and then stays a moment longer',
   pointer('pointerleave', toast);
   vi.advanceTimersByTime(1_400);
   expect(toast.isConnected).toBe(true);
-  // The focus holds it as well.
+  // It also stays while it has the focus.
   button('Undo')?.focus();
   vi.advanceTimersByTime(10_000);
   expect(toast.isConnected).toBe(true);
@@ -56,7 +56,7 @@ test('a toast waits while someone points at it, and then stays a moment longer',
   expect([toast.isConnected, done.mock.calls.length]).toEqual([false, 1]);
 });
 
-test('on a phone, a toast leaves a sheet free, whichever came first', () => {
+test("on a phone, a toast doesn't cover the buttons of a sheet, whichever was opened first", () => {
   const body = makeDiv('', buildElement('input', { style: { height: '300px' } }));
   const open = () => openSheet({ kind: 'a-sheet', head: buildElement('h2', null, 'Fields'), body });
   const overlaps = () => {
@@ -75,7 +75,7 @@ test('on a phone, a toast leaves a sheet free, whichever came first', () => {
   closeSheets();
 });
 
-test('a toast outlasts a page that stands still: nobody can press it meanwhile', async () => {
+test("a toast doesn't expire while the page is frozen, because nobody can press it then", async () => {
   const toast = makeDiv('toast');
   document.body.append(toast);
   autoDismissToast(toast, undefined, 400);
@@ -85,7 +85,7 @@ test('a toast outlasts a page that stands still: nobody can press it meanwhile',
   await expect.poll(() => toast.isConnected).toBe(false);
 });
 
-test('a new toast takes the place of the last, whose end is then nobody’s business', () => {
+test("a new toast replaces the old one, whose callback then isn't called any more", () => {
   vi.useFakeTimers();
   const done = vi.fn();
   const first = makeDiv('toast');
@@ -99,7 +99,7 @@ test('a new toast takes the place of the last, whose end is then nobody’s busi
   expect([done.mock.calls.length, document.querySelector('.toast')]).toEqual([0, null]);
 });
 
-test('an undo toast takes back the step that it told of, not a later one', () => {
+test('an undo toast undoes the step that it mentions, not a later one', () => {
   const steps = [{ label: 'Moved' }, { label: 'Deleted' }] as never[];
   const undone: unknown[] = [];
   const store = { lastUndo: steps[0], undoThis: (step: unknown) => void undone.push(step) };
@@ -116,7 +116,7 @@ test('an undo toast takes back the step that it told of, not a later one', () =>
   expect(after).toHaveBeenCalledTimes(2);
 });
 
-test('whoever goes to a toast by key goes on where they were', async () => {
+test('after using a toast by keyboard, the focus returns to where it was', async () => {
   const row = makeButton('', null, 'Row');
   document.body.append(row);
   row.focus();
@@ -126,7 +126,7 @@ test('whoever goes to a toast by key goes on where they were', async () => {
   expect(document.activeElement).toBe(row);
 });
 
-test('what would take away a pressed button waits until the press has ended', async () => {
+test('a redraw that would remove a pressed button waits until the press has ended', async () => {
   const action = vi.fn();
   pointer('pointerdown');
   afterPointerUp(action);
@@ -137,7 +137,7 @@ test('what would take away a pressed button waits until the press has ended', as
   afterPointerUp(action);
   expect(action).toHaveBeenCalledTimes(2);
 
-  // The system's own menu has taken the release.
+  // The browser's own menu has consumed the release.
   const menu = document.createElement('select');
   document.body.append(menu);
   pointer('pointerdown', menu);
@@ -146,7 +146,7 @@ test('what would take away a pressed button waits until the press has ended', as
   await vi.waitFor(() => expect(action).toHaveBeenCalledTimes(3));
 });
 
-test('what would take away something that is being dragged waits until it is dropped', async () => {
+test('a redraw that would remove a dragged element waits until the drop', async () => {
   const row = makeDraggable(makeDiv('', 'Row'), 'a');
   const list = makeDiv('', 'List');
   document.body.append(row, list);
@@ -160,7 +160,7 @@ test('what would take away something that is being dragged waits until it is dro
   expect(seen).toHaveLength(3);
 });
 
-test('the second half of a double click presses nothing that the first has opened; a press elsewhere counts', () => {
+test('the second click of a double click presses nothing that the first has opened, but a press elsewhere counts', () => {
   const pressed: string[] = [];
   const layer = (name: string) => {
     const control = makeButton('', () => pressed.push(name), name);
@@ -185,7 +185,7 @@ const pane = (id: string, more: Partial<SidePane> = {}): SidePane => ({
 });
 const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
 
-test('a side window shows its filled panes, the dangerous last, and remembers the chosen one', () => {
+test('a side window shows the panes that have content, the dangerous one last, and remembers the chosen one', () => {
   const draw = vi.fn(() => ({
     name: 'Home',
     kind: 'List',
@@ -214,7 +214,7 @@ test('a side window shows its filled panes, the dangerous last, and remembers th
   expect(dialog()?.querySelector('.sw-rows')?.textContent).toBe('in Sharing');
 });
 
-test('Escape first leaves the field, which saves, and then closes the side window', async () => {
+test('Escape first leaves the field, which saves it, and then closes the side window', async () => {
   const opener = makeButton('', null, 'Gear');
   document.body.append(opener);
   opener.focus();
@@ -239,7 +239,7 @@ test('Escape first leaves the field, which saves, and then closes the side windo
   expect(document.body.classList.contains('sw-open')).toBe(false);
 });
 
-test('a press beside the side window closes it, a drag that ends there does not', () => {
+test("a press outside closes the side window, but a drag that ends outside doesn't", () => {
   openSideWindow({ key: 'a', draw: () => ({ name: 'Home', panes: [pane('g')] }) });
   const scrim = dialog()?.parentElement ?? undefined;
   pointer('pointerdown', dialog() ?? undefined);
@@ -252,7 +252,7 @@ test('a press beside the side window closes it, a drag that ends there does not'
   expect(isSideWindowOpen()).toBe(false);
 });
 
-test('whoever writes in a sheet goes on there after a drag from beside it; a press beside it saves the field and closes it', async () => {
+test('a drag from outside a sheet keeps the focus in its field, and a press outside saves the field and closes the sheet', async () => {
   const saved: string[] = [];
   const field = textInput('Name');
   field.addEventListener('change', () => saved.push(field.value));
@@ -267,7 +267,7 @@ test('whoever writes in a sheet goes on there after a drag from beside it; a pre
   expect([saved, field.isConnected]).toEqual([['Coffee'], false]);
 });
 
-test('a press draws what it has changed: the field being edited saves first, and keeps the focus', async () => {
+test('a press redraws what it has changed, after the edited field was saved, and the focus stays', async () => {
   const name = new Remembered('Home');
   const isNew = new Remembered(false);
   openSideWindow({
@@ -292,7 +292,7 @@ test('a press draws what it has changed: the field being edited saves first, and
   await vi.waitFor(() => expect(document.activeElement).toBe(dialog()?.querySelector('input')));
 });
 
-test('a side window whose subject is gone closes, and a way out closes before it leads on', () => {
+test('a side window closes when its subject is gone, and before a pane leads to another place', () => {
   openSideWindow({ key: 'a', draw: () => null });
   expect(isSideWindowOpen()).toBe(false);
   const go = vi.fn(() => expect(isSideWindowOpen()).toBe(false));
@@ -301,7 +301,7 @@ test('a side window whose subject is gone closes, and a way out closes before it
   expect(go).toHaveBeenCalledOnce();
 });
 
-test('a row menu stays in the window, moves by arrow keys, and gives the focus back', async () => {
+test('a row menu stays within the window, can be used by arrow keys, and returns the focus', async () => {
   const anchor = makeButton('', null, 'More');
   Object.assign(anchor.style, { position: 'fixed', top: '40px', height: '20px', right: '0', width: '30px' });
   document.body.append(anchor);
@@ -327,7 +327,7 @@ test('a row menu stays in the window, moves by arrow keys, and gives the focus b
   expect(document.querySelector('.row-menu')).toBeNull();
 });
 
-test('a row menu closes when its button scrolls away, and by no other scrolling', () => {
+test('a row menu closes when its button scrolls, but not when something else does', () => {
   const anchor = makeButton('', null, 'More');
   const scroller = makeDiv('', anchor);
   const elsewhere = makeDiv('');
@@ -343,7 +343,7 @@ test('a row menu closes when its button scrolls away, and by no other scrolling'
   expect(isOpen()).toBe(false);
 
   open();
-  // What it stood on is drawn anew.
+  // The anchor is replaced by a redraw.
   anchor.remove();
   elsewhere.dispatchEvent(new Event('scroll'));
   expect(isOpen()).toBe(true);
@@ -360,7 +360,7 @@ const touch = (target: Element, type: string, x: number, y = 0) => {
   return event.defaultPrevented;
 };
 
-test('a swipe far enough runs its action; a shorter one, a scroll and a side without action do not', async () => {
+test('a long swipe runs its action, but a shorter one, scrolling, and a side without an action do nothing', async () => {
   const run = vi.fn();
   const row = makeSwipeable(makeDiv('', 'Call Mira'), { right: { label: 'Mark done', tone: 'go', run } });
   row.style.width = '300px';
@@ -382,7 +382,7 @@ test('a swipe far enough runs its action; a shorter one, a scroll and a side wit
   await vi.waitFor(() => expect(run).toHaveBeenCalledOnce());
 });
 
-test('a swipe arms at a third of the row within bounds, and never inside what scrolls sideways', () => {
+test('a swipe must cover a third of the row, within limits, and is ignored inside elements that scroll sideways', () => {
   const row = makeDiv('', 'Call Mira');
   const box = makeDiv('', row);
   document.body.append(box);

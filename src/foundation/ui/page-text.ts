@@ -1,7 +1,10 @@
 import './page-text.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from './element.ts';
 
-/** The heading of a part of a page, with a few quiet words beside it; `warn` marks what should not stay as it is. */
+/**
+ * The heading of a section of a page, with an optional short note beside it. The tone `warn` marks something that needs
+ * attention.
+ */
 export function sectionHead(title: string, note?: string, tone?: 'warn'): HTMLDivElement {
   return makeDiv(
     tone ? `section-head is-${tone}` : 'section-head',
@@ -10,12 +13,12 @@ export function sectionHead(title: string, note?: string, tone?: 'warn'): HTMLDi
   );
 }
 
-/** The way that leads to a page: the one above it, and its own name. */
+/** The path to a page: a link to the page above it, and its own name. */
 export function pageTrail(above: string, goThere: () => void, name: string): HTMLDivElement {
   return makeDiv('page-trail', makeButton('', goThere, above), '/', makeSpan('', name));
 }
 
-/** What stands in place of a list that has nothing to show. */
+/** The text shown instead of an empty list. */
 export function emptyText(text: string): HTMLDivElement {
   return makeDiv('empty', text);
 }

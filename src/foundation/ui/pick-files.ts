@@ -1,6 +1,6 @@
 import { buildElement } from './element.ts';
 
-/** Lets the person choose files of these types. Nothing happens when they choose none. */
+/** Lets the person choose files of the given types. `onPick` isn't called if they choose none. */
 export function pickFiles(accept: string, several: boolean, onPick: (files: File[]) => void): void {
   const input = buildElement('input', { type: 'file', accept, multiple: several, hidden: true });
   const end = () => {
@@ -10,7 +10,7 @@ export function pickFiles(accept: string, several: boolean, onPick: (files: File
   };
   input.addEventListener('change', end);
   input.addEventListener('cancel', end);
-  // Some browsers forget a field that is not on the page.
+  // Some browsers drop a file field that isn't on the page.
   document.body.append(input);
   input.click();
 }

@@ -8,13 +8,13 @@ function runWaiting(): void {
   for (const action of actions) action();
 }
 
-/** The next press may have begun by now: its end runs them. */
+/** Runs the waiting actions, unless the next press has already started. In that case its end will run them. */
 function runWaitingUnlessPressed(): void {
   if (!isPointerDown) runWaiting();
 }
 
 function onPress(event: MouseEvent): void {
-  // The release of another button may never be told: the system's own menu takes it.
+  // Other buttons are ignored, because their release may never be reported: the browser's own context menu consumes it.
   if (event.button !== 0) return;
   isPointerDown = true;
   dragStart = undefined;
@@ -23,11 +23,14 @@ function onPress(event: MouseEvent): void {
 function onRelease(): void {
   if (!isPointerDown) return;
   isPointerDown = false;
-  // On the next task: the click that belongs to the press comes first.
+  // In a new task, so that the click of this press comes first.
   setTimeout(runWaitingUnlessPressed);
 }
 
-/** The release of a press that opened a menu may never be told either: the menu is the system's own, and took it. */
+/**
+ * The release of a press that opened a drop-down menu may not be reported either, because the browser's own menu
+ * consumes it. So choosing an option ends the press.
+ */
 function onChoice({ target }: Event): void {
   if (target instanceof HTMLSelectElement) onRelease();
 }
@@ -37,8 +40,8 @@ function onDragStart(event: DragEvent): void {
 }
 
 /**
- * A press that becomes a drag of the browser's own is told as cancelled, yet goes on until the drop: a redraw would take
- * away what is being dragged, and where it is to be dropped.
+ * When a press turns into a native drag, the browser cancels the pointer, although the drag goes on until the drop. A
+ * redraw would remove the dragged element or the drop target, so the press only ends with the drag.
  */
 function onCancel(): void {
   if (!dragStart || dragStart.defaultPrevented) {
@@ -50,14 +53,16 @@ function onCancel(): void {
     isOver.abort();
     onRelease();
   };
-  // What has left the page is not told that its drag has ended; but the pointer tells nothing during a drag.
+  // If the dragged element has been removed, there is no `dragend`. But pointer events don't occur during a drag, so
+  // the next one also means that it is over.
   for (const type of ['drop', 'dragend', 'pointermove', 'pointerdown'] as const) {
     window.addEventListener(type, end, { capture: true, signal: isOver.signal });
   }
 }
 
 if (typeof document !== 'undefined') {
-  // After a touch has ended the browser tells of it once more as of a mouse, and only then does a field lose the focus.
+  // After a touch, the browser also fires mouse events, and only then moves the focus. So these start and end a press,
+  // too.
   for (const type of ['pointerdown', 'mousedown'] as const) document.addEventListener(type, onPress, true);
   for (const type of ['pointerup', 'mouseup'] as const) document.addEventListener(type, onRelease, true);
   document.addEventListener('change', onChoice, true);
@@ -67,20 +72,20 @@ if (typeof document !== 'undefined') {
 
 const typedIn = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"])';
 
-/** Whether the focus is on its way from a field to another control. */
+/** Whether the event that is being handled comes from the focus moving from a field to another control. */
 export function isLeavingField(): boolean {
-  // Which event is being handled, this alone tells.
+  // Only this global says which event is being handled.
   const { event } = window;
-  // One that the program made moves no focus.
+  // Events that were dispatched by code don't move the focus.
   if (!event?.isTrusted) return false;
   if (event.type === 'blur' || event.type === 'focusout') return true;
   return event.type === 'change' && event.target instanceof Element && event.target.matches(typedIn);
 }
 
 /**
- * Runs an action now, or once the person has done what they are at: when the pointer press that is going on has ended,
- * click included, and the focus has come to where it is going. A redraw in the middle would take away what is being
- * pressed or gone to. An action that waits already waits once.
+ * Runs an action as soon as it doesn't disturb the person: at once, or else after the current press with its click, and
+ * after the focus has moved. A redraw in the middle would remove what is being pressed or focused. An action that is
+ * already waiting runs only once.
  */
 export function afterPointerUp(action: () => void): void {
   if (isPointerDown) waiting.add(action);
@@ -91,8 +96,8 @@ export function afterPointerUp(action: () => void): void {
 }
 
 /**
- * Runs an action once the click has come that the end of a press brings. On a busy page the next press can come before
- * anything that waits, and its click is another.
+ * Runs an action after the click that follows the release of a press. On a busy page the next press may start before a
+ * timer runs, so that ends the waiting, too.
  */
 export function afterClickOfRelease(action: () => void): void {
   const isOver = new AbortController();
@@ -106,8 +111,8 @@ export function afterClickOfRelease(action: () => void): void {
 }
 
 /**
- * Calls back when the person presses beside the window that lies on a scrim. A press that begins in the window, as in
- * marking its text, or ends there, is none.
+ * Calls back when the person presses outside the window that is on a scrim. A press that starts or ends within the
+ * window doesn't count, for example when selecting text.
  */
 export function onPressBeside(scrim: HTMLElement, action: () => void): void {
   let isPressBeside = false;
@@ -117,14 +122,14 @@ export function onPressBeside(scrim: HTMLElement, action: () => void): void {
   scrim.addEventListener('pointerup', (event) => {
     isPressBeside &&= event.target === scrim;
   });
-  // Whoever is writing in the window stays there until the press is known to be one beside it.
+  // The field in the window keeps the focus until it is clear that this is a press outside.
   scrim.addEventListener('mousedown', (event) => {
     if (event.target === scrim) event.preventDefault();
   });
   scrim.addEventListener('click', (event) => {
     if (event.target !== scrim || !isPressBeside) return;
     const { activeElement } = document;
-    // A field that is being edited saves when it is left.
+    // Blurring a field saves it.
     if (activeElement instanceof HTMLElement && scrim.contains(activeElement)) activeElement.blur();
     action();
   });
@@ -134,21 +139,21 @@ const controls =
   'a, button, input, select, textarea, label, summary, [contenteditable="true"], [role="button"]';
 
 /**
- * Ends the press that is going on with what it has done by now: what lies under the pointer is not pressed too,
- * unless it is a control.
+ * Ends the current press without a click, unless the pointer is over a control. Used when the press has already done
+ * something, such as closing a menu.
  */
 export function endPressHere({ target }: Event): void {
   if (!isPointerDown || (target instanceof Element && target.closest(controls))) return;
   const isOver = new AbortController();
   const keep = (event: MouseEvent) => {
-    // A key has clicked, or the program.
+    // A click with detail 0 comes from a key or from code, not from this press.
     if (event.detail === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
   const listening = { capture: true, signal: isOver.signal };
   window.addEventListener('click', keep, listening);
-  // On a busy page the next press can come before anything that waits.
+  // On a busy page, the next press may start before a waiting action runs.
   window.addEventListener('pointerdown', () => isOver.abort(), listening);
   afterPointerUp(() => isOver.abort());
 }
@@ -161,8 +166,8 @@ function takeNoNotice(event: Event): void {
 }
 
 /**
- * Has what is left of a press go unnoticed once it was answered: the second half of a double click, or the key that is
- * still held down. By now something else may lie there, which the person has not seen yet.
+ * Ignores the rest of a press that has already had its effect: the second click of a double click, or the repeats of a
+ * held key. They could hit something new that the person hasn't seen yet.
  */
 export function answerOnce(): void {
   const clicks = new AbortController();
@@ -180,7 +185,7 @@ export function answerOnce(): void {
   window.addEventListener('keydown', onKey, { capture: true, signal: keys.signal });
 }
 
-/** The page itself, or the window that lies over it. */
+/** The child of the body that contains a target: the page itself, or a window above it. */
 function layerOf(target: EventTarget | null): Element | undefined {
   const { body } = document;
   for (let part = target instanceof Element ? target : null; part; part = part.parentElement) {
@@ -189,21 +194,21 @@ function layerOf(target: EventTarget | null): Element | undefined {
   return undefined;
 }
 
-/** Where the clicks that follow each other at one place have begun. */
+/** Where the current series of quick clicks started. */
 let firstClick: { layer: Element | undefined; x: number; y: number } | undefined;
 
-/** So far may the clicks of a double click lie apart. */
+/** The greatest distance between the clicks of a double click, in pixels. */
 const seriesPx = 40;
 
 /**
- * Some people click everything twice. What the first click has opened or closed is not pressed by the second, and keeps
- * the focus; a window that was only drawn anew is pressed.
+ * Some people double-click everything. If the first click has opened or closed a window, the second one is ignored, and
+ * the focus stays. If the window was only redrawn, the second click counts.
  */
 function onPartOfSeries(event: MouseEvent): void {
   const layer = layerOf(event.target);
   const { detail, clientX: x, clientY: y } = event;
   if (detail === 1) firstClick = { layer, x, y };
-  // A first touch that became no click is counted, too: what was clicked before it lay elsewhere.
+  // Browsers also count a first touch that didn't become a click. What was clicked before was then somewhere else.
   if (detail < 2 || !firstClick || Math.hypot(x - firstClick.x, y - firstClick.y) > seriesPx) return;
   const first = firstClick.layer;
   if (!layer || !first || layer === first || layer.classList[0] === first.classList[0]) return;

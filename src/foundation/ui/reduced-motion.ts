@@ -1,4 +1,4 @@
-/** Whether the person wants less motion on the screen. */
+/** Whether the person prefers reduced motion. */
 export function prefersReducedMotion(): boolean {
   return matchMedia('(prefers-reduced-motion: reduce)').matches;
 }

@@ -3,17 +3,16 @@ import { buildElement, type Child, makeDiv, makeSpan } from './element.ts';
 import { openFloating } from './floating.ts';
 import { moveFocus } from './focus.ts';
 
-/** One thing to choose from a row menu. */
+/** An entry of a row menu. */
 export interface RowMenuItem {
   label: string;
-  /** Stands small at the right. */
+  /** A small text at the right. */
   hint?: string | undefined;
-  /** Marks the present choice. */
+  /** Marks the entry as selected. */
   on?: boolean | undefined;
   run: () => void;
 }
 
-/** A small menu that opens from a button. */
 export interface RowMenuOptions {
   anchor: HTMLElement;
   head?: Child;
@@ -28,7 +27,7 @@ export function closeRowMenu(): void {
   closeMenu?.();
 }
 
-/** Opens a menu of actions; an open one closes first. */
+/** Opens a menu of actions. If another one is open, it is closed first. */
 export function openRowMenu({ anchor, head, items, foot }: RowMenuOptions): void {
   closeRowMenu();
   const buttons = items.map(({ label, hint, on, run }) =>
@@ -62,7 +61,7 @@ export function openRowMenu({ anchor, head, items, foot }: RowMenuOptions): void
   });
   const from = anchor.getBoundingClientRect();
   const onScroll = (event: Event) => {
-    // Something else may scroll, also after a redraw has taken the anchor away.
+    // Other elements may scroll, even after a redraw has removed the anchor.
     if (!(event.target instanceof Node && event.target.contains(anchor))) return;
     const { left, top } = anchor.getBoundingClientRect();
     if (Math.abs(left - from.left) > 2 || Math.abs(top - from.top) > 2) closeRowMenu();

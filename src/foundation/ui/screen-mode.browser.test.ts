@@ -4,7 +4,7 @@ import { currentScreen, forcedScreen, forceScreen, isPhoneWidth, screenIsForced 
 
 afterEach(() => forceScreen(null));
 
-test('pages follow the width of the window until a preview forces a screen', async () => {
+test('the layout follows the width of the window until a preview forces one', async () => {
   await page.viewport(860, 700);
   expect([isPhoneWidth(), currentScreen(), screenIsForced()]).toEqual([true, 'phone', false]);
   await page.viewport(861, 700);

@@ -1,11 +1,11 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
 
-/** Holds on screens that get the phone presentation. */
+/** The media query for windows that get the phone layout. */
 export const phoneWidthQuery = '(max-width: 53.75em)';
 
 let forced: ScreenKind | undefined;
 
-// Asked hundreds of times in a drawing: each list is made once, and goes along with the window.
+// Cached, because a redraw asks hundreds of times. Each query list updates itself when the window changes.
 const asked = new Map<string, MediaQueryList>();
 
 function isWindow(query: string): boolean {
@@ -23,12 +23,12 @@ export function isPhoneWidth(): boolean {
   }
 }
 
-/** Whether the window is wider than that of a laptop. */
+/** Whether the window is wider than on a laptop. */
 export function isWideWindow(): boolean {
   return isWindow('(min-width: 100em)');
 }
 
-/** Whether the window is so narrow that the days of a week don't fit beside each other. */
+/** Whether the window is so narrow that the days of a week don't fit side by side. */
 export function isNarrowPhone(): boolean {
   try {
     return isWindow('(max-width: 31.25em)');
@@ -37,12 +37,12 @@ export function isNarrowPhone(): boolean {
   }
 }
 
-/** Whether the person has something to point with at what they don't press yet. */
+/** Whether the person has a mouse or similar device that can hover. */
 export function canPoint(): boolean {
   return isWindow('(hover: hover)');
 }
 
-/** Whether the person works with a finger: a field that gets the focus then brings up the keyboard. */
+/** Whether the main input is touch. Focusing a field then opens the on-screen keyboard. */
 export function isTouchScreen(): boolean {
   return window.matchMedia('(hover: none) and (pointer: coarse)').matches;
 }
@@ -51,22 +51,22 @@ function screenOfWindow(): ScreenKind {
   return isPhoneWidth() ? 'phone' : 'desktop';
 }
 
-/** The presentation that pages are drawn in. */
+/** The layout in which pages are drawn. */
 export function currentScreen(): ScreenKind {
   return forced ?? screenOfWindow();
 }
 
-/** Draws pages for one screen whatever the window is, as a preview does; nothing ends it. */
+/** Draws pages in a fixed layout regardless of the window, as previews do. There is no way back. */
 export function forceScreen(screen: ScreenKind | null | undefined): void {
   forced = screen ?? undefined;
 }
 
-/** The screen that pages are drawn for whatever the window is. */
+/** The fixed layout, if there is one. */
 export function forcedScreen(): ScreenKind | undefined {
   return forced;
 }
 
-/** Whether pages are drawn for another screen than the one in use. */
+/** Whether the fixed layout differs from the one that the window would get. */
 export function screenIsForced(): boolean {
   return forced !== undefined && forced !== screenOfWindow();
 }

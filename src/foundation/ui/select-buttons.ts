@@ -5,7 +5,7 @@ const longestWords = 44;
 
 const groups = new WeakMap<HTMLSelectElement, HTMLElement>();
 
-/** Whether a menu is short enough to be shown as a row of buttons. */
+/** Whether a menu has few and short enough options to be shown as a row of buttons. */
 export function isSegmentable(select: HTMLSelectElement): boolean {
   if (select.multiple || select.size > 1 || 'keepSelect' in select.dataset) return false;
   if (select.classList.contains('rich-tool-select') || select.closest('.rich-tools')) return false;
@@ -17,7 +17,7 @@ export function isSegmentable(select: HTMLSelectElement): boolean {
   return words.length >= 1 && words.length <= longestWords;
 }
 
-/** Calls back whenever code sets the menu's value: that fires no event. */
+/** Calls back whenever code sets the value of the menu, because this fires no event. */
 function watchValue(select: HTMLSelectElement, onSet: () => void): void {
   const inherited = Object.getOwnPropertyDescriptor(HTMLSelectElement.prototype, 'value');
   Object.defineProperty(select, 'value', {
@@ -30,11 +30,11 @@ function watchValue(select: HTMLSelectElement, onSet: () => void): void {
   });
 }
 
-/** Shows a short menu as a row of buttons beside it. The menu stays the one that holds the choice. */
+/** Shows a short menu as a row of buttons beside it. The hidden menu still holds the value. */
 export function enhanceSelect(select: HTMLSelectElement): void {
   const known = groups.get(select);
   if (known) {
-    // A screen that puts the same menu back on a redraw left its buttons behind.
+    // When a redraw inserts the same menu again, its buttons have to be inserted again, too.
     if (select.nextElementSibling !== known) select.after(known);
     return;
   }
@@ -85,7 +85,7 @@ export function enhanceSelect(select: HTMLSelectElement): void {
   follow();
 }
 
-/** Shows every short menu of the page as buttons, those to come included. */
+/** Shows all short menus on the page as buttons, including those that are added later. */
 export function watchSelects(): void {
   const enhanceIn = (root: ParentNode) => root.querySelectorAll('select').forEach(enhanceSelect);
   enhanceIn(document);

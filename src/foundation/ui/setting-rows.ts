@@ -3,22 +3,22 @@ import { buildSwitchSelect, type SwitchOptions } from './choices.ts';
 import { buildElement } from './element.ts';
 import { settingsRow } from './side-window.ts';
 
-/** One choice of a menu. */
+/** An option of a menu. */
 export interface SelectChoice<Id extends string = string> {
   readonly id: Id;
   readonly label: string;
-  /** Explains the choice where the control has no better words. */
+  /** An explanation, if the control doesn't have a better one. */
   readonly blurb?: string;
   readonly hint?: string;
 }
 
-/** Choices of a menu that stand under a heading. */
+/** Options of a menu below a heading. */
 export interface SelectGroup<Id extends string = string> {
   readonly label: string;
   readonly choices: readonly SelectChoice<Id>[];
 }
 
-/** A menu of choices, and under them of groups; one without choices is left out. */
+/** A menu with single options first, then groups. Empty groups are left out. */
 export function selectControl<Id extends string>(
   name: string,
   value: string,
@@ -47,7 +47,7 @@ export function selectControl<Id extends string>(
   return select;
 }
 
-/** A row of settings with a menu. Its tip explains the present choice, where the choices have hints. */
+/** A row in settings with a menu. If options have hints, that of the selected one is the tooltip. */
 export function selectRow<Id extends string>(
   label: string,
   value: string,
@@ -60,22 +60,22 @@ export function selectRow<Id extends string>(
   return settingsRow(label, selectControl(label, value, choices, onPick), { blurb });
 }
 
-/** A row of settings that is switched on or off. */
+/** A row in settings with an on/off switch. */
 export function switchRow(options: SwitchOptions): HTMLElement {
   return settingsRow(options.label, buildSwitchSelect(options), { blurb: options.title });
 }
 
-/** A small heading within a pane of settings. */
+/** A small heading in a pane of settings. */
 export function configSectionHead(text: string): HTMLElement {
   return buildElement('h3', { class: 'set-head' }, text);
 }
 
-/** A few words within a pane of settings. */
+/** A short explanation in a pane of settings. */
 export function configNote(text: string): HTMLElement {
   return buildElement('p', { class: 'set-note' }, text);
 }
 
-/** A field for a whole number; what is typed is kept between its ends, and `empty` stands for what is no number. */
+/** A field for a whole number. The value is kept between `min` and `max`, and invalid input becomes `empty`. */
 export function numberField(
   name: string,
   value: number | '',
@@ -96,12 +96,12 @@ export function numberField(
   });
 }
 
-/** How many things a block shows at most. */
+/** A field for the maximum number of items in a block. */
 export function limitField(value: number, onChange: (limit: number) => void): HTMLElement {
   return settingsRow('Limit', numberField('Limit', value, { min: 1, max: 500, empty: 5 }, onChange));
 }
 
-/** A row in which one of the plan's records is picked, or none. */
+/** A row for choosing one record of the plan, or none. */
 export function recordRow(
   label: string,
   value: unknown,

@@ -4,33 +4,32 @@ import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { onPressBeside } from './pointer-press.ts';
 
-/** What a sheet shows. */
 export interface SheetOptions {
-  /** The class of its backdrop. Of each there is one sheet at most: a new one takes the place of the old. */
+  /** The class of its backdrop. Only one sheet of each kind can be open: a new one replaces the old. */
   kind: string;
-  /** Stands at the top, beside the button that closes. The first heading of the sheet is its name. */
+  /** Shown at the top, beside the close button. The first heading in the sheet is its accessible name. */
   head: Child;
   body: Child;
-  /** What has the focus at first; otherwise the sheet itself. */
+  /** The element that gets the focus at first. Otherwise the sheet itself does. */
   focus?: HTMLElement;
-  /** Called when the person closes the sheet, not when another takes its place. */
+  /** Called when the person closes the sheet, but not when another one replaces it. */
   onClose?: () => void;
-  /** Whether the person can't close it now. */
+  /** Returns true while the sheet must not be closed. */
   isHeld?: () => boolean;
-  /** Whether a press beside it closes nothing, since it asks for what can't be had again with another press. */
+  /** Whether a press outside doesn't close it. For sheets that ask for something which can't easily be repeated. */
   staysOpen?: boolean;
 }
 
 const backdropClass = 'key-sheet-back';
 let count = 0;
 const closers = new Set<() => void>();
-/** What lets go of the browser's Back button, by the backdrop of the sheet that has it. */
+/** For each open backdrop, the function that releases the browser's Back button. */
 const backReleases = new WeakMap<Element, () => void>();
 
-/** What sheets were opened from, by their backdrops. */
+/** For each open backdrop, the control that the sheet was opened from. */
 const openers = new WeakMap<Element, ReturnType<typeof noteOpener>>();
 
-/** Takes the sheets of a kind off the page without telling their owner. */
+/** Removes the sheets of a kind from the page without calling `onClose`. */
 export function removeSheets(kind = backdropClass): void {
   for (const backdrop of document.querySelectorAll(`.${kind}`)) {
     backReleases.get(backdrop)?.();
@@ -38,19 +37,19 @@ export function removeSheets(kind = backdropClass): void {
   }
 }
 
-/** Closes all sheets, as the person would. */
+/** Closes all sheets, as if the person had closed them. */
 export function closeSheets(): void {
   for (const close of [...closers]) close();
 }
 
-/** Whether something happens in a window that was opened from a sheet, and lies over it. */
+/** Whether an event is in a window that was opened from a sheet, and lies above it. */
 function isInWindowOver(backdrop: HTMLElement, { target }: Event): boolean {
   const window = target instanceof Element ? target.closest('[role="dialog"]') : null;
   if (!window || backdrop.contains(window)) return false;
   return (backdrop.compareDocumentPosition(window) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
 }
 
-/** Opens a small window over the page, which waits until it is closed, by the browser's Back as well. Gives what closes it. */
+/** Opens a small modal window. The browser's Back button closes it, too. Returns the function that closes it. */
 export function openSheet(options: SheetOptions): () => void {
   const { kind, head, body, focus, onClose, isHeld, staysOpen } = options;
   const replaced = document.querySelector(`.${kind}`);
@@ -76,7 +75,7 @@ export function openSheet(options: SheetOptions): () => void {
     if (isInWindowOver(backdrop, event)) return;
     holdTab(sheet, event);
     if (event.key !== 'Escape' || event.isComposing) return;
-    // The sheet alone takes it: behind it, the same key clears a selection or leaves a mode.
+    // Otherwise the same key would also clear a selection or end a mode behind the sheet.
     event.preventDefault();
     event.stopImmediatePropagation();
     dismiss();
@@ -105,7 +104,7 @@ export function openSheet(options: SheetOptions): () => void {
   closers.add(close);
   backReleases.set(backdrop, pushOverlayHistory(close));
   window.addEventListener('keydown', onKey, true);
-  // A sheet that is taller than the window begins at its top.
+  // A sheet that is taller than the window starts at its top.
   if (focus) focus.focus();
   else sheet.focus({ preventScroll: true });
   return close;

@@ -6,58 +6,57 @@ import { pushOverlayHistory } from './overlay-history.ts';
 import { keepFilled } from './parts.ts';
 import { onPressBeside } from './pointer-press.ts';
 
-/** One page of a side window. It is shown only when there is something in it. */
+/** A pane of a side window. It is only shown if it has content. */
 export interface SidePane {
   id: string;
   label: string;
   body: readonly (HTMLElement | false | null | undefined)[];
-  /** Holds what destroys: it comes last and is marked. */
+  /** Whether it contains destructive actions. Such a pane is the last one and is marked. */
   danger?: boolean;
-  /** Makes the pane's tab a way out: pressing it closes the window and runs this. */
+  /** If given, pressing the pane's tab closes the window and calls this. */
   go?: () => void;
 }
 
-/** What a side window shows. */
+/** The content of a side window. */
 export interface SideWindowLayout {
   name: string;
-  /** A small word above the title, such as "Calendar". */
+  /** A short word above the title, such as "Calendar". */
   kind?: string;
   glyph?: HTMLElement | SVGElement | null | undefined;
-  /** The window is about one thing itself, not about its settings. */
+  /** Whether the window is about an item itself, not about its settings. */
   item?: boolean;
-  /** Stands beside the panes, headed "Live preview". */
+  /** Shown beside the panes, with the heading "Live preview". */
   preview?: HTMLElement | null | undefined;
   previewWidth?: number;
   panes: readonly SidePane[];
 }
 
-/** How a side window is opened. */
 export interface SideWindowOptions {
   key: string;
   pane?: string | undefined;
-  /** Gives what to show now, or nothing when what the window was about is gone: it then closes. */
+  /** Returns the current content, or undefined if the subject of the window is gone. The window then closes. */
   draw: (close: () => void) => SideWindowLayout | null | undefined;
 }
 
 interface OpenSideWindow {
   readonly key: string;
   readonly scrim: HTMLElement;
-  /** Lets go of the browser's Back button. */
+  /** Releases the browser's Back button. */
   releaseBack(): void;
 }
 
-/** The open side window; there is one at most. */
+/** The open side window. There is never more than one. */
 const open = new Remembered<OpenSideWindow | undefined>(undefined);
 
-/** The pane last shown in each window, by the window's key. */
+/** The pane that was last shown in each window, by the window's key. */
 export const sidePaneMemory = new RememberedMap<string, string>();
 
-/** Whether a side window is open: any, or the one of a key. */
+/** Whether a side window is open. With a key, whether it is that one. */
 export function isSideWindowOpen(key?: string): boolean {
   return open.value !== undefined && (key === undefined || open.value.key === key);
 }
 
-/** Takes the open side window away at once, without telling its owner. */
+/** Removes the open side window at once, without calling `onClose`. */
 export function closeSideWindow(): void {
   const closing = open.value;
   if (!closing) return;
@@ -78,7 +77,7 @@ const textField = [
   'input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])',
 ].join(', ');
 
-/** Opens the side window; the open one of the same key stays as it is, another one gives way. */
+/** Opens a side window. If one with the same key is open, it stays, and any other one is closed. */
 export function openSideWindow(options: SideWindowOptions): void {
   const { key, pane, draw } = options;
   if (isSideWindowOpen(key)) return;
@@ -92,7 +91,7 @@ export function openSideWindow(options: SideWindowOptions): void {
 
   const close = () => {
     if (!isOpen()) return;
-    // A field that is being edited saves first, and that may close the window by itself.
+    // Blurring saves the field that is being edited. This may already close the window.
     blurFocused();
     if (!isOpen()) return;
     closeSideWindow();
@@ -130,7 +129,7 @@ export function openSideWindow(options: SideWindowOptions): void {
   }, 40);
 }
 
-/** Lays out one drawing of a side window. */
+/** Draws the content of a side window. */
 export function renderSideWindow(
   box: HTMLElement,
   key: string,
@@ -189,7 +188,7 @@ export function renderSideWindow(
     },
     'Close',
   );
-  // The field that is being edited keeps the focus until the click, and saves then.
+  // The edited field keeps the focus until the click, which saves it.
   done.addEventListener('mousedown', (event) => event.preventDefault());
 
   box.className = ['sw', preview && 'has-preview', panes.length > 1 && 'has-panes'].filter(Boolean).join(' ');
@@ -242,7 +241,7 @@ export function renderSideWindow(
   });
 }
 
-/** A row of a side window or sheet: what is set, and the control that sets it. */
+/** A row of a side window or sheet: a label, and the control for it. */
 export function settingsRow(
   label: string,
   control: Child,

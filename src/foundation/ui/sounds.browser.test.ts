@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { playSound } from './sounds.ts';
 
-test('a finished task is heard, from the start each time, unless sounds are off', async () => {
+test('completing a task plays a sound, from the start each time, unless sounds are off', async () => {
   const heard: HTMLMediaElement[] = [];
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (
     this: HTMLMediaElement,

@@ -1,6 +1,6 @@
 const players = new Map<string, HTMLAudioElement>();
 
-/** Plays one of the application's sounds, unless the person has switched sounds off. */
+/** Plays a sound of the application, unless the person has turned sounds off. */
 export function playSound(name: 'complete', { sounds }: { sounds?: boolean | undefined }): void {
   if (sounds === false) return;
   let player = players.get(name);
@@ -11,6 +11,6 @@ export function playSound(name: 'complete', { sounds }: { sounds?: boolean | und
     players.set(name, player);
   }
   player.currentTime = 0;
-  // Browsers refuse sounds before the first press, and a missing sound is no fault to tell.
+  // Browsers don't allow sounds before the first press. A sound that can't be played isn't worth an error message.
   player.play().catch(() => {});
 }

@@ -5,12 +5,12 @@ afterEach(() => document.body.replaceChildren());
 
 const said = () => document.querySelector('.spoken[role="status"]')?.textContent;
 
-test('what is said is the newest word, as things are once they are drawn, and it does not stay', async () => {
+test('only the latest words are read out, computed after the redraw, and then removed', async () => {
   vi.useFakeTimers();
   let place = 'before';
   sayAloud(() => 'never heard');
   sayAloud(() => place);
-  // A status tells what changes in it, so that it stands there empty at first.
+  // Screen readers only read out changes of a status element, so it must be on the page before its text.
   expect(said()).toBe('');
   place = 'after';
   await vi.advanceTimersByTimeAsync(500);

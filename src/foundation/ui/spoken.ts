@@ -4,15 +4,18 @@ import { buildElement, makeSpan, setChildren } from './element.ts';
 const drawnMs = 150;
 const spokenMs = 5_000;
 
-/** Reads words out: `wordsOf` is asked for them once the change that they tell of is drawn. */
+/**
+ * Has screen readers read out a text. `wordsOf` returns the text, and is called after the change that it describes has
+ * been drawn.
+ */
 type Voice = (wordsOf: () => string | false | null | undefined) => void;
 
-/** Gives a place from which words are read out; the newest take the place of those that were not said yet. */
+/** Creates a voice. If several texts are given in a short time, only the last one is read out. */
 export function makeVoice(): Voice {
   let place: HTMLElement | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   return (wordsOf) => {
-    // What comes into the page together with its words is not read out everywhere.
+    // Some screen readers don't read out text that is added to the page together with its element.
     if (!place?.isConnected) {
       place = buildElement('div', { class: 'spoken', role: 'status' });
       document.body.append(place);
@@ -23,16 +26,16 @@ export function makeVoice(): Voice {
     clearTimeout(timer);
     timer = setTimeout(() => {
       say(wordsOf());
-      // Nobody is to come upon it later, reading on.
+      // The text is removed, so that nobody comes across it later when reading the page.
       timer = setTimeout(() => say(), spokenMs);
     }, drawnMs);
   };
 }
 
-/** Tells those who have the page read out what others see at a glance. */
+/** Tells screen reader users what others see at a glance. */
 export const sayAloud = makeVoice();
 
-/** Where one of several things stands among them. */
+/** The position of an element among others, such as "2 of 5". */
 export function placeAmong(things: readonly Element[], thing: Element): string {
   return `${things.indexOf(thing) + 1} of ${things.length}`;
 }

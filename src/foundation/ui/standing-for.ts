@@ -1,22 +1,25 @@
 /**
- * What a control stands for: a redraw makes other elements, and finds the control again by the record it belongs to
- * and by what it is called there. An element that shows a record says so: `dataset: { record: 'task:t-1' }`.
+ * Identifies a control across redraws. A redraw replaces the elements, and the new control is found by the record that
+ * it belongs to and by its name there. Elements that show a record are marked by `dataset: { record: 'task:t-1' }`.
  */
 export interface ControlIdentity {
   readonly control: HTMLElement;
-  /** What is drawn anew, and stays itself. */
+  /** The element whose content is redrawn. It stays the same. */
   readonly root: HTMLElement;
-  /** The records that it lies in, the nearest first. */
+  /** The records that the control is in, from the inside out. */
   readonly records: readonly string[];
   /**
-   * What would take the place of the nearest record if that went: those that followed it, then those before it. None for
-   * whoever points at things: the next key would press what they have not looked at.
+   * The records that may take the place of the innermost one if it disappears: those after it, then those before it.
+   * Empty if the person uses a pointer: the next key would press something that they haven't looked at.
    */
   readonly nextRecords: readonly string[];
   readonly name: string;
-  /** Its place among all that are called alike there, and how many these are. */
+  /** The position among the controls with the same name there, and their number. */
   readonly amongNamesakes: Place;
-  /** Its place among all that look alike there: a control may be called otherwise after it was pressed. */
+  /**
+   * The position among the similar controls there, and their number. Needed because a press can change the name of a
+   * control.
+   */
   readonly amongPeers: Place;
 }
 
@@ -43,7 +46,7 @@ function recordsAround(control: Element, root: Element): string[] {
   return records;
 }
 
-/** The records of the same kind beside the nearest one. */
+/** The records of the same kind next to the innermost one. */
 function recordsBeside(control: Element, root: Element): string[] {
   const own = control.closest<HTMLElement>(recordSelector);
   if (!own?.dataset.record || !root.contains(own)) return [];
@@ -56,7 +59,7 @@ function recordsBeside(control: Element, root: Element): string[] {
   return [...after, ...before].map(({ dataset }) => dataset.record ?? '');
 }
 
-/** What a control is called, within the group that has a name of its own. */
+/** The accessible name of a control, together with that of the group that it is in. */
 function nameOf(control: HTMLElement): string {
   const { ariaLabel, title, textContent } = control;
   const field = control instanceof HTMLInputElement ? control : undefined;
@@ -64,9 +67,9 @@ function nameOf(control: HTMLElement): string {
   return `${control.parentElement?.closest('[role="group"]')?.ariaLabel ?? ''}\n${name}`;
 }
 
-/** The controls of a record, or of none, that look like one. */
+/** The controls in a place that look similar and belong to the same record, or to none. */
 function peersOf(control: HTMLElement, place: Element, record: string | undefined): HTMLElement[] {
-  // The first class says what a control is, the others which state it is in.
+  // The first class is the type of a control, the others are its states.
   const [look] = control.classList;
   const alike = place.querySelectorAll<HTMLElement>(control.localName + (look ? `.${CSS.escape(look)}` : ''));
   return [...alike].filter((each) => recordOf(each) === record);
@@ -76,7 +79,7 @@ function placeIn(controls: readonly HTMLElement[], control: HTMLElement): Place 
   return { at: controls.indexOf(control), count: controls.length };
 }
 
-/** Notes what a control within an element stands for, to find it after a redraw. */
+/** Remembers what identifies a control within an element, to find it again after a redraw. */
 export function identify(control: HTMLElement, root: HTMLElement): ControlIdentity {
   const record = recordOf(control);
   const name = nameOf(control);
@@ -95,7 +98,10 @@ export function identify(control: HTMLElement, root: HTMLElement): ControlIdenti
   };
 }
 
-/** The control in a place that stands for the same. One of several is known only while none of them has gone. */
+/**
+ * Finds the matching control in a place. If there are several similar ones, it can only be identified while their
+ * number is the same.
+ */
 function controlIn(place: Element, { control, name, ...identity }: ControlIdentity): HTMLElement | undefined {
   const { amongNamesakes, amongPeers } = identity;
   const peers = peersOf(control, place, recordOf(place));
@@ -104,7 +110,9 @@ function controlIn(place: Element, { control, name, ...identity }: ControlIdenti
   return peers.length === amongPeers.count ? peers[amongPeers.at] : undefined;
 }
 
-/** The element that shows the record of a level, where it was or elsewhere in the root. */
+/**
+ * The element that shows the record at a level of nesting, preferably where it was before, else anywhere in the root.
+ */
 function recordElement(records: readonly string[], level: number, root: Element): Element | null {
   const record = records[level];
   if (record === undefined) return root;
@@ -112,7 +120,7 @@ function recordElement(records: readonly string[], level: number, root: Element)
   return around?.querySelector(selectorOf(record)) ?? root.querySelector(selectorOf(record));
 }
 
-/** The control itself, or after a redraw the one that stands for the same; none when that is gone. */
+/** The control itself, or the one that has replaced it in a redraw. Undefined if there is none. */
 export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
   if (identity.control.isConnected) return identity.control;
   const place = recordElement(identity.records, 0, identity.root);
@@ -120,9 +128,9 @@ export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
 }
 
 /**
- * What may have the focus after a redraw in place of the control that had it, the best first: the control itself, the
- * one that stands for the same, the like of it in the record that took the place of its own; then what was around it.
- * Where that control can't be pressed any more, as at the end of a way, the Tab key goes on from beside it.
+ * The elements that may get the focus after a redraw, best first: the control itself, the one that has replaced it, and
+ * the same control in the record that took the place of its own. Then come the elements around it. If the new control
+ * is disabled, such as an arrow button at the end of a list, its parent comes next, so that Tab continues beside it.
  */
 export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement> {
   const { control, root, records, nextRecords } = identity;

@@ -1,23 +1,23 @@
 import './swipe.css';
 import { makeDiv } from './element.ts';
 
-/** What a swipe of a row does. */
+/** The action that is run by swiping a row. */
 export interface SwipeAction {
   label: string;
-  /** A word for the style: "go" for what moves on, "stop" for what removes. */
+  /** The style of the hint: "go" for actions that go ahead with the item, "stop" for those that remove it. */
   tone: string;
   run: () => void;
 }
 
-/** How far a finger must move, in pixels, before it is judged to go sideways or along the page. */
+/** How far a finger must move before it is clear whether it swipes or scrolls, in pixels. */
 export const swipeLockPx = 10;
 
-/** How far a row must travel, in pixels, for its action to run when the finger leaves. */
+/** How far a row must be swiped to run its action, in pixels. */
 export function swipeArmDistance(row: HTMLElement): number {
   return Math.min(96, Math.max(56, row.offsetWidth / 3));
 }
 
-/** Whether something around an element scrolls sideways: a swipe is then meant for that. */
+/** Whether an element is inside something that scrolls sideways, because swiping then scrolls. */
 export function inHorizontalScroller(element: HTMLElement): boolean {
   for (let at = element.parentElement; at && at !== document.body; at = at.parentElement) {
     const overflow = getComputedStyle(at).overflowX;
@@ -26,13 +26,13 @@ export function inHorizontalScroller(element: HTMLElement): boolean {
   return false;
 }
 
-/** Gives a row an action for a swipe to the left, to the right, or both. */
+/** Adds an action to a row for swiping to the left, to the right, or both. */
 export function makeSwipeable<Row extends HTMLElement>(
   row: Row,
   actions: { left?: SwipeAction | undefined; right?: SwipeAction | undefined },
 ): Row {
   if (!actions.left && !actions.right) return row;
-  // Most rows are never swiped.
+  // Created on the first swipe, because most rows are never swiped.
   let hint: HTMLElement | undefined;
   const makeHint = () => {
     const made = makeDiv('swipe-hint');
@@ -117,7 +117,7 @@ export function makeSwipeable<Row extends HTMLElement>(
     row.style.transform = `translateX(${action === actions.right ? width : -width}px)`;
     setTimeout(() => {
       action.run();
-      // As a rule the action redrew the list; a row that is still there was not meant to go.
+      // The action has usually redrawn the list. If the row is still there, it moves back into place.
       if (row.isConnected) putBack();
     }, 140);
   });

@@ -13,14 +13,14 @@ test.each([
   ['Dentist 10 AM', 'Dentist · Family · drag to move, drag the edge to resize', 'Family'],
   ['Call', 'Drag to move, or use the arrow keys', null],
   ['Plan', 'Put the tasks into open spots', null],
-])('after the name “%s”, of the tip “%s” is read out: %s', async (name, title, told) => {
+])('after the name “%s”, of the tooltip “%s” this is read out: %s', async (name, title, told) => {
   const button = buildElement('button', { title }, name);
   const named = buildElement('button', { title, 'aria-label': name }, '×');
   document.body.append(buildElement('div', null, button, named));
   await expect.poll(() => [button.ariaDescription, named.ariaDescription]).toEqual([told, told]);
 });
 
-test('what is read out follows the tip, and leaves words alone that were written for it', async () => {
+test('the description follows the tooltip, but never replaces one that was set separately', async () => {
   const fold = buildElement('button', { title: 'Hide it', 'aria-label': 'Hide it' });
   const written = buildElement('button', { title: 'Open', 'aria-description': 'Mon done' }, 'Open');
   document.body.append(fold, written);

@@ -4,11 +4,17 @@ const wordsOf = (text: string): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** What only a mouse can do is of no use to a listener; what keys do, too, is. */
+/**
+ * Whether a part of a tooltip only describes mouse actions, which don't help screen reader users. Parts that mention
+ * keys are useful.
+ */
 const isForMouse = (part: string): boolean =>
   /\b(?:drag|drop|double-click)\b/i.test(part) && !/\bkeys\b/.test(part);
 
-/** What of a tip is worth being read out after a name: not what that says already, nor what is for the mouse. */
+/**
+ * The part of a tooltip that screen readers should read out after the name: without what the name already says, and
+ * without mouse actions.
+ */
 function told(tip: string, name: string): string {
   const parts = tip.split(/\s+[·—]\s+|\.(?:\s+|$)/).filter(Boolean);
   const known = wordsOf(name);
@@ -17,7 +23,10 @@ function told(tip: string, name: string): string {
   return worth.length === parts.length ? tip : worth.join('. ');
 }
 
-/** What was made of a tip, so that it is told from words that a control was given for its own. */
+/**
+ * The descriptions that were derived from tooltips. Any other description was set for the control itself and isn't
+ * changed.
+ */
 const made = new WeakMap<Element, string>();
 
 function tellTip(control: Element): void {
@@ -32,7 +41,10 @@ function tellTip(control: Element): void {
 
 const tipped = '[title]:is(button, a, [aria-label], [role])';
 
-/** Has of the tips of all controls only that read out which the listener does not know by then, those to come included. */
+/**
+ * Shortens what screen readers read out of the tooltips of all controls, including those that are added later, to what
+ * isn't already in the control's name.
+ */
 export function watchTips(): void {
   document.querySelectorAll(tipped).forEach(tellTip);
   new MutationObserver((changes) => {

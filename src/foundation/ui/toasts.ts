@@ -6,12 +6,12 @@ import type { ControlIdentity } from './standing-for.ts';
 import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
-/** The time that a toast has left is counted in such steps. */
+/** The remaining time of a toast is counted in steps of this length. So it doesn't run out while the page is frozen. */
 const stepMs = 250;
 
 /**
- * Takes a toast away after a while. The time stands still while someone points at it or has the focus in it, and while
- * the page does: nobody can press anything then.
+ * Removes a toast after some time. The time stops while the pointer or the focus is in it, and while the page is
+ * frozen, because nobody can press anything then.
  */
 export function autoDismissToast(toast: HTMLElement, done?: () => void, ms = toastLifetime): void {
   let left = ms;
@@ -52,15 +52,15 @@ export function autoDismissToast(toast: HTMLElement, done?: () => void, ms = toa
     resume();
   });
   toast.addEventListener('focusin', pause);
-  // The focus has moved on only by the next task.
+  // The focus only arrives at its new element after this event.
   toast.addEventListener('focusout', () => setTimeout(resume));
   run();
 }
 
-/** What follows when a toast goes without an answer. */
+/** What to call when a toast disappears without an answer. */
 const unanswered = new WeakMap<Element, () => void>();
 
-/** Takes the toast that stands over the page away, unanswered. */
+/** Removes the current toast. It counts as unanswered. */
 export function removeToasts(): void {
   for (const open of document.querySelectorAll('.toast')) {
     open.remove();
@@ -70,13 +70,13 @@ export function removeToasts(): void {
 
 const lookAgainMs = 1_000;
 
-/** Shows something by itself once no toast stands over the page: it would cover what that still offers to take back. */
+/** Shows something after the current toast is gone, because it would cover the toast with its Undo button. */
 export function afterToasts(show: () => void): void {
   if (document.querySelector('.toast')) setTimeout(() => afterToasts(show), lookAgainMs);
   else show();
 }
 
-/** Shows something anew once the toast is gone that is about to take its place. */
+/** Shows something again after the next toast is gone. For something that this toast is about to replace. */
 export function afterNextToast(show: () => void): void {
   setTimeout(() => afterToasts(show));
 }
@@ -99,8 +99,9 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
 }
 
 /**
- * Shows a toast with things to do about what it says; without an end it stays until one of them is done. `onUnanswered`
- * is called when it goes without that, by itself or for another one. Gives what takes it away.
+ * Shows a toast with buttons. With an infinite `ms` it stays until one of them is pressed. `onUnanswered` is called if
+ * it disappears without that, either by itself or because another toast replaces it. Returns the function that removes
+ * it.
  */
 export function choicesToast(
   text: string,
@@ -108,7 +109,7 @@ export function choicesToast(
   ms = toastLifetime,
   onUnanswered?: () => void,
 ): () => void {
-  // Where somebody who came here by key was before.
+  // The control that had the focus before somebody moved into the toast by keyboard.
   let left: ControlIdentity | undefined;
   const buttons = choices.map(({ label, run }) =>
     makeButton(
@@ -134,20 +135,20 @@ export function choicesToast(
   return () => toast.remove();
 }
 
-/** Shows a toast with one thing to do about what it says. */
+/** Shows a toast with one button. */
 export function actionToast(text: string, label: string, action: () => void): void {
   choicesToast(text, [{ label, run: action }]);
 }
 
-/** Who remembers the steps that were done, and takes one back: it then tells what that was. */
+/** Keeps the steps that can be undone. `undoThis` undoes one and returns its description. */
 export interface StepKeeper<Step> {
   readonly lastUndo: Step | undefined;
   undoThis(step: Step | undefined): string | undefined;
 }
 
 /**
- * Shows a toast that can take back what was just done: the newest step as the toast appears, whatever follows it.
- * Only for what opened a step of its own, or it takes back something older.
+ * Shows a toast that can undo what was just done. It undoes the newest step at this moment, even if others follow. Only
+ * call this after an action that has opened its own step, otherwise the toast would undo an older one.
  */
 export function undoToast<Step>(steps: StepKeeper<Step>, text: string, after?: () => void): void {
   const step = steps.lastUndo;
@@ -156,12 +157,12 @@ export function undoToast<Step>(steps: StepKeeper<Step>, text: string, after?: (
   });
 }
 
-/** Shows a short word in passing. */
+/** Shows a small, short-lived message. */
 export function showLightToast(text: string, ms = 2_400, className = ''): void {
   showToast(`toast-light ${className}`.trim(), ms, text);
 }
 
-/** Shows a plain message for a little longer. */
+/** Shows a plain message for slightly longer. */
 export function showPlainToast(text: string, ms = 4_000): void {
   showToast('', ms, text);
 }

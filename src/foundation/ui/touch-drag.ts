@@ -2,11 +2,11 @@ import { edgeScroller, type Point } from './edge-scroll.ts';
 import { liftedCopy } from './lifted-copy.ts';
 import { swipeLockPx } from './swipe.ts';
 
-/** Something that a finger can drag. */
+/** An element that can be dragged by touch. */
 export interface TouchDragged {
   element: HTMLElement;
   begin: () => void;
-  /** Called once, wherever the drag ends. */
+  /** Called once when the drag has ended, wherever that is. */
   end: () => void;
 }
 
@@ -14,12 +14,12 @@ const holdMs = 500;
 
 const beforeDrop = new Set<() => void>();
 
-/** Registers what is to be settled before something that a finger has carried is dropped. */
+/** Registers a function that runs before an item that was dragged by touch is dropped. */
 export function onTouchDrop(settle: () => void): void {
   beforeDrop.add(settle);
 }
 
-/** A drag that a finger has begun. Drop targets are told of it as they are of one by mouse. */
+/** A drag by touch. It dispatches the same drag events to drop targets as a drag by mouse. */
 class FingerDrag {
   readonly #copy: HTMLElement;
   readonly #offset: Point;
@@ -72,8 +72,8 @@ class FingerDrag {
 }
 
 /**
- * Lets things be dragged by a finger that has rested on them; `find` gives what an element that is touched belongs
- * to. Where the browser begins a drag of its own by then, it takes the touch away, and this one does not begin.
+ * Lets elements be dragged by touch after a long press. `find` returns the draggable element that a touched element
+ * belongs to. If the browser starts its own drag, it cancels the touch, and this drag doesn't start.
  */
 export function watchTouchDrags(find: (touched: Element) => TouchDragged | undefined): void {
   document.addEventListener('touchstart', (event) => follow(event, find), { capture: true, passive: true });
@@ -88,8 +88,8 @@ function follow(
   if (!target || !touch || !dragged) return;
   const start = { x: touch.clientX, y: touch.clientY };
   const box = dragged.element.getBoundingClientRect();
-  // A redraw may take the element away under the finger. What the finger does is told to it all the same, to nothing
-  // around it though.
+  // A redraw may remove the element under the finger. The browser still sends its touch events to that element, but
+  // they no longer bubble to the page. So the listeners are added to the element itself.
   const listening = new AbortController();
   const options = { signal: listening.signal, capture: true };
   let drag: FingerDrag | undefined;
@@ -109,7 +109,7 @@ function follow(
     const point = { x: now.clientX, y: now.clientY };
     if (!drag) {
       if (Math.hypot(point.x - start.x, point.y - start.y) < swipeLockPx) return;
-      // It scrolls, or swipes.
+      // An early movement is scrolling or swiping.
       if (event.timeStamp - since < holdMs || !event.cancelable) return finish(false);
       dragged.begin();
       drag = new FingerDrag(dragged.element, box, start);

@@ -1,4 +1,4 @@
-/** Calls back every so often for as long as an element is on the page. */
+/** Calls back at regular intervals for as long as an element is on the page. */
 export function whileShown(element: HTMLElement, everyMs: number, callback: () => void): void {
   const timer = setInterval(() => {
     if (element.isConnected) callback();

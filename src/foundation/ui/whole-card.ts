@@ -1,4 +1,4 @@
-// What does something of its own in a card when it is pressed.
+// Elements in a card that have their own reaction to a press.
 const ownParts = [
   'button',
   'a',
@@ -14,7 +14,7 @@ const ownParts = [
   '.chip',
 ].join(',');
 
-/** Opens an item by a press anywhere in its card that is meant for no control in it, and marks no text. */
+/** Opens an item by a press anywhere in its card, except on a control or when selecting text. */
 export function wholeCardOpener(card: HTMLElement, open: () => void): void {
   card.classList.add('opens-whole');
   card.addEventListener('click', (event) => {
