@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright';
 import { signedIn } from '#kit/account.ts';
+import type { Line } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
 /** What has come over the line, with all headers. */
@@ -68,29 +69,29 @@ async function untilToday(visitor: LargePlanVisitor): Promise<Traffic> {
 }
 
 /** What a first visit loads until something can be used, in kilobytes. */
-export const firstVisitKilobytes = [
+export const firstVisitKilobytes: readonly Line[] = [
   {
     name: 'First visit, until the sign-in card stands',
     atMost: 100,
-    measure: async (visitor: LargePlanVisitor) => ({ value: (await untilCard(visitor)).kilobytes }),
+    measure: async (visitor) => ({ value: (await untilCard(visitor)).kilobytes }),
   },
   {
     name: 'First visit, until Today of a new account can be used',
     atMost: 480,
-    measure: async (visitor: LargePlanVisitor) => ({ value: (await untilToday(visitor)).kilobytes }),
+    measure: async (visitor) => ({ value: (await untilToday(visitor)).kilobytes }),
   },
 ];
 
 /** The same in requests. */
-export const firstVisitRequests = [
+export const firstVisitRequests: readonly Line[] = [
   {
     name: 'First visit, requests until the sign-in card stands',
     atMost: 15,
-    measure: async (visitor: LargePlanVisitor) => ({ value: (await untilCard(visitor)).requests }),
+    measure: async (visitor) => ({ value: (await untilCard(visitor)).requests }),
   },
   {
     name: 'First visit, requests until Today can be used',
     atMost: 35,
-    measure: async (visitor: LargePlanVisitor) => ({ value: (await untilToday(visitor)).requests }),
+    measure: async (visitor) => ({ value: (await untilToday(visitor)).requests }),
   },
 ];

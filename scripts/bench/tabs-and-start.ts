@@ -83,7 +83,7 @@ async function workUntilOpen(visitor: LargePlanVisitor): Promise<number> {
     await visitor.page.goto('about:blank');
     const start = async () => {
       await visitor.page.goto('/#today');
-      await visitor.page.waitForFunction(() => 'orvane' in globalThis);
+      await visitor.page.waitForFunction(() => 'orvane' in globalThis, undefined, { polling: 50 });
     };
     taken.push(await visitor.workDuring(start));
   }
