@@ -21,15 +21,15 @@ import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 
 const mostTasks = 5;
 
-/** How a planner shows the goals that are worked on. */
+/** How a planner shows the active goals. */
 export interface ActiveGoalsOptions {
   /** The day that is being planned. */
   day: DayKey;
-  /** Draws an open task that has no day yet. */
+  /** Draws an open task that has no date yet. */
   taskRow: (task: Task) => HTMLElement;
 }
 
-/** What is planned next for a goal. */
+/** The next planned task of a goal, with its day. */
 function nextScheduled(tasks: readonly Task[]): { task: Task; day: DayKey } | undefined {
   const today = todayKey();
   const ahead = tasks.flatMap((task) =>
@@ -97,7 +97,7 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
 
 const renderGoal = kept((_store, goal) => goal.id, drawGoal);
 
-/** The goals that are worked on, each with what comes next and what could be planned for it. */
+/** The active goals, each with its next milestone, its next task, and tasks that could be planned. */
 export function renderActiveGoalsList(store: PlanStore, options: ActiveGoalsOptions): HTMLElement {
   const goals = activeGoals(store.data);
   return makeDiv(

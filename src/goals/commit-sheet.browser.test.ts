@@ -21,7 +21,7 @@ function openStrip(status: 'active' | 'dormant') {
   return { store, go, draw, goal: () => store.data.goals[0] };
 }
 
-test('committing makes a someday goal an active one, in one step, with a list of a free name', () => {
+test('committing turns a someday goal into an active one and creates a list with a free name, in one step', () => {
   const { store, go, draw, goal } = openStrip('dormant');
   expect(document.body.textContent).toContain('None yet');
   press('Commit');
@@ -38,7 +38,7 @@ test('committing makes a someday goal an active one, in one step, with a list of
   expect([goal()?.status, store.lists.length]).toEqual(['dormant', 3]);
 });
 
-test('a list that there is takes up the goal', () => {
+test('committing can also link an existing list to the goal', () => {
   const { store } = openStrip('dormant');
   press('Commit');
   const offered = [...document.querySelectorAll('.commit-field option')].map(

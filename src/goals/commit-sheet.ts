@@ -11,7 +11,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 const newList = 'new';
 const noList = '';
 
-/** Makes a someday goal an active one, with what it is about, its day and a list to work from. */
+/** Opens a sheet that turns a someday goal into an active one, with its finish line, its target date and a list. */
 export function openCommitSheet(store: PlanStore, goalId: string, afterCommit: () => void): void {
   const goal = recordById(store.data.goals, goalId);
   if (!goal) return;
@@ -19,7 +19,7 @@ export function openCommitSheet(store: PlanStore, goalId: string, afterCommit: (
 
   const finishLine = textInput('e.g. Plans drawn and approved', outcome ?? '');
   const date = buildElement('input', { class: 'cmp-input', type: 'date', value: targetDate ?? '' });
-  // The Inbox belongs to no goal.
+  // The Inbox can't be linked to a goal.
   const lists = store
     .boards()
     .filter(({ id, kind, goalId }) => kind === 'list' && !goalId && !recordById(store.lists, id)?.isDefault);

@@ -5,20 +5,20 @@ import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPagePieces, registerPages } from '#shell/page-builders.ts';
 
-// Goals, pillars and visions as the rest of the application knows them. Their screens load ahead of their use.
+// Registers the pages and windows for goals, pillars and visions. Their code loads later, before it is used.
 
 registerOpeners({
   openGoalPopover: calledLate(async () => (await import('./popover/goal-popover.ts')).openGoalPopover),
 });
 
-/** Loads what the pages and settings of goals and projects show, and what blocks do. */
+/** Loads and registers the parts that boards and blocks show of goals. */
 export async function goalPieces(): Promise<void> {
   const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
   registerBoardPieces(goalBoardPieces);
   registerPagePieces(goalPagePieces);
 }
 
-// The first page goes without these until they are there.
+// The first page is drawn without these parts.
 whenShellStarts(() => {
   aheadOfUse(goalPieces);
 });

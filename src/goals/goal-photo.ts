@@ -14,7 +14,7 @@ function setPhoto(store: PlanStore, goalId: string, photo: Photo | null): void {
   releaseImage(former?.imageId);
 }
 
-/** The ways to give a goal a photo, to change it and to take it off. */
+/** The buttons that add, change or remove the photo of a goal. */
 export function goalPhotoButtons(store: PlanStore, goal: Goal, addLabel = 'Add a photo'): HTMLElement {
   const { id, photo } = goal;
   const has = hasPhoto(photo);

@@ -8,7 +8,7 @@ import { renderGoalListsStrip } from './lists-strip.ts';
 import { renderGoalPlan } from './popover/goal-plan.ts';
 import { goalSettingsSections, renderGoalVerbs } from './popover/goal-settings.ts';
 
-/** What the pages of goals and projects get from this room. */
+/** The parts that boards show of goals. */
 export const goalBoardPieces: Partial<BoardPieces> = {
   goalSettingsSections,
   renderGoalVerbs,
@@ -18,5 +18,5 @@ export const goalBoardPieces: Partial<BoardPieces> = {
   boardHistoryEntries: ({ data }, { kind, id }) => boardTimeline(data, kind, id),
 };
 
-/** What pages of blocks get from it. */
+/** The parts that pages of blocks show of goals. */
 export const goalPagePieces: Partial<PagePieces> = { renderGoalCard, renderGoalListsStrip };

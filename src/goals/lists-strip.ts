@@ -9,7 +9,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openCommitSheet } from './commit-sheet.ts';
 
-/** The lists that work towards a goal; on a someday goal also the way to commit to it. */
+/** The lists that are linked to a goal. For a someday goal, there is also a button that commits to it. */
 export function renderGoalListsStrip(
   store: PlanStore,
   goalId: string,

@@ -24,7 +24,7 @@ import { drawStretches } from '#tasks/row/late-rows.ts';
 import { openLogTimeSheet } from './log-time.ts';
 import { renderPillarAudit } from './pillar-audit.ts';
 
-/** How many weeks back the page looks. */
+/** Which week the page shows: 0 for this week, 1 for last week, and so on. */
 const weeksBack = new Remembered(0);
 const shownKind = new Remembered<ActivityKind | 'all'>('all');
 
@@ -65,7 +65,7 @@ function timeRow(
   );
 }
 
-/** The time that each pillar got in the chosen week, against what it is meant to get. */
+/** The time that each pillar got in the chosen week, beside its target time. */
 function renderWeek({ data }: PlanStore): HTMLElement {
   const { pillars, otherMinutes, share } = balanceWeek(data, addDays(weekStart(), -7 * weeksBack.value));
   const scale = Math.max(
@@ -133,7 +133,7 @@ function entryRow(store: PlanStore, entry: ActivityEntry): HTMLElement {
   );
 }
 
-/** What happened to tasks and events, and the time that was logged, day by day. */
+/** The log of completed, missed, moved and deleted items and of logged time, grouped by day. */
 function renderActivity(store: PlanStore): HTMLElement {
   const entries = balanceActivity(store.data, shownKind.value);
   const firstOfDays = new Set(entries.filter(({ day }, at) => day !== entries[at - 1]?.day));
@@ -156,7 +156,7 @@ function renderActivity(store: PlanStore): HTMLElement {
   );
 }
 
-/** Where the person's time goes, what counts for no pillar yet, and what happened. */
+/** The Balance page: the time per pillar, the items that count for no pillar, and the activity log. */
 export function renderBalancePage({ store, go }: PageContext): HTMLElement {
   const head = makeDiv(
     'title-row',

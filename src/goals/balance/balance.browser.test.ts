@@ -11,7 +11,7 @@ registerPages({ balance: renderBalancePage });
 const page = () => document.querySelector('main')?.textContent;
 const row = (record: string) => document.querySelector(`[data-record="${record}"]`) ?? document;
 
-test('what counts for no pillar gets one, or is left out and counted again', () => {
+test('an item without a pillar gets one, or is left out of the balance and counted again', () => {
   const store = makeStore({
     pillars: [makePillar('Health'), makePillar('Home')],
     lists: [makeList('Gym'), makeList('Packing')],
@@ -34,7 +34,7 @@ test('what counts for no pillar gets one, or is left out and counted again', () 
   expect(store.lists.find(({ name }) => name === 'Packing')?.offBalance).toBe(true);
 });
 
-test('time that was on no plan is logged for a pillar, and taken off again', () => {
+test('time that was neither a task nor an event is logged for a pillar, and removed again', () => {
   const store = makeStore({ pillars: [makePillar('Health'), makePillar('Home')] });
   openRoomPage(store, 'balance');
   expect(page()).toContain('Nothing yet.');
@@ -61,7 +61,7 @@ test('time that was on no plan is logged for a pillar, and taken off again', () 
   expect(page()).toContain('Reading');
 });
 
-test('a plan without pillars leads to where they are made', () => {
+test('without pillars, the page links to the page where they are created', () => {
   const shown = openRoomPage(makeStore({ pillars: [] }), 'balance');
   press('Add a pillar');
   expect(shown.at).toBe('pillars?');

@@ -14,7 +14,7 @@ const durations = [15, 30, 45, 60, 90, 120, 150, 180, 240, 300, 360, 480].map(
   (minutes): SelectChoice => ({ id: String(minutes), label: durationLabel(minutes) }),
 );
 
-/** Asks for time that went into something that was neither a task nor an event. */
+/** Opens a sheet that logs time for something that was neither a task nor an event. */
 export function openLogTimeSheet(store: PlanStore, options: { pillarId?: string } = {}): void {
   const today = todayKey();
   let day: DayKey = today;

@@ -19,16 +19,19 @@ import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 
 const mostTasks = 25;
 
-/** What is done about something that the audit lists. */
+/** The current pillar of an item in the audit, and what changes it. */
 interface AuditChoices {
   pillarId?: string | null | undefined;
   setPillar: (pillarId: string) => void;
   isLeftOut?: boolean;
-  /** Leaves it out of the balance, or counts it again; some things can't be left out. */
+  /** Leaves the item out of the balance, or includes it again. Absent if the item can't be left out. */
   leaveOut?: (on: boolean) => void;
 }
 
-/** Picks the pillar for which something counts; what is left out is counted again by that. */
+/**
+ * The pillar picker of an item, and the button that leaves it out of the balance. Picking a pillar for an item that was
+ * left out includes it again.
+ */
 function balancePillarPick(
   store: PlanStore,
   { pillarId, setPillar, isLeftOut = false, leaveOut }: AuditChoices,
@@ -58,7 +61,10 @@ function auditRow(record: string, name: Child, detail: string | false, pick: Chi
   );
 }
 
-/** Lists what counts for no pillar, so that the person can say for which, or leave it out for good. */
+/**
+ * Lists the calendars, lists and tasks that count for no pillar. The person can choose a pillar for each, or leave it
+ * out of the balance.
+ */
 export function renderPillarAudit(store: PlanStore): HTMLElement {
   const { calendars, lists, tasks, leftOut } = pillarAudit(store.data);
 

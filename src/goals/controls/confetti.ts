@@ -5,7 +5,7 @@ import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 
 const pieces = 36;
 
-/** Throws a handful of confetti from the foot of the screen, unless the person wants less motion. */
+/** Throws confetti from the bottom of the screen, unless the person prefers reduced motion. */
 export function throwConfetti(): void {
   if (prefersReducedMotion()) return;
   const handful = buildElement(

@@ -6,12 +6,12 @@ import { noteProgress } from './reach-goal.ts';
 
 type Criteria = CriteriaMeasure['criteria'];
 
-/** Whether there are things that must be true, and all of them are. */
+/** Whether there are criteria, and all of them are met. */
 export function areAllMet(criteria: Criteria): boolean {
   return criteria.length > 0 && criteria.every(({ met }) => met);
 }
 
-/** The things that must be true for a goal, each to be ticked once it is. */
+/** The criteria of a goal, each with a button that ticks it. */
 export function criteriaTicks(store: PlanStore, { id }: Goal, criteria: Criteria): HTMLElement[] {
   return criteria.map(({ id: criterionId, text, met }) => {
     const toggle = () =>
@@ -30,7 +30,10 @@ export function criteriaTicks(store: PlanStore, { id }: Goal, criteria: Criteria
   });
 }
 
-/** Asks whether all of it feels true by now. With Yes, the goal is reached. */
+/**
+ * The question whether the goal feels achieved, with "Yes" and "Not yet". If all criteria are met, "Yes" marks the goal
+ * as achieved.
+ */
 export function feltAnswers(
   store: PlanStore,
   { id }: Goal,

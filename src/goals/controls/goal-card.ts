@@ -17,7 +17,7 @@ import { noteProgress } from './reach-goal.ts';
 
 const [fewestDots, mostDots] = [2, 20];
 
-/** The steps on the way of a number as dots, unless they are too few or too many to be read. */
+/** The milestones of a numeric goal as dots. Undefined if there are too few or too many of them to be useful. */
 export function renderMilestoneDots(goal: Goal): HTMLElement | undefined {
   if (goal.measure.kind !== 'quantity' || !goal.measure.milestoneStep) return undefined;
   const steps = measureMilestones(goal);
@@ -30,7 +30,7 @@ export function renderMilestoneDots(goal: Goal): HTMLElement | undefined {
   );
 }
 
-/** A field for where a number stands by now. */
+/** The field for the current value of a numeric goal. */
 export function renderMeasureUpdateField(store: PlanStore, { id, measure }: Goal): HTMLElement {
   if (measure.kind !== 'quantity') return makeDiv('');
   const field = figureField(measure.current, () => {});
@@ -48,7 +48,7 @@ export function renderMeasureUpdateField(store: PlanStore, { id, measure }: Goal
   return makeDiv('goal-update', field, makeButton('mini-btn', update, 'Update'));
 }
 
-/** The ratings from 1 to 5, with the one that holds and the one that is wanted. */
+/** The buttons for rating a goal from 1 to 5. The current rating and the target are highlighted. */
 export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLElement {
   if (measure.kind !== 'state') return makeDiv('');
   const { current, target } = measure;
@@ -69,7 +69,7 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLE
   return scale;
 }
 
-/** The things that must be true, and the question whether all of it feels true by now. */
+/** The criteria of a goal, and the question whether it feels achieved. */
 function criteriaBlock(
   store: PlanStore,
   goal: Goal,
@@ -149,5 +149,5 @@ function drawGoalCard(store: PlanStore, goal: Goal): HTMLElement {
   );
 }
 
-/** A goal with how far it has come, and the way to bring that up to date. */
+/** A card with the progress of a goal and the controls to update it. */
 export const renderGoalCard = kept((_store, goal) => goal.id, drawGoalCard);

@@ -76,7 +76,7 @@ test.each<[string, GoalMeasure, () => void]>([
   },
 );
 
-test('the present value is written down in the panel: once by Enter, not at all by Escape', async () => {
+test('the current value is logged in the panel once by Enter, and not at all by Escape', async () => {
   const { goal, text } = show(panel, { measure: quantity() });
   const open = () => document.querySelector<HTMLElement>('.gm-now')?.click();
   open();
@@ -91,13 +91,13 @@ test('the present value is written down in the panel: once by Enter, not at all 
   expect(text()).toContain('Moved -4.5 across 2 recordings.');
 });
 
-test('a list that is all true and does not feel so asks why', () => {
+test('if all criteria are met but it does not feel so, the card points that out', () => {
   const { text } = show(renderGoalCard, { measure: criteria(true, false) });
   expect(text()).toContain('All of it is true. Does it feel true?');
   expect(text()).toContain('worth a conversation');
 });
 
-test('what a measure is made of is set up; what is no number is passed over', () => {
+test('the parts of a measure can be edited, and input that is no number is ignored', () => {
   const { goal, store } = show(renderMeasureEditor, {
     measure: quantity({ mode: 'total', start: 0, current: 5 }),
   });
@@ -113,7 +113,7 @@ test('what a measure is made of is set up; what is no number is passed over', ()
   expect(goal().measure).toMatchObject({ unit: 'lb', current: 5 });
 });
 
-test('automatic milestones become the goal’s own with the first change, and come back', () => {
+test('automatic milestones become the goal’s own with the first change, and can be restored', () => {
   const { goal, text } = show(milestones, { measure: quantity() });
   expect(buttonsNamed('Use automatic')).toEqual([]);
   const name = document.querySelector<HTMLInputElement>('.ms-name');
@@ -133,14 +133,14 @@ test('automatic milestones become the goal’s own with the first change, and co
   expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
 });
 
-test('a milestone goes to where its value lies on the way', () => {
+test('a new milestone is sorted in by its value', () => {
   const { goal } = show(milestones, { measure: quantity() });
   press('+ Milestone');
   write('Reached at', '195').dispatchEvent(new Event('change'));
   expect(goal().milestones?.map(({ value }) => value)).toEqual([204, 198, 195, 192, 186]);
 });
 
-test('what must be true is ticked in the panel; with all of it true and felt so, the goal is reached', () => {
+test('criteria are ticked in the panel, and the goal is achieved once they are all met and it feels so', () => {
   const { goal, text } = show(panel, { measure: criteria(false, null) });
   expect(text()).not.toContain('Does it feel true');
   press('Friends nearby');

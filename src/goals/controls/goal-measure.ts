@@ -10,7 +10,10 @@ import { measuredText, measureFigure, renderNowFigure } from './now-figure.ts';
 import { goalBar } from './progress-bar.ts';
 import { noteProgress } from './reach-goal.ts';
 
-/** What the person asks themselves about a goal, in their own words; its title stands above already. */
+/**
+ * The question that the person has written for a goal. Undefined if it is the same as the title, which is already shown
+ * above.
+ */
 export function measureQuestion({ title }: Goal, question: string): HTMLElement | undefined {
   const asked = question.trim();
   return asked && asked !== title ? buildElement('p', { class: 'gm-question' }, `“${asked}”`) : undefined;
@@ -34,7 +37,7 @@ function figures(store: PlanStore, goal: Goal) {
   ];
 }
 
-/** Where a goal began, where it stands and where it leads, with the way to write down how far it has come. */
+/** The start, the current value and the target of a goal, with the controls to update its progress. */
 export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): HTMLElement {
   const { id, measure } = goal;
   const achieve = () =>

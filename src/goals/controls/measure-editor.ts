@@ -16,7 +16,7 @@ const words: MeasureWords = {
   rating: 'Now',
 };
 
-/** Adds what was just done to a running total. */
+/** The field that adds an amount to a running total. */
 function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HTMLElement {
   const field = buildElement('input', {
     class: 'cmp-input goal-figure',
@@ -40,7 +40,7 @@ function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HT
   return makeDiv('goal-adder', fieldUnderName({ label: 'Just did', field }), button);
 }
 
-/** The things that must be true, each with its words. */
+/** The editor for the criteria of a goal. */
 function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure): HTMLElement {
   const save = (criteria: CriteriaMeasure['criteria']) => {
     changeMeasure(store, goal, measure, { criteria }, 'Changed what has to be true');
@@ -73,7 +73,7 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
   return makeDiv('goal-criteria', rows, add);
 }
 
-/** Sets up how a goal is measured, whichever way that is. */
+/** The editor for the measure of a goal, whatever its kind is. */
 export function renderMeasureEditor(store: PlanStore, goal: Goal): HTMLElement {
   const { measure } = goal;
   if (measure.kind === 'criteria') return criteriaEditor(store, goal, measure);
@@ -99,7 +99,7 @@ const hints: Readonly<Record<GoalMeasure['kind'], string>> = {
   criteria: 'Everything on this list has to be true.',
 };
 
-/** Says what a measure is made of. */
+/** Explains the kind of a measure. */
 export function measureHint(measure: GoalMeasure): string {
   const isTotal = measure.kind === 'quantity' && measure.mode === 'total';
   const hint = isTotal

@@ -6,26 +6,26 @@ import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
 import { heldRating, withoutDust } from '#plan/goals/goal-measures.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A field with its name over it. */
+/** A field with a label. */
 export interface NamedField {
   label: string;
   field: HTMLInputElement;
-  /** It holds words, and takes the room for them. */
+  /** The field contains text, so it is wider. */
   isText?: boolean;
 }
 
-/** What the fields of a measure are called. */
+/** The labels of a measure's fields. */
 export interface MeasureWords {
   start: string;
   target: string;
   unit: string;
-  /** Suggests what the unit of a number and of a running total could be. */
+  /** Examples of units, for a simple number and for a running total. */
   unitHints: { level: string; total: string };
   question: string;
   rating: string;
 }
 
-/** The name of a field over it. */
+/** A field below its label. */
 export function fieldUnderName({ label, field, isText }: NamedField, ...more: Child[]): HTMLLabelElement {
   field.ariaLabel = label;
   return buildElement(
@@ -37,7 +37,7 @@ export function fieldUnderName({ label, field, isText }: NamedField, ...more: Ch
   );
 }
 
-/** A field for any number. What is none leaves the old one. */
+/** A field for a number. Invalid input restores the old value. */
 export function figureField(value: number, onSave: (value: number) => void): HTMLInputElement {
   const known = String(withoutDust(value));
   const field = buildElement('input', {
@@ -53,7 +53,7 @@ export function figureField(value: number, onSave: (value: number) => void): HTM
   return field;
 }
 
-/** A field for one line of text, which is told trimmed once it is left. */
+/** A field for one line of text. `onSave` gets the trimmed text when the field is left with a change. */
 export function lineField(
   name: string,
   placeholder: string,
@@ -68,7 +68,7 @@ export function lineField(
   return field;
 }
 
-/** Stores changes of the measure of a goal as one step, unless it is measured in another way by now. */
+/** Changes the measure of a goal as one undo step. Does nothing if the goal is measured in another way by now. */
 export function changeMeasure<Measure extends GoalMeasure>(
   store: PlanStore,
   { id }: Pick<Goal, 'id'>,
@@ -81,7 +81,7 @@ export function changeMeasure<Measure extends GoalMeasure>(
   store.batch(says, () => store.updateGoal(id, { measure: { ...current, ...changes } as GoalMeasure }));
 }
 
-/** The fields in which a number or a rating is set up; none for goals that are measured otherwise. */
+/** The fields of a number or rating. Empty for goals that are measured in another way. */
 export function measureFields(store: PlanStore, goal: Goal, words: MeasureWords): NamedField[] {
   const { measure } = goal;
   if (measure.kind === 'quantity') {

@@ -1,10 +1,11 @@
 import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// Whoever tries another way to measure a goal finds the one before as it was, for as long as the page is open.
+// Earlier measures of goals, until the application is reloaded. Whoever switches to another kind of measure and back
+// finds the old one unchanged.
 const leftMeasures = new WeakMap<PlanStore, Map<string, GoalMeasure>>();
 
-/** Measures a goal in another way. What was set up for a way that it had before comes back with that. */
+/** Changes the kind of a goal's measure. If the goal had this kind before, its values are restored. */
 export function changeMeasureKind(store: PlanStore, { id, measure }: Goal, kind: GoalMeasure['kind']): void {
   if (measure.kind === kind) return;
   const left = leftMeasures.get(store) ?? new Map<string, GoalMeasure>();

@@ -20,7 +20,7 @@ interface MilestoneRow {
   milestone: MilestoneState;
 }
 
-/** Changes the milestones that a goal has by now, as one step that the person can take back. */
+/** Changes the current milestones of a goal as one undo step. Automatic milestones become the goal's own by that. */
 function edit(
   { store, goal }: Omit<MilestoneRow, 'milestone'>,
   says: string,
@@ -110,7 +110,7 @@ function milestoneRow(row: MilestoneRow): HTMLElement {
   );
 }
 
-/** The milestones of a goal, each to be changed where it stands. */
+/** The milestones of a goal as editable rows. */
 export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLElement {
   const goal = recordById(store.data.goals, goalId);
   if (!goal) return makeDiv('ms');

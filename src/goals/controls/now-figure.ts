@@ -7,25 +7,25 @@ import { heldRating, withoutDust } from '#plan/goals/goal-measures.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteProgress } from './reach-goal.ts';
 
-/** The goal whose present value is being typed. */
+/** The id of the goal whose current value is being edited. */
 const loggingGoalId = new Remembered<string | undefined>(undefined);
 
-/** One figure of a measure under its name. */
+/** A number of a measure, with its label. */
 export function measureFigure(name: string, value: string): HTMLElement {
   return makeDiv('gm-figure', makeSpan('gm-name', name), makeSpan('gm-value', value));
 }
 
-/** A value with what it counts. */
+/** A value with its unit. */
 export function measuredText(measure: QuantityMeasure | StateMeasure, value: number): string {
   const figure = withoutDust(value);
   if (measure.kind === 'state') return `${figure}/5`;
   return measure.unit ? `${figure} ${measure.unit}` : String(figure);
 }
 
-/** The present value as a field. */
+/** The field for the current value. */
 function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | StateMeasure): HTMLElement {
   const isRating = measure.kind === 'state';
-  // Enter ends it, and then the field is left as well.
+  // Enter finishes the edit and removes the field, which then also fires `blur`.
   let isOver = false;
   const finish = (isSaved: boolean) => {
     if (isOver) return;
@@ -57,7 +57,7 @@ function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | S
     finish(false);
     return true;
   });
-  // Once it stands on the page.
+  // The field isn't on the page yet.
   queueMicrotask(() => {
     field.focus();
     field.select();
@@ -69,7 +69,7 @@ function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | S
   );
 }
 
-/** Where a goal stands now; pressing it lets the person write down where that is by now. */
+/** The current value of a goal, as a button that turns into a field. */
 export function renderNowFigure(
   store: PlanStore,
   goal: Goal,

@@ -6,7 +6,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { goalMeasureProgress } from '#plan/goals/goal-measures.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A bar that is filled as far as something has come, from 0 to 1; in the accent colour where it has none of its own. */
+/** A progress bar, filled from 0 to 1. Without a colour, it has the accent colour. */
 export function goalBar(fraction: number, colour?: string): HTMLElement {
   return buildElement(
     'div',
@@ -15,13 +15,13 @@ export function goalBar(fraction: number, colour?: string): HTMLElement {
   );
 }
 
-/** A number as it is told beside a bar, with what it counts. */
+/** A rounded number with its unit. */
 function withUnit(value: number, unit: string): string {
   const figure = String(Math.round(value * 100) / 100);
   return unit ? `${figure} ${unit}` : figure;
 }
 
-/** How far a goal has come, with the choice to show that on its list; nothing for goals without a number. */
+/** The progress bar of a goal, with the choice to show it on the goal's list. Empty if the goal has no number. */
 export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement {
   const progress = goalMeasureProgress(goal);
   if (!progress) return makeDiv('');

@@ -6,15 +6,15 @@ import { goalCategory } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { throwConfetti } from './confetti.ts';
 
-/** Lets the person enjoy that they have reached something. */
+/** Celebrates with a sound and confetti. */
 export function celebrate({ data }: PlanStore): void {
   playSound('complete', data.settings);
   throwConfetti();
 }
 
 /**
- * Notes progress of a goal, as one step that the person can take back. When the goal is reached by it, the day is kept and
- * they are told.
+ * Runs a change to the progress of a goal as one undo step. If the goal is achieved by it, the day is stored and the
+ * person gets a toast.
  */
 export function noteProgress(store: PlanStore, goalId: string, says: string, change: () => void): void {
   const isAchieved = () => {

@@ -1,6 +1,6 @@
 import { drawNow } from '#foundation/ui/following.ts';
 
-/** Lets the person type the words of what was just added last, over those that stand there for now. */
+/** Focuses the field of the last item and selects its text, so that typing replaces the default name. */
 export function typeOverNewest(selector: string): void {
   drawNow();
   const field = [...document.querySelectorAll<HTMLInputElement>(selector)].at(-1);

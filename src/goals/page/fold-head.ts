@@ -3,7 +3,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const names = { achieved: 'Achieved goals', someday: 'Someday goals' } as const;
 
-/** The head of a box that can be folded, with what can be done there. */
+/** The head of a box that can be folded, with its buttons. */
 export function renderFoldHead(
   store: PlanStore,
   box: keyof typeof names,

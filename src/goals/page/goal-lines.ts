@@ -28,7 +28,7 @@ function impactControl(store: PlanStore, goal: Goal): HTMLElement | false {
   );
 }
 
-/** A goal in a line: what all of them have, and what this one shows beside it. */
+/** The row of a goal: the parts that all rows share, and the given ones. */
 function goalLine(
   store: PlanStore,
   goal: Goal,
@@ -75,7 +75,7 @@ function progress(store: PlanStore, goal: Goal): Child {
   ];
 }
 
-/** A goal that is worked on, with how far it has come. */
+/** The row of an active goal, with its progress. */
 export const renderActiveLine = kept(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {
@@ -91,7 +91,7 @@ export const renderActiveLine = kept(
   },
 );
 
-/** A goal that was reached, with the day. */
+/** The row of an achieved goal, with the day on which it was achieved. */
 export const renderAchievedLine = kept(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {
@@ -103,7 +103,7 @@ export const renderAchievedLine = kept(
   },
 );
 
-/** A goal for some day, with the way to take it up. */
+/** The row of a someday goal, with a button that makes it active. */
 export const renderSomedayLine = kept(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {

@@ -34,7 +34,7 @@ import { clearSelection, selectedGoalId } from './page-state.ts';
 
 const mostTasks = 8;
 
-/** What kind of goal it is, and where it belongs. */
+/** The pillar and the stage of a goal. */
 function kindText({ data }: PlanStore, goal: Goal): string {
   const pillar = pillarById(data, userPillarId(data, goal.pillarId));
   return `${pillar?.name ?? 'No pillar'} · ${goalCategoryLabels[goalCategory(goal) ?? 'goal']}`;
@@ -56,7 +56,7 @@ function head(store: PlanStore, goal: Goal): HTMLElement {
   );
 }
 
-/** The target date and how the goal keeps up with it; nothing where neither can be told, or nothing is left to do. */
+/** The target date and whether the goal is on track. Undefined if neither is known, or if the goal is achieved. */
 function pace(goal: Goal): HTMLElement | undefined {
   if (goalCategory(goal) === 'achieved') return undefined;
   const { targetDate } = goal;
@@ -108,7 +108,7 @@ function section(name: string, ...content: Child[]): HTMLElement {
   return buildElement('section', null, buildElement('h3', null, name), content);
 }
 
-/** How far a goal has come, and what works towards it. */
+/** The progress of a goal, with its milestones, habits and tasks. */
 function details(store: PlanStore, goal: Goal, { go }: Pick<ShellHooks, 'go'>): Child[] {
   const { data } = store;
   const { id, why, pillarId } = goal;
@@ -141,12 +141,12 @@ function details(store: PlanStore, goal: Goal, { go }: Pick<ShellHooks, 'go'>): 
   ];
 }
 
-/** The colour of a goal on this page: that of its pillar. */
+/** The colour of a goal on this page, which is that of its pillar. */
 export function goalColour({ data }: PlanStore, { pillarId }: Pick<Goal, 'pillarId'>): string {
   return pillarColor(data, pillarById(data, pillarId));
 }
 
-/** The details of a goal, beside the others. */
+/** The details of a goal in a column beside the list. */
 export function renderGoalSideColumn(
   store: PlanStore,
   goal: Goal,
@@ -160,7 +160,7 @@ export function renderGoalSideColumn(
   );
 }
 
-/** Shows the details of a goal over the page, where there is no room beside the others. */
+/** Opens the details of a goal in a sheet. */
 function openGoalSheet(store: PlanStore, id: string): void {
   const kind = makeSpan('goal-side-eyebrow');
   const name = buildElement('h2', null);
@@ -184,7 +184,7 @@ function openGoalSheet(store: PlanStore, id: string): void {
 
 const narrowQuery = '(width <= 68.75em)';
 
-/** Shows the details of a goal where the person looks: beside the others, or over them on a narrower screen. */
+/** Shows the details of a goal: beside the list, or in a sheet on a narrow screen. */
 export function showGoalDetails(store: PlanStore, id: string): void {
   if (window.matchMedia(narrowQuery).matches) openGoalSheet(store, id);
   else selectedGoalId.value = id;

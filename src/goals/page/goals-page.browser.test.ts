@@ -44,7 +44,7 @@ function openGoals(settings: Partial<PlanSettings> = {}, pillars = [makePillar('
   openRoomPage(store, 'goals');
   const goal = (title: string) => store.data.goals.find((each) => each.title === title);
   const line = (title: string) => button(title).closest('.goal-line') as HTMLElement;
-  /** The titles that stand in each list of goals. */
+  /** The titles in each list of goals. */
   const shown = () =>
     [...document.querySelectorAll('.goal-list')]
       .filter((list) => !list.querySelector('.goal-list'))
@@ -54,7 +54,7 @@ function openGoals(settings: Partial<PlanSettings> = {}, pillars = [makePillar('
   return { store, goal, line, shown };
 }
 
-test('a goal that is dropped anywhere on the active ones is taken up, behind them', () => {
+test('a goal that is dropped anywhere on the active ones becomes active, as the last of them', () => {
   const { goal, line, shown } = openGoals();
   drag(line('Dance'), document.querySelector('.goals-head') as Element);
   expect([goal('Dance')?.status, toastText(), shown()[0]]).toEqual([
@@ -64,7 +64,7 @@ test('a goal that is dropped anywhere on the active ones is taken up, behind the
   ]);
 });
 
-test('a goal is dropped among others and becomes one of them, which is taken back in one step', () => {
+test('a goal that is dropped into a group gets the values of the group, and one Undo takes all of it back', () => {
   const { goal, line } = openGoals({ goalsSomeday: { group: 'impact' } });
   drag(line('Sail'), line('Dance'), { y: 0.1 });
   expect(goal('Sail')).toMatchObject({ status: 'dormant', impact: 'high', order: 0 });
@@ -73,7 +73,7 @@ test('a goal is dropped among others and becomes one of them, which is taken bac
   expect([goal('Sail')?.status, goal('Sail')?.impact]).toEqual(['active', undefined]);
 });
 
-test('a goal dropped on the achieved ones is reached today, though they are folded away', () => {
+test('a goal dropped on the achieved ones is achieved today, even if they are folded', () => {
   const { goal, line, shown } = openGoals();
   drag(line('Sing'), button('▸Achieved goals'));
   expect(goal('Sing')).toMatchObject({ status: 'achieved', achievedAt: expect.any(String) });
@@ -81,7 +81,7 @@ test('a goal dropped on the achieved ones is reached today, though they are fold
   expect(shown()[1]).toBe('Sing,Walk');
 });
 
-test('keys carry a goal through its list and on to the next one', () => {
+test('keys move a goal within its list and into the next one', () => {
   const { line, shown } = openGoals({ goalsSomeday: { columns } });
   expect(shown()).toEqual(['Sail,Sing', '', 'Dance', 'Draw']);
   line('Dance').querySelector<HTMLElement>('.goal-line-name')?.focus();
@@ -92,7 +92,7 @@ test('keys carry a goal through its list and on to the next one', () => {
   expect(shown()[0]).toBe('Sing,Sail');
 });
 
-test('goals are added one after the other, into the column that they were typed in', () => {
+test('several goals can be added one after the other, into the column with the field', () => {
   const { goal, shown } = openGoals({ goalsSomeday: { columns } });
   const second = document.querySelectorAll('.someday-group')[1] ?? document;
   press('+ Add a goal', second);
@@ -108,7 +108,7 @@ test('goals are added one after the other, into the column that they were typed 
   expect(document.activeElement?.textContent).toBe('+ Add a goal');
 });
 
-test('without a pillar, the sheet that can make one takes the title', () => {
+test('without a pillar, the title goes to the Create sheet, which can make one', () => {
   const openNew = vi.fn();
   registerOpeners({ openNew });
   const { store } = openGoals({}, []);
@@ -118,7 +118,7 @@ test('without a pillar, the sheet that can make one takes the title', () => {
   expect([openNew.mock.lastCall?.[1].title, store.data.goals.length]).toEqual(['Fly', 5]);
 });
 
-test('a column is renamed, and deleted after its goals have found another place', () => {
+test('a column is renamed, and deleted after its goals were moved to another one', () => {
   const { store, goal } = openGoals({ goalsSomeday: { columns } });
   press('First Column Settings');
   write('Column name', 'Later');
@@ -132,7 +132,7 @@ test('a column is renamed, and deleted after its goals have found another place'
   expect(goal('Draw')?.somedayCol).toBe('sc-b');
 });
 
-test('the details of a goal tell what works towards it, until it is pressed again', async () => {
+test('the details of a goal show its habits and tasks, and another press closes them', async () => {
   await screen.viewport(1400, 900);
   const { store, line } = openGoals();
   line('Sail').click();
@@ -148,7 +148,7 @@ test('the details of a goal tell what works towards it, until it is pressed agai
   expect(side()).toBeNull();
 });
 
-test('on a phone the details of a goal lie over the page, and Back closes them', async () => {
+test('on a phone, the details of a goal open in a sheet, which Back closes', async () => {
   await screen.viewport(390, 800);
   const { store, line } = openGoals();
   line('Sail').click();

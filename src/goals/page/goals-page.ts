@@ -18,7 +18,7 @@ import { selectedGoalId } from './page-state.ts';
 import { type AddPlace, headAdd, renderQuickAdd } from './quick-add.ts';
 import { renderSomedayGoals, renderSomedayHead } from './someday-box.ts';
 
-/** The goals of a category that belong to the current space, as the person has put them. */
+/** The goals of a category in the current space, in the person's order. */
 function goalsOfPage({ data }: PlanStore, category: GoalCategory): Goal[] {
   return data.goals
     .filter((goal) => goalCategory(goal) === category && inCurrentSpace(data, goal.spaceId))
@@ -54,13 +54,13 @@ function achievedGoals(store: PlanStore): HTMLElement {
 const box = (name: string, ...content: HTMLElement[]): HTMLElement =>
   buildElement('section', { class: 'goals-box', 'aria-label': name }, content);
 
-/** The goal whose details are open, as long as it is on the page. */
+/** The goal whose details are open. Undefined if it isn't on the page any more. */
 function selectedGoal({ data }: PlanStore): Goal | undefined {
   const goal = recordById(data.goals, selectedGoalId.value);
   return goal && goalCategory(goal) && inCurrentSpace(data, goal.spaceId) ? goal : undefined;
 }
 
-/** All goals: those that are worked on, those that were reached, and those for some day. */
+/** The page with all goals: the active, the achieved and the someday ones. */
 export function renderGoalsPage({ store, go }: PageContext): HTMLElement {
   const active = box(
     'Active goals',
@@ -98,7 +98,7 @@ export function renderGoalsPage({ store, go }: PageContext): HTMLElement {
       makeDiv('goals-main', active, achieved, someday),
       part('details', () => {
         const goal = selectedGoal(store);
-        // Its place is always there, so that nothing else is drawn anew with it.
+        // An empty element keeps the place, so that opening the details redraws nothing else.
         if (!goal) return buildElement('div', { hidden: true });
         return renderGoalSideColumn(store, goal, { go });
       }),

@@ -11,11 +11,11 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Where goals stand together on the page, and what they have in common there. */
+/** A list of goals on the page, with the values that its goals share. */
 export interface GoalPlace {
   category: GoalCategory;
   goals: readonly Goal[];
-  /** What makes a goal one of them: put between others, or at the end. */
+  /** The changes for a goal that is dropped between others, and for one that is dropped at the end. */
   fields?: Changes<Goal> | undefined;
   fieldsAtEnd?: Changes<Goal> | undefined;
 }
@@ -26,7 +26,7 @@ const news: Readonly<Record<GoalCategory, string>> = {
   achieved: 'Marked achieved',
 };
 
-/** Puts a goal among others, before the one at `index`, and tells when that made something else of it. */
+/** Puts a goal into a list, before the one at `index`. Shows a toast if this changes the goal's category. */
 export function placeGoal(
   store: PlanStore,
   goalId: string,
@@ -49,7 +49,7 @@ export function placeGoal(
   undoToast(store, news[category]);
 }
 
-/** What goals have in common in each list of the page, and on what is around the lists. */
+/** The place that each list stands for. The boxes around the lists are included. */
 const places = new WeakMap<Element, GoalPlace>();
 
 function dropInto(list: Element, store: PlanStore, goalId: string, index?: number): void {
@@ -57,10 +57,10 @@ function dropInto(list: Element, store: PlanStore, goalId: string, index?: numbe
   if (place) placeGoal(store, goalId, place, index ?? place.goals.length);
 }
 
-/** So many lines may be seen as the page opens. */
+/** The number of rows that are probably visible when the page opens. */
 export const likelyInSight = 12;
 
-/** Goals in lines, between which others can be dropped. Those that nobody comes near are not drawn. */
+/** A list of goals in which goals can be dropped. Rows far outside the window aren't drawn. */
 export function renderGoalList(
   store: PlanStore,
   place: GoalPlace,
@@ -86,7 +86,7 @@ export function renderGoalList(
   return list;
 }
 
-/** Lets goals be dropped on a box, wherever no list in it takes them. */
+/** Makes a box accept goals that are dropped outside its lists. */
 export function bindGoalBox(box: HTMLElement, store: PlanStore, category: GoalCategory): HTMLElement {
   box.classList.add('goal-list');
   places.set(box, { category, goals: [] });
@@ -100,10 +100,10 @@ export function bindGoalBox(box: HTMLElement, store: PlanStore, category: GoalCa
 
 const keys = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'];
 
-/** The keys that move a goal, for those who are told of them. */
+/** The keys that move a goal, for `aria-keyshortcuts`. */
 export const goalMoveKeys = keys.map((key) => `Alt+${key}`).join(' ');
 
-/** Moves the goal that has the focus by keys: within its list, or on to the list before or after it. */
+/** Moves the focused goal by keys: within its list, or into the previous or next list. */
 export function bindGoalKeys(page: HTMLElement, store: PlanStore): void {
   page.addEventListener('keydown', (event) => {
     const row = event.target instanceof Element && event.target.closest<HTMLElement>('.goal-line');

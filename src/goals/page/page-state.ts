@@ -1,21 +1,21 @@
 import { Remembered } from '#foundation/reads.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 
-/** The goal whose details stand beside the others. */
+/** The id of the goal whose details are shown beside the list. */
 export const selectedGoalId = new Remembered<string | undefined>(undefined);
 
-/** A field on the page in which something is named that is to be added. */
+/** An open field for the name of a new goal or column. */
 export interface OpenAdder {
-  /** Where it stands: a box, the id of a column, or "column" for a new one. */
+  /** The place of the field: a category of goals, the id of a column, or "column" for a new column. */
   readonly place: string;
-  /** What was typed so far. */
+  /** The text that was typed so far. */
   text: string;
 }
 
-/** The open field of the page; there is one at most. */
+/** The open field. There is at most one on the page. */
 export const openAdder = new Remembered<OpenAdder | undefined>(undefined);
 
-/** Puts the details away; the person is back at the goal that they belonged to. */
+/** Closes the details, and returns the focus to the row of their goal. */
 export function clearSelection(): void {
   const id = selectedGoalId.value;
   selectedGoalId.value = undefined;

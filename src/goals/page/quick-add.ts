@@ -8,11 +8,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
 import { openAdder } from './page-state.ts';
 
-/** Where a goal can be added by its title. */
+/** A place where a goal can be added by its title. */
 export interface AddPlace {
   category: 'goal' | 'dream';
   label: string;
-  /** The column that it goes into. */
+  /** The id of the column into which the goal goes. */
   columnId?: string | undefined;
 }
 
@@ -42,7 +42,9 @@ function addGoal(store: PlanStore, title: string, { category, columnId }: AddPla
   actionToast('Goal added', 'Open it', () => openScreen('openGoalPopover', store, id));
 }
 
-/** The button that adds a goal, or the field in which its title is typed; Enter leaves it open for the next one. */
+/**
+ * The button that adds a goal, or the open field for its title. After Enter, the field stays open for the next goal.
+ */
 export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   const open = openAdder.value;
   if (open?.place !== keyOf(place)) {
@@ -68,7 +70,7 @@ export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   return field;
 }
 
-/** The same in the head of a box or column, where it is at hand however long that is. */
+/** The same button in the head of a box or column, which stays in reach if the list is long. */
 export function headAdd(place: AddPlace): HTMLElement {
   const button = makeButton('goal-add', () => openAt(place), '+ Goal');
   button.title = 'Add a goal here';

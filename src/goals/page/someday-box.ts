@@ -24,14 +24,14 @@ import { isSomedayLayoutChosen, keepGroupOrder, somedayGroupSortModel } from './
 interface SomedayView {
   store: PlanStore;
   layout: SomedayLayout;
-  /** Whether it is likely to be seen as the page opens. */
+  /** Whether the goals are probably visible when the page opens. */
   isInSight: boolean;
 }
 
 const lines = (view: SomedayView, place: GoalPlace, none = 'Drop a goal here'): HTMLElement =>
   renderGoalList(view.store, place, renderSomedayLine, none, view.isInSight);
 
-/** The goals of a group, in smaller groups where the person wants that. */
+/** The goals of a group, divided into subgroups if the person has chosen that. */
 function groupBody(view: SomedayView, { goals, fields }: GoalGroup): Child {
   const { store, layout } = view;
   if (layout.split === 'none') return lines(view, { category: 'dream', goals, fields });
@@ -61,7 +61,7 @@ function columnHead({ store }: SomedayView, { id, name }: GoalGroup, place: AddP
   return makeDiv('someday-head', buildElement('h3', null, name), headAdd(place), gear);
 }
 
-/** Moves the one column that stands elsewhere in its new order. */
+/** Finds the one column that has moved in the new order, and moves it in the store. */
 function moveColumn(store: PlanStore, order: readonly string[], next: readonly string[]): void {
   next.some((id, at) => {
     const isMoved = moveInSequence(order, id, next[at + 1]).join() === next.join();
@@ -94,7 +94,7 @@ function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string
   return section;
 }
 
-/** All groups, or the one list that there is without them. */
+/** All groups, or a single list if there are none. */
 function groupsOrList(view: SomedayView, groups: readonly GoalGroup[]): HTMLElement {
   const { show, split } = view.layout;
   const [first] = groups;
@@ -128,7 +128,7 @@ const hasOwnColumns = ({ data }: PlanStore, { group }: SomedayLayout): boolean =
 
 const generalPlace: AddPlace = { category: 'dream', label: '+ Add a someday goal' };
 
-/** The head of the box with the goals for some day, and what can be done with all of them. */
+/** The head of the box with someday goals, with its buttons. */
 export function renderSomedayHead(store: PlanStore, hasGoals: boolean): HTMLElement {
   const layout = somedayLayout(store.data);
   return renderFoldHead(
@@ -143,7 +143,7 @@ export function renderSomedayHead(store: PlanStore, hasGoals: boolean): HTMLElem
   );
 }
 
-/** The goals that are kept for some day, in the person's own columns or in groups. */
+/** The someday goals, in the person's own columns or in groups. */
 export function renderSomedayGoals(
   store: PlanStore,
   goals: readonly Goal[],
@@ -153,7 +153,7 @@ export function renderSomedayGoals(
   const { data } = store;
   const layout = somedayLayout(data);
   const groups = orderedGoalGroups(data, sortSomeday(goals, layout.sort), layout.group);
-  // Another goal may have changed.
+  // The groups are redrawn only if they have changed, not after a change to another goal.
   return settledPart('groups', { layout, groups }, () => {
     const view: SomedayView = { store, layout, isInSight };
     return standingDiv('someday-body', [

@@ -15,7 +15,7 @@ const longestName = 40;
 const adderPlace = 'column';
 const settingsWidth = 240;
 
-/** The button that adds a column, or the field in which it is named. */
+/** The button that adds a column, or the open field for its name. */
 export function renderColumnAdder(store: PlanStore): HTMLElement {
   const open = openAdder.value;
   if (open?.place !== adderPlace) {
@@ -64,7 +64,7 @@ function deleteColumn(store: PlanStore, { id, name }: SomedayColumn): void {
   });
 }
 
-/** Opens what can be changed about a column: its name, its place, whether it stays. */
+/** Opens the settings of a column: its name, its place, and the button that deletes it. */
 export function openSomedayColumnSettings(
   anchor: HTMLElement,
   store: PlanStore,
@@ -76,7 +76,7 @@ export function openSomedayColumnSettings(
   const field = textInput('', name);
   field.maxLength = longestName;
   field.ariaLabel = 'Column name';
-  // The popover takes the field away as it closes, and that leaves it once more.
+  // Removing the field when the popover closes fires `blur` again. The name must be saved only once.
   let known = name;
   const rename = () => {
     const typed = field.value.trim();

@@ -9,7 +9,7 @@ import {
 } from '#plan/goals/someday-groups.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Changes how the goals for some day are laid out. What is given as undefined is as usual again. */
+/** Changes the layout of the someday goals. An undefined value restores the default. */
 export function changeSomedaySetup(
   store: PlanStore,
   changes: Partial<Record<keyof SomedaySetup, unknown>>,
@@ -19,18 +19,18 @@ export function changeSomedaySetup(
   store.updateSettings({ goalsSomeday: Object.fromEntries(kept) });
 }
 
-/** Whether the person has chosen anything but the usual layout. */
+/** Whether the layout differs from the default. */
 export function isSomedayLayoutChosen({ group, show, split, sort }: SomedayLayout): boolean {
   return group !== 'columns' || show !== 'columns' || split !== 'none' || sort !== 'custom';
 }
 
-/** Keeps the groups of a grouping in an order, or in the natural one. */
+/** Stores the order of the groups of a grouping. Undefined restores the natural order. */
 export function keepGroupOrder(store: PlanStore, group: string, order: string[] | undefined): void {
   const { [group]: _, ...others } = store.data.settings.goalsSomeday?.seqs ?? {};
   changeSomedaySetup(store, { seqs: order ? { ...others, [group]: order } : others });
 }
 
-/** How the goals for some day are grouped and sorted, for the editor that all such views share. */
+/** The grouping and sorting of the someday goals, for the shared Group & Sort editor. */
 export function somedayGroupSortModel(store: PlanStore): GroupSortModel {
   const { data } = store;
   const { group, show, split, sort } = somedayLayout(data);

@@ -14,7 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { addNewPillar } from '#tasks/capture/add-new-item.ts';
 import { renderPillarColumns } from './pillar-columns.ts';
 
-/** Whether the person is naming a new pillar. */
+/** Whether the form for a new pillar is open. */
 const isComposing = new Remembered(false);
 
 const layouts: readonly SelectChoice<PillarsLayout>[] = [
@@ -48,14 +48,14 @@ function viewControls(store: PlanStore): HTMLElement {
   );
 }
 
-/** Takes the name of a new pillar. What is typed stays through redraws, as the element does. */
+/** The form for a new pillar. Its element is kept through redraws, so the typed text stays too. */
 const renderComposer = kept(
   () => 'new pillar',
   (store: PlanStore): HTMLElement => {
     const close = () => {
       isComposing.value = false;
       drawNow();
-      // It comes back in place of what had the focus.
+      // The button comes back when the form closes, and gets the focus.
       document.querySelector<HTMLElement>('.pillar-compose')?.focus();
     };
     const name = textInput('Health, Marriage, Money, Craft…');
@@ -88,7 +88,7 @@ const renderComposer = kept(
   },
 );
 
-/** The areas of the person's life, in the order and the columns that they give them. */
+/** The page with all pillars, in the person's order and groups. */
 export function renderAllPillarsPage({ store, go }: PageContext): HTMLElement {
   const compose = () => {
     isComposing.value = true;

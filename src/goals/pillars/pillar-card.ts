@@ -10,7 +10,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import { movableRow } from '#shell/sidebar/movable-row.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What the picker of icons and colours is to know of a pillar, and what it changes. */
+/** The options of the icon and colour picker for a pillar. */
 export function pillarLook(store: PlanStore, { id, glyph, hue }: Pillar): GlyphPickerOptions {
   return {
     value: glyph,
@@ -23,26 +23,26 @@ export function pillarLook(store: PlanStore, { id, glyph, hue }: Pillar): GlyphP
   };
 }
 
-/** The glyph of a pillar, or a dot where it has none. */
+/** The icon of a pillar, or a dot if it has none. */
 export function pillarGlyph(store: PlanStore, pillar: Pillar, size: number): HTMLElement {
   return pillar.glyph
     ? renderGlyph(pillar.glyph, pillarColor(store.data, pillar), size)
     : buildElement('span', { class: 'glyph', 'aria-hidden': 'true' }, '•');
 }
 
-/** The glyph of a pillar, which can be changed. */
+/** The icon of a pillar, as a button that changes it. */
 export function pillarGlyphButton(store: PlanStore, pillar: Pillar, size: number): HTMLButtonElement {
   return makeGlyphButton('pillar-glyph', pillarGlyph(store, pillar, size), pillarLook(store, pillar));
 }
 
-/** Five marks of which as many are lit as a pillar is rated. */
+/** Five marks, of which as many are lit as the pillar's rating. */
 export function satisfactionScale({ satisfaction }: Pick<Pillar, 'satisfaction'>): HTMLElement {
   return buildElement(
     'span',
     {
       class: 'pillar-scale',
       style: { '--level': satisfactionColor(satisfaction) },
-      // The words stand beside it.
+      // The rating is also shown as text beside the marks.
       'aria-hidden': 'true',
     },
     Object.entries(satisfactionLabels).map(([level, title]) =>
@@ -51,7 +51,7 @@ export function satisfactionScale({ satisfaction }: Pick<Pillar, 'satisfaction'>
   );
 }
 
-/** A pillar with how satisfied the person is with it; it leads to the pillar's page. */
+/** A card with the name and rating of a pillar, which opens the pillar's page. */
 export function renderPillarCard(
   store: PlanStore,
   pillar: Pillar,

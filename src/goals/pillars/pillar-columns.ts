@@ -10,7 +10,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPillarCard } from './pillar-card.ts';
 
-/** Puts a pillar into a column, before the one that stands at a position there. */
+/** Moves a pillar into a column, to the position `index`. */
 function dropPillar(store: PlanStore, column: PillarColumn, id: string, index: number): void {
   const ids = column.pillars.map((pillar) => pillar.id);
   const isNew = !ids.includes(id);
@@ -21,7 +21,7 @@ function dropPillar(store: PlanStore, column: PillarColumn, id: string, index: n
   });
 }
 
-/** The name of a group with what moves it, renames it and deletes it. */
+/** The head of a group, with buttons to move, rename and delete it. */
 function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly PillarGroup[]): HTMLElement {
   const at = groups.findIndex((group) => group.id === id);
   const mover = (sign: string, title: string, to: number) => {
@@ -72,7 +72,7 @@ function columnHead(store: PlanStore, column: PillarColumn): Child {
   );
 }
 
-/** The person's pillars as cards, in columns that they can be dragged between. */
+/** The pillars as cards, which can be dragged between columns. */
 export function renderPillarColumns(store: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
   const { pillarsLayout = 'stacked', pillarGroups = [] } = store.data.settings;
   const placeOf = (group: PillarGroup) => pillarGroups.findIndex(({ id }) => id === group.id);
@@ -110,7 +110,7 @@ export function renderPillarColumns(store: PlanStore, { go }: Pick<ShellHooks, '
         columnHead(store, column),
         cards(column, 'rows'),
       );
-      // Also by its head.
+      // Pillars can also be dropped on the head of a column.
       takePillars(section, column);
       const group = column.by === 'custom' ? column.group : undefined;
       if (group) {

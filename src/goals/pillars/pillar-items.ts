@@ -13,12 +13,12 @@ import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
-/** Opens the Create sheet for something of a pillar. */
+/** Opens the Create sheet for a new item of a pillar. */
 export function createForPillar(store: PlanStore, kind: CreateKind, pillarId: string): void {
   openScreen('openNew', store, { kind, pillarId, toast: shellToast(store) });
 }
 
-/** Links something that there is already to a pillar. */
+/** For each kind of item, a function that opens a picker to link an existing one to the pillar. */
 function linkToPillar(
   store: PlanStore,
   { id: pillarId, name }: Pillar,
@@ -32,7 +32,7 @@ function linkToPillar(
   ) => {
     const link = (id: string) => {
       const ids = pillarIdsOf(recordById(records(), id));
-      // A list keeps the pillar that it has first: its tasks count for that one.
+      // The time of a list's tasks counts for its first pillar, so a further pillar is added at the end.
       store.setPillars(kind, id, kind === 'list' ? [...ids, pillarId] : [pillarId, ...ids]);
     };
     return () => openLinkPicker(`Link a ${kind} to ${name}`, options(), link);
@@ -78,7 +78,7 @@ function linkToPillar(
   };
 }
 
-/** Everything that belongs to a pillar beside its goals, with the ways to add more. */
+/** Everything that belongs to a pillar except its goals, with buttons to add or link more. */
 export function renderPillarItems(
   store: PlanStore,
   pillar: Pillar,

@@ -53,7 +53,7 @@ function titleRow(store: PlanStore, pillar: Pillar, { go }: Navigation): HTMLEle
   );
 }
 
-/** How satisfied the person is with the pillar, to be said anew; what they want is marked beside it. */
+/** The buttons that rate the pillar. The desired rating is marked too. */
 function scoreRow(store: PlanStore, pillar: Pillar): HTMLElement {
   const { id, satisfaction, desiredSatisfaction } = pillar;
   return buildElement(
@@ -78,7 +78,7 @@ function scoreRow(store: PlanStore, pillar: Pillar): HTMLElement {
   );
 }
 
-/** What the person thinks of the pillar, in a number and in words. */
+/** The rating of the pillar and the person's notes about it. */
 function reflection(store: PlanStore, pillar: Pillar): HTMLElement {
   const notes = [
     ['goingWell', 'What’s going well'],
@@ -101,7 +101,7 @@ function reflection(store: PlanStore, pillar: Pillar): HTMLElement {
   );
 }
 
-/** What comes next on the way to a goal: a milestone, else its own date. */
+/** The next milestone of a goal, or otherwise its target date. */
 function nextStep(goal: Goal): string | undefined {
   const milestone = milestonesOf(goal).find(({ reached }) => !reached);
   if (!milestone) return goal.targetDate ? `By ${monthDayOrYear(goal.targetDate)}` : undefined;
@@ -124,7 +124,7 @@ function goalButton(store: PlanStore, goal: Goal, { go }: Navigation): HTMLEleme
   return button;
 }
 
-/** The pictures of how the pillar is to be, in an order of their own. */
+/** The visions of the pillar, which can be reordered. */
 function visionBand(store: PlanStore, pillarId: string): HTMLElement {
   const visions = store.pillarVisions
     .filter((vision) => vision.pillarId === pillarId)
@@ -147,7 +147,7 @@ function visionBand(store: PlanStore, pillarId: string): HTMLElement {
   return band;
 }
 
-/** What the person wants of the pillar. */
+/** The goals and visions of the pillar. */
 function wishes(store: PlanStore, { id }: Pillar, navigation: Navigation): HTMLElement {
   const goals = goalsOfPillar(store.data, id).filter((goal) => goalCategory(goal) === 'goal');
   return buildElement(
@@ -163,7 +163,7 @@ function wishes(store: PlanStore, { id }: Pillar, navigation: Navigation): HTMLE
   );
 }
 
-/** One area of a life: how it goes, what is wanted of it, and all that belongs to it. */
+/** The page of a pillar: its rating, its goals and visions, and all other items that belong to it. */
 export function renderPillarPage({ store, query, go }: PageContext): HTMLElement {
   const pillar = pillarById(store.data, query);
   if (!pillar) {

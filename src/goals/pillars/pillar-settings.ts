@@ -15,7 +15,7 @@ import { pillarById } from '#plan/goals/pillars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pillarLook } from './pillar-card.ts';
 
-/** The key under which the settings of a pillar are open. */
+/** The key of the side window with the settings of a pillar. */
 export const pillarSettingsKey = (id: string): string => `pillar:${id}`;
 
 function nameRow(store: PlanStore, { id, name }: Pillar): HTMLElement {
@@ -64,7 +64,7 @@ function orderRow(store: PlanStore, { id }: Pillar): HTMLElement | undefined {
   return settingsRow('Order', makeDiv('pillar-moves', buttons));
 }
 
-/** What becomes of all that belongs to a pillar when it is deleted. */
+/** Explains what happens to the items of a pillar when it is deleted. */
 function fateOfItems(store: PlanStore, id: string): string {
   const hasVisions = store.pillarVisions.some(({ pillarId }) => pillarId === id);
   const stays = 'Its tasks move to the Inbox; its lists and habits stay.';
@@ -88,11 +88,11 @@ function deleteRows(store: PlanStore, { id, name }: Pillar, onDeleted: () => voi
       },
     }),
   );
-  // In sight also where nothing can be pointed at.
+  // The explanation is also shown as text, because a touch screen shows no tooltips.
   return [row, makeDiv('pillar-fate', fate)];
 }
 
-/** Opens the settings of a pillar beside the page. */
+/** Opens the settings of a pillar in the side window. */
 export function openPillarSettings(store: PlanStore, id: string, onDeleted: () => void): void {
   openSideWindow({
     key: pillarSettingsKey(id),

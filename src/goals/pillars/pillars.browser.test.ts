@@ -13,7 +13,7 @@ import { makeStore } from '#kit/stores.ts';
 
 registerPages({ pillars: renderAllPillarsPage, pillar: renderPillarPage });
 
-// Beside it, a copy of what was dragged may still be there.
+// Outside this element, there may still be a copy of the dragged card.
 const main = () => document.querySelector('main') ?? document;
 const card = (name: string) => {
   const found = button(name, main()).closest('[data-pillar]');
@@ -27,7 +27,7 @@ const columnOf = (heading: string) => {
   return column;
 };
 
-test('a new pillar gets a name that no other has, and Escape or no name leaves all as it was', () => {
+test('a new pillar needs a unique name, and Escape or an empty name adds nothing', () => {
   const store = makeStore({ pillars: [makePillar('Unassigned', { system: 'unassigned' })] });
   const page = openRoomPage(store, 'pillars');
   const names = () => store.data.pillars.slice(1).map(({ name }) => name);
@@ -47,7 +47,7 @@ test('a new pillar gets a name that no other has, and Escape or no name leaves a
   expect(page.at).toBe(`pillar?${store.data.pillars[1]?.id}`);
 });
 
-test('a pillar that is dropped into another column becomes part of it at that place, as one step', () => {
+test('a pillar dropped into another column joins it at that place, as one undo step', () => {
   const store = makeStore({
     pillars: [
       makePillar('Health', { satisfaction: 4, order: 0 }),
@@ -71,7 +71,7 @@ test('a pillar that is dropped into another column becomes part of it at that pl
   });
 });
 
-test('groups are named, put in order and deleted; their pillars are in none until that is taken back', () => {
+test('groups are renamed, reordered and deleted, and Undo returns the pillars of a deleted group to it', () => {
   const store = makeStore({ pillars: [makePillar('Health'), makePillar('Home')] });
   openRoomPage(store, 'pillars');
   choose('Group', 'Custom');
@@ -95,7 +95,7 @@ test('groups are named, put in order and deleted; their pillars are in none unti
   expect(store.data.pillars[0]?.groupId).toBe(store.data.settings.pillarGroups?.[0]?.id);
 });
 
-test('the page of a pillar takes what the person thinks of it, and links what there is already', () => {
+test('the page of a pillar stores its rating and notes, and links existing items', () => {
   setClock('2026-03-04T10:00:00Z');
   const health = makePillar('Health', { satisfaction: 2, desiredSatisfaction: 4, goingWell: 'Sleep' });
   const store = makeStore({
@@ -143,7 +143,7 @@ test('the page of a pillar takes what the person thinks of it, and links what th
   expect(text()).toBe('← PillarsNot found');
 });
 
-test('a pillar is renamed, moved and deleted from its settings, and comes back', async () => {
+test('a pillar is renamed, moved and deleted in its settings, and can be restored', async () => {
   const store = makeStore({
     pillars: ['Health', 'Home', 'Work'].map((name, order) => makePillar(name, { order })),
     pillarVisions: [makeVision('Sea', { pillarId: 'p-health' })],
@@ -153,7 +153,7 @@ test('a pillar is renamed, moved and deleted from its settings, and comes back',
   press('Health Settings');
   field('Name').select();
   await userEvent.keyboard('Body{Enter}');
-  // The settings around the field say it as well, though the person is still in it.
+  // The rest of the window shows the new name too, even while the field has the focus.
   await expect.poll(() => buttonsNamed('Body Settings')).toHaveLength(1);
   await expect.poll(() => document.querySelector('.sw h2')?.textContent).toContain('Body');
   write('Name', ' ').dispatchEvent(new Event('change'));
@@ -182,7 +182,7 @@ test('a pillar is renamed, moved and deleted from its settings, and comes back',
   expect(order()).toEqual(['Home', 'Work', 'Body']);
 });
 
-test('the system’s own pillar can be looked at, not changed', () => {
+test('the system’s own pillar can be viewed, but not changed', () => {
   const store = makeStore({ pillars: [makePillar('Unassigned', { system: 'unassigned' })] });
   openRoomPage(store, 'pillar', 'p-unassigned');
   expect(document.querySelector('h1')?.textContent).toBe('Unassigned');

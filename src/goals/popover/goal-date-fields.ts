@@ -6,7 +6,7 @@ import type { GoalHorizon } from '#plan/document/goal-types.ts';
 import { parseHorizon } from '#plan/goals/horizons.ts';
 import { settledField } from '#tasks/settled-field.ts';
 
-/** The day by which a goal is to be reached, or the way to give it one. */
+/** The field for the target date of a goal, or a button that adds one. */
 export function renderTargetDateField(
   value: DayKey | null | undefined,
   onChange: (day: DayKey | null) => void,
@@ -22,7 +22,7 @@ const units: readonly { id: GoalHorizon['unit']; label: string }[] = [
   { id: 'years', label: 'Years' },
 ];
 
-/** How far away a goal is, in months or years; no number means that nobody has said. */
+/** The field for the horizon of a goal in months or years. An empty number removes the horizon. */
 export function renderHorizonField(
   value: GoalHorizon | null | undefined,
   onChange: (horizon: GoalHorizon | null) => void,

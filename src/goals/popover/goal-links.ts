@@ -14,7 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const newList = 'list:new';
 
-/** The pillar of a goal, as the first of its links. */
+/** The pillar of a goal, which is shown before its other links. */
 function pillarChip({ data }: PlanStore, { pillarId }: Goal, go: (page: string, query: string) => void) {
   const pillar = pillarById(data, userPillarId(data, pillarId));
   if (!pillar) return undefined;
@@ -30,7 +30,7 @@ function pillarChip({ data }: PlanStore, { pillarId }: Goal, go: (page: string, 
   );
 }
 
-/** What a goal is linked to: its pillar, and the lists that work towards it. */
+/** The links of a goal: its pillar and its lists. */
 export function renderGoalLinksField(store: PlanStore, goal: Goal, leave: () => void): HTMLElement {
   const { data } = store;
   const go = (page: string, query?: string) => {

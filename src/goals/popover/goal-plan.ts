@@ -7,7 +7,7 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** How the person wants to reach a goal, in their own words, to be changed where it stands. */
+/** The person's plan for a goal. It is shown as text, and pressing it opens a field. */
 export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTMLElement {
   const box = makeDiv('goal-plan');
   const name = () => makeSpan('goal-plan-name', 'The plan');
@@ -29,7 +29,7 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
       if (typed === plan()) return;
       store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: typed || undefined }));
     });
-    // Taking the field out blurs it.
+    // Removing the field fires `blur`, which must not finish the edit a second time.
     let isOver = false;
     const finish = (isSaved: boolean, byKey: boolean) => {
       if (isOver) return;
@@ -44,7 +44,7 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
       placeholder: 'Three lifts a week, Mon/Wed/Sat mornings before work…',
       spellcheck: true,
       'aria-label': 'The plan',
-      // It is there to be written in, also while nothing is.
+      // Redraws must not remove this field, even while it is empty.
       [writingPlace]: '',
       defaultValue: plan(),
       onClick: (event) => event.stopPropagation(),

@@ -31,7 +31,7 @@ function type(name: string, text: string): void {
   write(name, text).dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-test('a goal opens once: asked for again it closes, and another takes its place', () => {
+test('opening the same goal again closes it, and opening another one replaces it', () => {
   const { open } = openGoal();
   open('g-sing');
   expect(openedGoals()).toEqual(['Sing']);
@@ -39,7 +39,7 @@ test('a goal opens once: asked for again it closes, and another takes its place'
   expect(openedGoals()).toEqual([]);
 });
 
-test('what is being typed is kept, however the goal is closed', async () => {
+test('typed text is saved, however the goal is closed', async () => {
   const { open, goal } = openGoal();
 
   write('Why', 'For the wind');
@@ -51,7 +51,7 @@ test('what is being typed is kept, however the goal is closed', async () => {
   expect(goal()?.why).toBe('For the sea');
 });
 
-test('Escape leaves a field that holds text, and only then closes the goal', () => {
+test('Escape leaves a field that contains text, and closes the goal only after that', () => {
   openGoal();
   write('Finish line', 'Round the island');
   pressKey('Escape');
@@ -60,7 +60,7 @@ test('Escape leaves a field that holds text, and only then closes the goal', () 
   expect(openedGoals()).toEqual([]);
 });
 
-test('Escape takes a new title back', () => {
+test('Escape restores the old title', () => {
   const { goal } = openGoal();
   press('Sail');
   write('Name', 'Sink');
@@ -68,7 +68,7 @@ test('Escape takes a new title back', () => {
   expect([openedGoals(), goal()?.title]).toEqual([['Sail'], 'Sail']);
 });
 
-test('the stage, the horizon and the way of measuring are changed, each as a step to take back', () => {
+test('the stage, the horizon and the kind of measure are each changed as one undo step', () => {
   const { store, goal } = openGoal({ achievedAt: '2025-03-01' });
   choose('Stage', 'Achieved goal');
   expect(goal()).toMatchObject({ status: 'achieved', achievedAt: '2025-03-01' });
@@ -86,7 +86,7 @@ test('the stage, the horizon and the way of measuring are changed, each as a ste
   expect(goal()?.measure).toMatchObject({ kind: 'state', question: 'Sail', current: 5 });
 });
 
-test('lists and a pillar are linked in the picker, over the goal', async () => {
+test('lists and a pillar are linked in a picker above the goal', async () => {
   const { store, goal } = openGoal();
   press('Link to this goal');
   await userEvent.fill(field('Search'), 'boat');
@@ -108,13 +108,13 @@ test.each([
   choose('Type', kind);
   await userEvent.fill(field('Finish line'), 'Over the line');
   await userEvent.click(button(add));
-  // What leaving the field has changed is drawn once the press has ended.
+  // Saving a field when it is left causes a redraw, which follows the end of the press.
   await new Promise((resolve) => setTimeout(resolve, 50));
   await userEvent.keyboard('Run 10 km{Enter}');
   expect(JSON.stringify(goal())).toContain('"Run 10 km"');
 });
 
-test('who looks at other ways to measure a goal finds the one before as it was', () => {
+test('trying another kind of measure and going back restores the first one', () => {
   const measure = {
     kind: 'criteria',
     question: '',
@@ -131,7 +131,7 @@ test('who looks at other ways to measure a goal finds the one before as it was',
   expect(goal()?.measure.kind).toBe('binary');
 });
 
-test('a deleted goal comes back by the toast', () => {
+test('a deleted goal can be restored from the toast', () => {
   const { store, goal } = openGoal();
   press('Delete');
   expect([goal(), openedGoals(), toastText()]).toEqual([undefined, [], 'Deleted']);

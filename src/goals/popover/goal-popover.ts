@@ -14,15 +14,14 @@ import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts'
 
 interface OpenGoal {
   goalId: string;
-  /** Takes it off the page. */
   close: () => void;
 }
 
 let opened: OpenGoal | undefined;
-/** The goal that the press which is going on has closed: the same press does not open it again. */
+/** The id of the goal that the current press has closed. The same press must not open it again. */
 let justClosed: string | undefined;
 
-/** Closes the goal that is open beside the page; what was typed in it is kept. */
+/** Closes the open goal. Typed text is saved. */
 export function closeGoalPopover(): void {
   opened?.close();
 }
@@ -30,7 +29,10 @@ export function closeGoalPopover(): void {
 const sheetQuery = '(width <= 38.75em)';
 const margin = 10;
 
-/** Puts the popover into the middle of the window, a third of the free height from the top; later it stays in sight. */
+/**
+ * Puts the popover into the middle of the window, with a third of the free height above it. Later, it only moves to
+ * stay in sight.
+ */
 function placeInMiddle({ style, offsetWidth, offsetHeight }: HTMLElement): void {
   const free = window.innerHeight - offsetHeight;
   const top = Math.min(Number.parseFloat(style.top) || free / 3, free - margin);
@@ -38,7 +40,7 @@ function placeInMiddle({ style, offsetWidth, offsetHeight }: HTMLElement): void 
   style.top = `${Math.round(Math.max(margin, top))}px`;
 }
 
-/** What stands below the rows: what ends the goal on the left, the ways on from here on the right. */
+/** The buttons below the rows. */
 function foot({ store, goal, close }: GoalView): HTMLElement {
   const remove = () => {
     store.deleteGoal(goal.id);
@@ -50,7 +52,7 @@ function foot({ store, goal, close }: GoalView): HTMLElement {
     moveToHash(`#${routeText('goal', goal.id)}`);
   };
   const save = makeButton('mini-btn is-main', close, 'Save');
-  // The field that is being edited keeps the focus until the click, and saves then.
+  // The field that is being edited keeps the focus until the click, which then saves it.
   save.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv(
     'goal-pop-foot',
@@ -60,7 +62,7 @@ function foot({ store, goal, close }: GoalView): HTMLElement {
   );
 }
 
-/** Opens everything about a goal beside what was pressed, or closes it when it is open. */
+/** Opens the popover with all details of a goal beside the pressed element, or closes it if it is already open. */
 export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLElement): void {
   const isToClose = opened?.goalId === goalId || justClosed === goalId;
   closeGoalPopover();
@@ -95,7 +97,7 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
     place,
     onClosing() {
       const field = document.activeElement;
-      // Leaving a field saves it.
+      // A field is saved when it is left.
       if (field instanceof HTMLElement && popover.contains(field)) field.blur();
     },
     onClose() {

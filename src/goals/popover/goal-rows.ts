@@ -29,7 +29,7 @@ import { renderHorizonField, renderTargetDateField } from './goal-date-fields.ts
 import { renderGoalLinksField } from './goal-links.ts';
 import { renderProseField } from './prose-field.ts';
 
-/** A goal that is open beside the page. */
+/** An open goal popover. */
 export interface GoalView {
   store: PlanStore;
   goal: Goal;
@@ -55,12 +55,12 @@ function row(label: string, control: Child, isWide = false): HTMLElement {
   );
 }
 
-/** Stores changes of a goal as one step that the person can take back. */
+/** Changes a goal as one undo step. */
 export function changeGoal(store: PlanStore, id: string, says: string, changes: Changes<Goal>): void {
   store.batch(says, () => store.updateGoal(id, changes));
 }
 
-/** Gives what stores the reason for a goal while it is written. */
+/** Returns the function that saves the reason for a goal while it is being typed. */
 export const reasonKeeper =
   (store: PlanStore, id: string) =>
   (why: string, field: HTMLElement): void =>
@@ -77,7 +77,7 @@ function measureRows({ store, goal }: GoalView): Child {
   return goal.measure.kind === 'criteria' && row('Criteria', renderMeasureEditor(store, goal));
 }
 
-/** The title of a goal, which is pressed to be changed, and the way out. */
+/** The title of the goal, which can be edited, and the button that closes the popover. */
 export function goalPopoverHead({ store, goal, close }: GoalView): HTMLElement {
   const rename = (title: string) => changeGoal(store, goal.id, 'Renamed the goal', { title });
   const cross = makeButton('icon-btn goal-pop-x', close, '×');
@@ -89,7 +89,7 @@ export function goalPopoverHead({ store, goal, close }: GoalView): HTMLElement {
   );
 }
 
-/** Everything about a goal that can be changed, row by row. */
+/** The rows with all editable details of a goal. */
 export function goalPopoverRows(view: GoalView): Child {
   const { store, goal, close } = view;
   const { id, photo } = goal;

@@ -23,7 +23,7 @@ import { renderGoalPlan } from './goal-plan.ts';
 import { changeGoal, reasonKeeper } from './goal-rows.ts';
 import { renderProseField } from './prose-field.ts';
 
-/** The photo of a goal with the ways to change it. */
+/** The photo of a goal, with buttons to change it. */
 export function renderGoalPhotoField(store: PlanStore, goal: Goal): HTMLElement {
   const { photo, title } = goal;
   return makeDiv(
@@ -33,7 +33,7 @@ export function renderGoalPhotoField(store: PlanStore, goal: Goal): HTMLElement 
   );
 }
 
-/** The ways to measure a goal, each with an example. */
+/** The buttons for the kind of measure, each with an example. */
 function typeButtons(store: PlanStore, goal: Goal): HTMLElement {
   return makeGroup(
     'goal-types',
@@ -73,7 +73,7 @@ function cadenceField({ cadencePerWeek }: Goal, onChange: (times: number | null)
   return field;
 }
 
-/** What can be set about a goal, each with what it is good for. */
+/** The settings of a goal, each with an explanation. */
 export function goalSettingsSections(store: PlanStore, goal: Goal): readonly GoalSetting[] {
   const { id, title, measure } = goal;
   const kind = goalKindLabel(goal).toLowerCase();
@@ -170,7 +170,7 @@ export function goalSettingsSections(store: PlanStore, goal: Goal): readonly Goa
   ];
 }
 
-/** Makes a goal a someday goal, an active or an achieved one, or deletes it. */
+/** The buttons that change the stage of a goal, or delete it. */
 export function renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete: () => void): HTMLElement {
   const { id, status } = goal;
   const verb = (label: string, title: string, run: () => void) => {

@@ -3,7 +3,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 
-/** A field for a few sentences, which are told trimmed as they are written. */
+/** A field for a few sentences. `onSave` gets the trimmed text while it is being typed. */
 export function renderProseField(
   label: string,
   value: string,

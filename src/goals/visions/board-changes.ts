@@ -6,25 +6,25 @@ import { categoryStatus, type GoalCategory } from '#plan/goals/goal-categories.t
 import { boardPillars, unsortedKey } from '#plan/goals/vision-board.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Changes how the Vision board looks; the rest of it stays. */
+/** Changes some settings of the Vision board. */
 export function changeBoard(store: PlanStore, changes: VisionBoardSettings): void {
   store.updateSettings({ visionBoard: { ...store.data.settings.visionBoard, ...changes } });
 }
 
-/** The columns that the person has made, in order. */
+/** The columns that the person has created, in order. */
 export function ownColumnsOf({ data }: PlanStore): readonly VisionBoardColumn[] {
   return data.settings.visionBoard?.customColumns ?? [];
 }
 
-/** Puts the column of a pillar before that of another one, or at the end. */
+/** Moves the column of a pillar before another one, or to the end. */
 export function moveBoardColumn(store: PlanStore, pillarId: string, beforeId: string | undefined): void {
   const ids = boardPillars(store.data).map(({ id }) => id);
   changeBoard(store, { order: moveInSequence(ids, pillarId, beforeId) });
 }
 
 /**
- * Puts a vision or goal into a column of the person's own, or into none. A goal would then go where the visions of its
- * pillar are: `staysUnsorted` keeps it out of there, too.
+ * Puts a vision or goal into a custom column, or into none. A goal without a column is shown in the column with the
+ * visions of its pillar. With `staysUnsorted`, it stays in "Unsorted" instead.
  */
 export function placeOnColumn(
   store: PlanStore,
@@ -37,7 +37,7 @@ export function placeOnColumn(
   changeBoard(store, { customPlacements: place ? { ...others, [itemId]: place } : others });
 }
 
-/** Gives a goal the stage and the pillar of the cell that it was dropped on. */
+/** Gives a goal the stage and the pillar of the cell on which it was dropped. */
 export function moveGoalToCell(
   store: PlanStore,
   goalId: string,
@@ -50,18 +50,18 @@ export function moveGoalToCell(
   noteProgress(store, goalId, 'Moved the goal', () => store.updateGoal(goalId, { status, pillarId }));
 }
 
-/** Adds a column of the person's own, as the last one. */
+/** Adds a custom column at the end. */
 export function addColumn(store: PlanStore, name: string): void {
   changeBoard(store, { customColumns: [...ownColumnsOf(store), { id: store.id('vc'), name }] });
 }
 
-/** Gives a column of the person's own another name. */
+/** Renames a custom column. */
 export function renameColumn(store: PlanStore, columnId: string | undefined, name: string): void {
   const customColumns = ownColumnsOf(store).map((each) => (each.id === columnId ? { ...each, name } : each));
   changeBoard(store, { customColumns });
 }
 
-/** Takes a column away; what stood in it stays on the board. */
+/** Removes a custom column. Its visions and goals stay on the board. */
 export function removeColumn(store: PlanStore, columnId: string): void {
   const placements = Object.entries(store.data.settings.visionBoard?.customPlacements ?? {});
   store.batch('Removed a column', () =>

@@ -20,7 +20,7 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeBoard, ownColumnsOf, removeColumn, renameColumn } from './board-changes.ts';
 
-/** Tells the settings of the Vision board from other windows at the side. */
+/** The key of the side window with the settings of the Vision board. */
 export const boardSettingsKey = 'vision-board';
 
 const views = [
@@ -100,7 +100,7 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElem
   return line;
 }
 
-/** Opens what can be set about the Vision board. */
+/** Opens the settings of the Vision board. */
 export function openVisionBoardSettings(store: PlanStore): void {
   openSideWindow({
     key: boardSettingsKey,

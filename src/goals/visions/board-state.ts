@@ -1,12 +1,12 @@
 import { Remembered } from '#foundation/reads.ts';
 
-/** A field on the Vision board in which something is named that is to be added. */
+/** An open field for the name of a new goal or column. */
 export interface BoardField {
-  /** The cell that it stands in, or "column" for a new column. */
+  /** The cell of the field, or "column" for a new column. */
   readonly place: string;
-  /** What was typed so far. */
+  /** The text that was typed so far. */
   text: string;
 }
 
-/** The open field of the Vision board; there is one at most. */
+/** The open field. There is at most one on the Vision board. */
 export const boardField = new Remembered<BoardField | undefined>(undefined);

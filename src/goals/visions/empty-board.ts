@@ -12,7 +12,7 @@ const frames = [
   ['i:heart', 340],
 ] as const;
 
-/** A few frames on a wall that wait for their pictures. */
+/** A few empty picture frames. */
 function emptyFrames(): HTMLElement {
   return buildElement(
     'div',
@@ -27,7 +27,7 @@ function emptyFrames(): HTMLElement {
   );
 }
 
-/** Stands in place of a board that has no columns, and leads to where there are some. */
+/** Shown instead of a board without columns. Its button opens the page with all pillars. */
 export function renderNoColumns({ data }: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
   const hasPillars = boardPillars(data).length > 0;
   return makeDiv(
@@ -45,7 +45,7 @@ export function renderNoColumns({ data }: PlanStore, { go }: Pick<ShellHooks, 'g
   );
 }
 
-/** What stands above a board on which nothing hangs yet. */
+/** The introduction above a board without any visions. */
 export function renderBoardStart(): HTMLElement {
   return buildElement(
     'p',

@@ -19,7 +19,7 @@ import { openVisionEditor } from './vision-editor.ts';
 
 const goalCardFields = { photo: true, title: true, date: true, outcome: false, pillar: true, stage: true };
 
-/** Puts a vision or a goal into a column, before the card at `index` there. */
+/** Moves a vision or a goal into a column, before the card at `index`. */
 function drop(store: PlanStore, { id, goals, visions }: OwnColumn, item: DragItem, index: number): void {
   const isGoal = item.kind === 'vision';
   const ids = (isGoal ? goals : visions).map((each) => each.id);
@@ -82,7 +82,7 @@ function columnName(store: PlanStore, { id, name = '' }: OwnColumn): HTMLElement
   return buildElement('h2', { class: 'vb-own-name' }, id ? renameableLabel(name, '', rename) : 'Unsorted');
 }
 
-/** The button that adds a column, or the field in which the new one is named. */
+/** The button that adds a column, or the open form for its name. */
 function columnAdder(store: PlanStore, hasColumns: boolean): HTMLElement {
   const place = 'column';
   const show = (field: typeof boardField.value) => {
@@ -132,7 +132,7 @@ function columnAdder(store: PlanStore, hasColumns: boolean): HTMLElement {
   );
 }
 
-/** Moves the card that has the focus by keys: up or down in its column, or on to the next one. */
+/** Moves the focused card by keys: up or down in its column, or into the previous or next column. */
 function bindCardKeys(board: HTMLElement, move: (item: DragItem, column: number) => void): void {
   board.addEventListener('keydown', (event) => {
     const card = event.target instanceof Element && event.target.closest<HTMLElement>('.vcard, .vision-card');
@@ -157,7 +157,7 @@ function bindCardKeys(board: HTMLElement, move: (item: DragItem, column: number)
   });
 }
 
-/** The Vision board with columns of the person's own making. */
+/** The Vision board with custom columns. */
 export function renderOwnColumns(store: PlanStore): HTMLElement {
   const columns = ownBoard(store.data);
   const hasGoals = boardGoals(store.data).length > 0;

@@ -28,12 +28,12 @@ type Navigation = Pick<ShellHooks, 'go'>;
 
 const goalCardFields = { photo: true, title: true, date: true, outcome: false, pillar: false, stage: false };
 
-/** More of them leave little width to each. */
+/** With more columns than this, each one is narrow. */
 const mostWideColumns = 4;
 
 const stageLabel = (stage: BoardStage) => (stage === 'vision' ? 'Vision' : goalCategoryLabels[stage]);
 
-/** The visions of a column, in an order that the person gives them. */
+/** The visions of a pillar, which can be reordered. */
 function visionCell(store: PlanStore, { pillar, visions }: PillarBoardColumn): HTMLElement {
   const cards = visions.map((vision) => renderVisionCard(store, vision));
   if (!pillar) return cardList(cards, undefined);
@@ -52,7 +52,7 @@ function visionCell(store: PlanStore, { pillar, visions }: PillarBoardColumn): H
   return cell;
 }
 
-/** The button that adds a goal, or the field that it has opened. */
+/** The button that adds a goal, or the open field for its title. */
 function goalAdder(store: PlanStore, { id, name }: Pillar, stage: GoalCategory): HTMLElement {
   const word = goalCategoryLabels[stage].toLowerCase();
   const place = `${id}:${stage}`;
@@ -77,7 +77,7 @@ function goalAdder(store: PlanStore, { id, name }: Pillar, stage: GoalCategory):
       if (hasFocus) focusFieldOpener(place);
     },
   });
-  // Leaving the field adds what it holds.
+  // A field is saved when it is left, so the button "Add" only has to leave it.
   const adder = makeDiv(
     'vb-adder',
     field,
@@ -86,7 +86,7 @@ function goalAdder(store: PlanStore, { id, name }: Pillar, stage: GoalCategory):
   return adder;
 }
 
-/** The goals of a column that are at one stage. What is dropped there comes to that stage, and to its pillar. */
+/** The goals of a pillar at one stage. A goal that is dropped there gets this stage and pillar. */
 function goalCell(store: PlanStore, { pillar, goals }: PillarBoardColumn, stage: GoalCategory): HTMLElement {
   const cards = goals
     .filter((goal) => goalCategory(goal) === stage)
@@ -107,7 +107,7 @@ function renderCell(store: PlanStore, column: PillarBoardColumn, stage: BoardSta
   return stage === 'vision' ? visionCell(store, column) : goalCell(store, column, stage);
 }
 
-/** The head of a column, which leads to its pillar. */
+/** The head of a column, which opens the page of its pillar. */
 function columnHead({ data }: PlanStore, pillar: Pillar | undefined, { go }: Navigation): HTMLElement {
   if (!pillar) return makeSpan('vb-head is-none', makeSpan('glyph', '·'), 'No pillar');
   const { id, name, glyph } = pillar;
@@ -123,7 +123,7 @@ function columnHead({ data }: PlanStore, pillar: Pillar | undefined, { go }: Nav
   return head;
 }
 
-/** The columns one under another, each with its rows. */
+/** The columns one below the other, for a phone. */
 function stack(
   columns: readonly PillarBoardColumn[],
   stages: readonly BoardStage[],
@@ -146,7 +146,7 @@ function stack(
   );
 }
 
-/** The columns side by side, their rows at one height. */
+/** The columns side by side, as a table with a row for each stage. */
 function table(
   columns: readonly PillarBoardColumn[],
   stages: readonly BoardStage[],
@@ -187,7 +187,7 @@ function table(
   );
 }
 
-/** Heads of columns that can be dragged along their row, each with its column. */
+/** Returns a function that draws the head of a column. The heads can be dragged sideways to reorder the columns. */
 function movableHeads(store: PlanStore, navigation: Navigation): (column: PillarBoardColumn) => HTMLElement {
   const heads = new Map<HTMLElement, string>();
   return ({ pillar }) => {

@@ -3,15 +3,18 @@ import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
 import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 
-/** A row whose elements can be put into another order. */
+/** A row of elements that can be reordered. */
 export interface SidewaysRow {
-  /** All of them, in their order. */
+  /** Returns all elements in their current order. */
   elements: () => HTMLElement[];
-  /** Given what the moved one is to stand before; nothing at the end. Not called when it stays where it is. */
+  /**
+   * Called with the element before which the moved one was dropped, or undefined for the end. Not called if nothing has
+   * moved.
+   */
   drop: (before: HTMLElement | undefined) => void;
 }
 
-/** Closer than that it is still a press. */
+/** The distance after which a press becomes a drag. */
 const startPx = 6;
 
 const marks = ['lands-before', 'lands-after'];
@@ -22,10 +25,10 @@ function clearMarks(): void {
   }
 }
 
-/** Keeps the click that ends a drag from pressing anything. */
+/** Suppresses the click that follows the end of a drag. */
 function swallowClick(): void {
   const stop = (event: MouseEvent) => {
-    // A key has clicked, or the program.
+    // This click comes from a key or from code, not from the drag.
     if (event.detail === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -34,17 +37,17 @@ function swallowClick(): void {
   afterClickOfRelease(() => window.removeEventListener('click', stop, true));
 }
 
-/** An element on its way along its row, under the pointer. */
+/** A drag in progress. The element follows the pointer along its row. */
 class SidewaysDrag {
   readonly #element: HTMLElement;
   readonly #row: SidewaysRow;
-  /** Where the pointer holds it. */
+  /** The distance from the left edge of the element to the pointer. */
   readonly #hold: number;
   readonly #scrollAtEdge: ReturnType<typeof edgeScroller>;
   #at: { x: number; y: number };
   #moved = 0;
   #frame = 0;
-  /** What it would land before, or null for nowhere else than it is. */
+  /** The element before which the dragged one would land, undefined for the end, or null if it would stay in place. */
   #before: HTMLElement | undefined | null = null;
 
   constructor(element: HTMLElement, row: SidewaysRow, { clientX: x, clientY: y }: PointerEvent) {
@@ -103,7 +106,7 @@ function moveByKey(element: HTMLElement, { elements, drop }: SidewaysRow, event:
   sayAloud(() => `${to + 1} of ${all.length}`);
 }
 
-/** Moves an element along with the pointer that presses it, from a few pixels on until that is released. */
+/** Turns a press into a drag once the pointer has moved a few pixels. */
 function followPress(element: HTMLElement, row: SidewaysRow, press: PointerEvent): void {
   const over = new AbortController();
   let drag: SidewaysDrag | undefined;
@@ -112,7 +115,7 @@ function followPress(element: HTMLElement, row: SidewaysRow, press: PointerEvent
     drag?.end(drops);
   };
   const onMove = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
-    // It was released where nobody was told, or a redraw has taken the element away.
+    // The release happened outside the window, or a redraw has removed the element.
     if (buttons === 0 || !element.isConnected) return finish(false);
     if (!drag && Math.max(Math.abs(x - press.clientX), Math.abs(y - press.clientY)) < startPx) return;
     drag ??= new SidewaysDrag(element, row, press);
@@ -123,12 +126,12 @@ function followPress(element: HTMLElement, row: SidewaysRow, press: PointerEvent
   window.addEventListener('pointercancel', () => finish(false), over);
 }
 
-/** Lets an element be put elsewhere in its row: by mouse, by finger, and with Alt and the arrow keys. */
+/** Makes an element movable within its row, by mouse, by finger, and with Alt and the arrow keys. */
 export function bindSidewaysDrag(element: HTMLElement, row: SidewaysRow): void {
   element.classList.add('moves-sideways');
   element.setAttribute('aria-keyshortcuts', 'Alt+ArrowLeft Alt+ArrowRight');
   element.addEventListener('keydown', (event) => moveByKey(element, row, event));
-  // The browser's own dragging would take the pointer away.
+  // The browser's own drag and drop would end the pointer events.
   element.addEventListener('dragstart', (event) => event.preventDefault());
   element.addEventListener('pointerdown', (press) => {
     if (press.button === 0 && press.isPrimary) followPress(element, row, press);

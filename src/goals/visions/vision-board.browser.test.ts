@@ -45,7 +45,7 @@ const wordsOf = (selector: string) =>
 const visionsIn = (column: Element) =>
   [...column.querySelectorAll('.vision-title')].map((title) => title.textContent);
 
-test('visions are put in order within their pillar, and into no other', () => {
+test('visions can be reordered within their pillar, but not moved to another one', () => {
   openBoard();
   drag(card('pv-garden'), card('pv-table'), { y: 0.2 });
   drag(card('pv-team'), cell(0, 0));
@@ -55,7 +55,7 @@ test('visions are put in order within their pillar, and into no other', () => {
   expect(visionsIn(cell(0, 0))).toEqual(['Table', 'Garden']);
 });
 
-test('a goal that is dropped on a cell comes to its pillar and stage; one that is reached so keeps the day', () => {
+test('a goal that is dropped on a cell gets its pillar and stage, and the day if it is achieved by that', () => {
   const { store, goal } = openBoard({ hiddenStages: [] });
   drag(card('g-lead'), cell(2, 0));
   expect(goal()).toMatchObject({ pillarId: 'p-home', status: 'dormant' });
@@ -67,7 +67,7 @@ test('a goal that is dropped on a cell comes to its pillar and stage; one that i
   expect(goal()).toMatchObject({ pillarId: 'p-home', status: 'dormant' });
 });
 
-test('a goal is named in its cell, and is of that stage from today; an empty name adds none', () => {
+test('a goal is added in a cell with its stage, and an empty title adds none', () => {
   const { store } = openBoard({ hiddenStages: [] });
   const label = 'A new active goal under Home';
   press(label);
@@ -89,7 +89,7 @@ test('a goal is named in its cell, and is of that stage from today; an empty nam
   expect(store.data.goals.at(-1)).toMatchObject({ status: 'achieved', achievedAt: todayKey() });
 });
 
-test('columns are dragged to another place by their heads, or moved by keys; a press opens the pillar', () => {
+test('columns are moved by dragging their heads or by keys, and a press opens the pillar', () => {
   const { page } = openBoard();
   const heads = () => wordsOf('.vb-name');
   const home = button('HHome');
@@ -107,7 +107,7 @@ test('columns are dragged to another place by their heads, or moved by keys; a p
   expect(page.at).toBe('pillar?p-work');
 });
 
-test('in own columns everything is placed by dragging or by keys, and stays on the board when its column goes', () => {
+test('cards are moved between custom columns by dragging or by keys, and stay on the board if their column is removed', () => {
   const { store } = openBoard({ view: 'custom' });
   press('+ Add column');
   press('Add column');
@@ -139,24 +139,21 @@ test('in own columns everything is placed by dragging or by keys, and stays on t
   expect(store.data.settings.visionBoard?.customColumns).toMatchObject([{ name: 'This year' }]);
 });
 
-test.each(['pillar', 'custom'] as const)(
-  'on a phone all columns (%s) stand within the window',
-  async (view) => {
-    await screen.viewport(390, 800);
-    const { classList } = document.documentElement;
-    classList.add('is-phone');
-    onTestFinished(() => classList.remove('is-phone'));
-    const { store, page } = openBoard({ view });
-    const photo = {
-      url: `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`,
-    };
-    store.updatePillarVision('pv-table', { photo, title: 'Everyone at one table. '.repeat(12) });
-    page.drawAnew();
-    expect(document.documentElement.scrollWidth).toBe(390);
-  },
-);
+test.each(['pillar', 'custom'] as const)('on a phone, all columns (%s) fit into the window', async (view) => {
+  await screen.viewport(390, 800);
+  const { classList } = document.documentElement;
+  classList.add('is-phone');
+  onTestFinished(() => classList.remove('is-phone'));
+  const { store, page } = openBoard({ view });
+  const photo = {
+    url: `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`,
+  };
+  store.updatePillarVision('pv-table', { photo, title: 'Everyone at one table. '.repeat(12) });
+  page.drawAnew();
+  expect(document.documentElement.scrollWidth).toBe(390);
+});
 
-test('the settings choose rows and pillars; without any column they say where to go', () => {
+test('the settings choose rows and pillars, and a board without columns links to the pillars', () => {
   openBoard();
   press('Vision board Settings');
   press('Someday goals');

@@ -24,7 +24,7 @@ function settingsButton(store: PlanStore): HTMLElement {
   return gear;
 }
 
-/** Pictures of what the person wants, and their goals, on one page. */
+/** The Vision board: pictures of what the person wants, and their goals. */
 export function renderVisionBoard({ store, go }: PageContext): HTMLElement {
   return makeDiv(
     'view vb-view',

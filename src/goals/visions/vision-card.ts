@@ -11,15 +11,18 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openVisionEditor } from './vision-editor.ts';
 import { renderVisionFace } from './vision-face.ts';
 
-/** How wide each photo is for its height, once it was seen: so its card has its shape from the start the next time. */
+/**
+ * The width of each photo divided by its height, once it has loaded. The next card with this photo has the right shape
+ * from the start.
+ */
 const shapes = new Map<string, number>();
 
-/** Gives a card the shape of its photo, within limits. */
+/** Gives a card the shape of its photo. The style sheet limits it. */
 function takeShape(card: HTMLElement, { url, imageId }: Photo): void {
   const key = url || imageId || '';
   const set = (shape: number | undefined) => shape && card.style.setProperty('--shape', String(shape));
   set(shapes.get(key));
-  // Only the image itself is told that it has loaded.
+  // The `load` event doesn't bubble, so it has to be captured.
   card.addEventListener(
     'load',
     ({ target }) => {
@@ -42,7 +45,7 @@ function drawVisionCard(store: PlanStore, vision: PillarVision): HTMLElement {
     words && makeDiv('vision-words', words),
     isEmpty && makeDiv('vision-title is-quiet', title || 'Vision'),
   ].filter(Boolean);
-  // It lies over all of the card: what the card shows is read beside it.
+  // The button covers the whole card. Screen readers read the text of the card separately.
   const open = makeButton('vision-open');
   open.ariaLabel = title ? `Vision: ${title}` : 'Vision';
   const pillar = pillarById(store.data, pillarId);
@@ -62,5 +65,5 @@ function drawVisionCard(store: PlanStore, vision: PillarVision): HTMLElement {
   return movableRow(card, id, 'pvision');
 }
 
-/** A vision as a card, which opens it and can be put elsewhere; where to, the page says that shows it. */
+/** A card for a vision, which opens it and can be dragged. The page decides where it can be dropped. */
 export const renderVisionCard = kept((_store, vision) => vision.id, drawVisionCard);

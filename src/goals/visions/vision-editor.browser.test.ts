@@ -18,7 +18,7 @@ afterEach(() => {
 });
 
 const pillars = [makePillar('Home'), makePillar('Work')];
-/** A picture of one colour, and of a shape. */
+/** A picture with one colour and the given size. */
 const picture = (colour: string, width = 3, height = 2) =>
   `data:image/svg+xml,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="9" height="9" fill="${colour}"/></svg>`,
@@ -36,7 +36,7 @@ const pressBeside = async () => {
   await userEvent.click(document.body, { position: { x: 3, y: 3 } });
 };
 
-// On a phone the window leaves nothing beside it.
+// On a phone, the window covers everything, so there is no place to press beside it.
 beforeEach(() => page.viewport(1280, 800));
 
 test.each([
@@ -62,7 +62,7 @@ test.each([
   expect(store.pillarVisions.map((vision) => vision.title)).toEqual([title]);
 });
 
-test('what was typed is stored before anything else changes, and when the window closes', () => {
+test('typed text is saved before any other change, and when the window closes', () => {
   const { vision } = openVision();
   write('Title', ' Long dinners ');
   choose('Show title', 'No');
@@ -72,7 +72,7 @@ test('what was typed is stored before anything else changes, and when the window
   expect(vision()?.description).toBe('Nobody in a hurry');
 });
 
-test('a deleted vision goes to the trash, and comes back from its toast', async () => {
+test('a deleted vision goes to the trash, and can be restored from the toast', async () => {
   const { store, vision } = openVision();
   press('Delete');
   expect([isOpen(), vision()]).toEqual([false, undefined]);
@@ -83,7 +83,7 @@ test('a deleted vision goes to the trash, and comes back from its toast', async 
 
 const shownPhoto = () => document.querySelector<HTMLImageElement>('.vision-face.is-big img')?.src;
 
-test('photos are stepped through in a circle, and the first one is the main one', async () => {
+test('the photo buttons go around in a circle, and the first photo is the main one', async () => {
   const { vision } = openVision({
     photo: red ?? null,
     photos: [green, red, blue].filter((photo) => !!photo),
@@ -100,7 +100,7 @@ test('photos are stepped through in a circle, and the first one is the main one'
     [30, 20],
     [20, 20],
   ]);
-  // The thumbnail follows the pointer, from whose corner places are told.
+  // The thumbnail follows the pointer. Places are measured from its corner.
   held.move([way + 30, 20], [0, 20]);
   held.lift();
   expect(vision()?.photos?.map(({ url }) => url)).toEqual([blue?.url, red?.url, green?.url]);
@@ -111,7 +111,7 @@ test('photos are stepped through in a circle, and the first one is the main one'
   expect(vision()?.photo).toEqual(red);
 });
 
-test('without its only photo a vision can have an icon', () => {
+test('a vision without photos can have an icon', () => {
   const { vision } = openVision({ photo: red ?? null });
   press('Remove this photo');
   expect(vision()).toMatchObject({ photo: null, photos: [] });
@@ -134,7 +134,7 @@ test.each([
   expect(document.body.textContent).toBe(text);
 });
 
-test('a card takes the shape of its photo, within limits, and grows with its words', async () => {
+test('a card has the shape of its photo within limits, and gets higher with its text', async () => {
   const visions = [picture('white', 40, 10), picture('white', 10, 40), picture('white', 12, 10)].map(
     (url, at) => makeVision(`Table ${at}`, { photo: { url }, order: at }),
   );
@@ -154,7 +154,7 @@ test('a card takes the shape of its photo, within limits, and grows with its wor
   expect(words?.offsetTop).toBe(0);
 });
 
-test('who thinks better of a new vision goes on at the button that it was asked for with', async () => {
+test('discarding a new vision returns the focus to the button that created it', async () => {
   const store = makeStore({ pillars: [makePillar('Home')] });
   const main = document.createElement('main');
   document.body.append(main);

@@ -17,20 +17,20 @@ import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { type ItemWindow, openItemWindow, typedSince, windowRow } from '#tasks/window/item-window.ts';
 import { renderVisionPhotos, type VisionView } from './vision-photos.ts';
 
-/** How the editor closes: a vision that was made for it is kept if there is anything in it, or dismissed. */
+/** How the editor closes. 'keep' keeps a new vision unless it is empty, and 'dismiss' deletes it. */
 type Closing = 'keep' | 'dismiss';
 
-/** Closes the editor that is open; there is one at most. */
+/** Closes the open editor. There is at most one. */
 let closeOpened: ((way: Closing) => void) | undefined;
 
-/** Closes the open editor, if there is one. What was typed is stored first. */
+/** Closes the editor if it is open. Typed text is saved first. */
 export function closeVisionEditor(way: Closing = 'keep'): void {
   closeOpened?.(way);
 }
 
 const titleSelector = '.vision-name';
 
-/** Stores what was typed since the last time. */
+/** Saves the text that was typed since the last save. */
 function saveTyping(store: PlanStore, vision: PillarVision | undefined, root: ParentNode): void {
   const title = root.querySelector<HTMLInputElement>(titleSelector);
   const description = root.querySelector<HTMLTextAreaElement>('.vision-note');
@@ -93,7 +93,7 @@ interface VisionOpening {
   focusTitle?: boolean;
 }
 
-/** Opens everything about a vision over the page. One that is new is kept only if wanted. */
+/** Opens the editor for a vision. A new vision is deleted again if the person dismisses it or leaves it empty. */
 export function openVisionEditor(
   store: PlanStore,
   visionId: string,
@@ -117,7 +117,7 @@ export function openVisionEditor(
       store.discard(() => store.deletePillarVision(visionId));
       for (const { imageId } of visionPhotos(vision)) releaseImage(imageId);
     }
-    // Whoever has made a new one goes on there, not at the button that they made it with.
+    // After creating a vision, the focus goes to its card instead of the button that created it.
     else if (isNew) card()?.focus({ preventScroll: true });
     if (isDiscarded && !isBlank) undoToast(store, 'Discarded');
   };
@@ -188,7 +188,7 @@ export function openVisionEditor(
   if (focusTitle) window.element.querySelector<HTMLElement>(titleSelector)?.focus();
 }
 
-/** Adds a vision to a pillar and opens it to be filled in. */
+/** Adds a vision to a pillar and opens it in the editor. */
 export function addVisionAndEdit(store: PlanStore, pillarId: string): void {
   const { id } = store.addPillarVision(pillarId);
   openVisionEditor(store, id, { isNew: true, focusTitle: true });

@@ -10,7 +10,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const iconSizes = { card: 40, big: 72 } as const;
 
-/** The photo of a vision, else its icon in the colour of its pillar, else nothing. */
+/** The photo of a vision, or otherwise its icon in the colour of its pillar. Undefined if it has neither. */
 export function renderVisionFace(
   { data }: Pick<PlanStore, 'data'>,
   { photo, glyph, title, pillarId }: PillarVision,

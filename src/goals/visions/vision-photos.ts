@@ -13,18 +13,18 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { bindSidewaysDrag } from './sideways-drag.ts';
 import { renderVisionFace } from './vision-face.ts';
 
-/** A vision that is open, and how its parts change it. */
+/** A vision that is open in the editor. */
 export interface VisionView {
   store: PlanStore;
-  /** The vision as it is now; nothing once it is gone. */
+  /** Returns the current state of the vision, or undefined if it was deleted. */
   current: () => PillarVision | undefined;
-  /** Which of its photos is shown large; there may be fewer by now. */
+  /** The index of the photo that is shown large. It may be too high after a photo was removed. */
   shownPhoto: Remembered<number>;
-  /** Stores changes, after what was typed. */
+  /** Saves typed text, and then the given changes. */
   change: (changes: Changes<PillarVision>) => void;
 }
 
-/** The first photo is the main one: the card shows it. */
+/** Stores the photos of a vision. The first one is the main photo, which the card shows. */
 function setPhotos(view: VisionView, photos: readonly Photo[], shown: number): void {
   view.shownPhoto.value = shown;
   view.change({ photos: [...photos], photo: photos[0] ?? null });
@@ -57,7 +57,7 @@ function removePhoto(view: VisionView, photos: readonly Photo[], at: number): vo
 
 interface ShownPhotos {
   photos: readonly Photo[];
-  /** Which of them is shown large. */
+  /** The index of the photo that is shown large. */
   shown: number;
 }
 
@@ -83,7 +83,7 @@ function thumbnail(
   return button;
 }
 
-/** All photos in a row, to choose from and to put in order. */
+/** The thumbnails of all photos. Pressing one shows it large, and dragging changes the order. */
 function carousel(view: VisionView, vision: PillarVision, all: ShownPhotos): HTMLElement {
   const { photos, shown } = all;
   const { length } = photos;
@@ -136,7 +136,7 @@ function iconButtons(view: VisionView, { glyph }: PillarVision): Child {
   return [button, glyph && makeButton('mini-btn', () => view.change({ glyph: undefined }), 'Remove icon')];
 }
 
-/** What a vision looks like, large, with all that can be done about it. */
+/** The large picture of a vision, with its thumbnails and buttons. */
 export function renderVisionPhotos(view: VisionView, vision: PillarVision): HTMLElement {
   const photos = visionPhotos(vision);
   const at = Math.max(0, Math.min(view.shownPhoto.value, photos.length - 1));
