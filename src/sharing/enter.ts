@@ -1,4 +1,4 @@
-// Sharing as the rest of the application knows it. Its screens load ahead of their use.
+// Registers sharing with the rest of the application. Its screens load later, before they are used.
 import './people-to-mention.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { drawnLate } from '#foundation/ui/late.ts';
@@ -7,7 +7,7 @@ import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { incomingSharing } from './shared/incoming-shares.ts';
 
-/** Loads what tasks, boards and notebooks show of the people who have a part in them. */
+/** Loads the parts that show on tasks, boards and notebooks with whom they are shared. */
 export const peoplePieces = () => import('./people/people-pieces.ts');
 
 registerPages({
@@ -15,9 +15,9 @@ registerPages({
 });
 
 whenShellStarts((shell) => {
-  // Nobody shares anything with a demo.
+  // The demo has no account, so nothing can be shared there.
   if (shell.sync?.configured) registerFramePieces({ sharing: incomingSharing });
-  // The first page goes without these until they are there.
+  // The first page is drawn without these parts.
   aheadOfUse(peoplePieces);
   aheadOfUse(() => import('./shared/shared-pieces.ts'));
 });

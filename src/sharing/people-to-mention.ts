@@ -2,7 +2,7 @@ import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { setShareMembersProvider } from '#tasks/window/thread-access.ts';
 
-// A comment on a task can call everybody with whom its list is shared.
+// A comment on a task can mention everybody with whom its list is shared.
 setShareMembersProvider(({ data }, kind, id) => {
   const engine = getShareEngine();
   const listId = kind === 'task' && recordById(data.tasks, id)?.listId;

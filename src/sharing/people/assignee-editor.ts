@@ -13,9 +13,9 @@ const descriptionMax = 160;
 
 /** What the editor begins with, and what follows. */
 interface EditorOptions {
-  /** The one to change; without it a new one is made. */
+  /** The assignee to edit. Without it, a new one is created. */
   existing?: CustomAssignee;
-  /** What a new one is called at first. */
+  /** The initial name of a new assignee. */
   name?: string;
   onSaved?: (id: string) => void;
 }

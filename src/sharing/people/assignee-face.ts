@@ -4,17 +4,17 @@ import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import type { AssigneeOption } from './assignee-options.ts';
 
 const hues = [212, 262, 152, 28, 340, 190, 45, 120] as const;
-/** On these, white can be read better than black. */
+/** Hues on which white text is more readable than black. */
 const deepHues: readonly number[] = [262, 340];
 
-/** The letters that stand for an assignee without a picture, from their name or e-mail address. */
+/** The initials of an assignee without a picture, from their name or email address. */
 export function assigneeInitials(name: string): string {
   const [first = '?', second = ''] = (name.split('@', 1)[0] ?? '').split(/[\s._-]+/).filter(Boolean);
   const firstLetter = ([letter = '']: Iterable<string>) => letter;
   return (firstLetter(first) + firstLetter(second)).toUpperCase();
 }
 
-/** The hue that a name always has. */
+/** A hue that is derived from the name, so that it is always the same. */
 export function assigneeHue(name: string): number {
   let hash = 0;
   for (const character of name.toLowerCase()) hash = (hash * 31 + character.charCodeAt(0)) >>> 0;
@@ -23,7 +23,7 @@ export function assigneeHue(name: string): number {
 
 type Shown = Pick<AssigneeOption, 'name' | 'image' | 'person'>;
 
-/** The face of an assignee: their picture, or the initials of their name. */
+/** The picture of an assignee, or otherwise their initials. */
 export function assigneeFace({ name, image, person }: Shown, size = 22): HTMLElement {
   const face = makeSpan(person ? 'as-face is-person' : 'as-face');
   face.ariaHidden = 'true';
@@ -32,7 +32,8 @@ export function assigneeFace({ name, image, person }: Shown, size = 22): HTMLEle
     height: `${size}px`,
     fontSize: `${Math.round(size * 0.46)}px`,
   });
-  // Others give pictures too: one from an address would tell them who looks at it, and when.
+  // Other people provide these pictures. One that is loaded from a web address would tell them who looks at it, and
+  // when.
   if (typeof image === 'string' && image.startsWith('data:image/')) {
     face.append(buildElement('img', { src: image, alt: '' }));
     return face;
@@ -40,12 +41,12 @@ export function assigneeFace({ name, image, person }: Shown, size = 22): HTMLEle
   const hue = assigneeHue(name);
   face.classList.toggle('is-deep', deepHues.includes(hue));
   face.style.background = hueTone(hue, '55% 50%');
-  // A picture of the name, not a text that one could call a button by.
+  // The initials are drawn by the style sheet, so that they don't become part of a button's name.
   face.dataset.initials = assigneeInitials(name);
   return face;
 }
 
-/** Shows on a task to whom it is assigned. */
+/** The picture and name of the assignee, as a chip on a task. */
 export function assigneeChip(option: Shown | undefined): HTMLElement | null {
   if (!option) return null;
   return buildElement(

@@ -16,7 +16,7 @@ import {
 } from './assignee-options.ts';
 import { assigneeField } from './assignee-picker.ts';
 
-/** Opens the editor for a new custom assignee, and gives them once they are saved. */
+/** Opens the editor for a new custom assignee. `onCreated` gets the assignee once it is saved. */
 export function createAssignee(
   store: PlanStore,
   name: string,
@@ -31,12 +31,12 @@ export function createAssignee(
   });
 }
 
-/** Adds one of the person's own custom assignees to those of a share; true when they are there then. */
+/** Adds one of the person's custom assignees to a share. Resolves to whether the share has the assignee afterwards. */
 export function addToShare(engine: ShareEngine, shareId: string, assignee: CustomAssignee): Promise<boolean> {
   return engine.offerAssignee(shareId, assignee, engine.myEmail ?? undefined);
 }
 
-/** Lets the person assign a task of their plan. */
+/** The control that assigns a task of the person's own plan. */
 export function planTaskAssigneeField(store: PlanStore, task: Task): HTMLElement {
   const share = workingShare(store.data, task);
   const assign = (ref?: string) =>
@@ -46,7 +46,7 @@ export function planTaskAssigneeField(store: PlanStore, task: Task): HTMLElement
   };
   return assigneeField({
     value: planTaskAssigneeOption(store.data, task),
-    // As they are when the person looks: somebody may have joined since the window was opened.
+    // These are read when the picker opens, because somebody may have joined since the task's window was opened.
     get people() {
       return share ? sharePeopleOptions(share.engine, share.id) : [];
     },
@@ -65,7 +65,9 @@ export function planTaskAssigneeField(store: PlanStore, task: Task): HTMLElement
   });
 }
 
-/** Lets the person assign a task of a share. Only those who manage the share can bring in custom assignees. */
+/**
+ * The control that assigns a task on somebody else's list. Only people who manage the share can add custom assignees.
+ */
 export function sharedTaskAssigneeField(
   engine: ShareEngine,
   shareId: string,

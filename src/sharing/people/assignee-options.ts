@@ -9,19 +9,19 @@ import type { Share, SharedKind } from '#plan/sync/share-state.ts';
 
 /** Somebody to whom a task can be assigned. */
 export interface AssigneeOption {
-  /** What the task then holds in `assignee`. */
+  /** The value that the task stores in `assignee`. */
   ref: string;
   name: string;
-  /** Stands under the name. */
+  /** Shown below the name. */
   sub?: string | undefined;
   image?: CustomAssignee['image'];
-  /** Somebody of a share, with an account of their own. */
+  /** Whether this is a member of a share, with an account. */
   person?: boolean;
-  /** The person's own custom assignee that a share gets when this is picked there. */
+  /** Set on one of the person's own custom assignees that isn't on the share yet. Picking it adds it to the share. */
   adds?: CustomAssignee;
 }
 
-/** The people who have a part in a share, the owner first. */
+/** The owner and the members of a share, the owner first. */
 export function sharePeopleOptions(engine: ShareEngine, shareId: string): AssigneeOption[] {
   const titles: Partial<Record<string, string>> = { owner: 'Owner', coowner: 'Co-owner' };
   return engine.people(shareId).map(({ id, label }) => ({
@@ -32,7 +32,7 @@ export function sharePeopleOptions(engine: ShareEngine, shareId: string): Assign
   }));
 }
 
-/** Custom assignees as they are offered. */
+/** Custom assignees as options of the picker. */
 export function customAssigneeOptions(assignees: readonly CustomAssignee[] | undefined): AssigneeOption[] {
   return (assignees ?? []).map(({ id, name, description, image }) => ({
     ref: customAssigneeRef(id),
@@ -42,7 +42,7 @@ export function customAssigneeOptions(assignees: readonly CustomAssignee[] | und
   }));
 }
 
-/** The person's own custom assignees that a share has yet to get. */
+/** The person's own custom assignees that aren't on the share yet. */
 export function assigneesToAdd(engine: ShareEngine, shareId: string): AssigneeOption[] {
   const known = engine.assigneesOf(shareId);
   const { assignees = [] } = engine.store.data.settings;
@@ -53,7 +53,7 @@ export function assigneesToAdd(engine: ShareEngine, shareId: string): AssigneeOp
   }));
 }
 
-/** Whom the `assignee` of a task names, among those who are offered. */
+/** The option that matches the `assignee` of a task. */
 export function findAssigneeOption(
   ref: string | null | undefined,
   people: readonly AssigneeOption[],
@@ -62,7 +62,7 @@ export function findAssigneeOption(
   return ref ? (isCustomAssigneeRef(ref) ? customs : people).find((option) => option.ref === ref) : undefined;
 }
 
-/** To whom a task of a share is assigned. */
+/** The assignee of a task on a share. */
 export function sharedAssigneeOption(
   engine: ShareEngine,
   shareId: string,
@@ -73,10 +73,13 @@ export function sharedAssigneeOption(
   return findAssigneeOption(ref, sharePeopleOptions(engine, shareId), customs);
 }
 
-/** What says on which boards a task is. */
+/** The fields of a task that decide which boards show it. */
 type BoardedTask = Pick<Task, 'listId'> & Partial<Pick<Task, 'goalId'>>;
 
-/** The share through which others see a task of the plan: that of its goal or project, else of its list. */
+/**
+ * The share on which others see a task of the plan. This is the share of the list's goal or project, or otherwise of
+ * the list itself.
+ */
 export function taskShare(plan: PlanDocument, { listId, goalId }: BoardedTask): Share | undefined {
   const engine = getShareEngine();
   if (!engine) return undefined;
@@ -85,7 +88,7 @@ export function taskShare(plan: PlanDocument, { listId, goalId }: BoardedTask): 
     ['goal', list?.goalId],
     ['project', list?.projectId],
     ['list', list?.id],
-    // A goal also has tasks on lists that are not its own.
+    // A task can also belong to a goal while it is on a list that doesn't.
     ['goal', goalId],
   ];
   return boards
@@ -93,20 +96,20 @@ export function taskShare(plan: PlanDocument, { listId, goalId }: BoardedTask): 
     .find((share) => share && engine.membersOf(share.id).length > 0);
 }
 
-/** A share that works, and what it works through. */
+/** A share that can be reached, with its engine. */
 export interface WorkingShare {
   engine: ShareEngine;
   id: string;
 }
 
-/** The share of a task of the plan, while sharing works. */
+/** The share of a task. Undefined while sharing isn't available. */
 export function workingShare(plan: PlanDocument, task: BoardedTask): WorkingShare | undefined {
   const engine = isSharingAvailable() ? getShareEngine() : undefined;
   const share = engine && taskShare(plan, task);
   return share && { engine, id: share.id };
 }
 
-/** To whom a task of the plan is assigned: somebody of its share, or one of the person's own custom assignees. */
+/** The assignee of a task in the plan: a member of its share, or one of the person's own custom assignees. */
 export function planTaskAssigneeOption(
   plan: PlanDocument,
   task: BoardedTask & Pick<Task, 'assignee'>,

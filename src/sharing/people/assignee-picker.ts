@@ -19,26 +19,26 @@ import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import { assigneeFace } from './assignee-face.ts';
 import type { AssigneeOption } from './assignee-options.ts';
 
-/** Whom one can pick, and what becomes of it. */
+/** The choices of the picker, and what happens with the picked one. */
 export interface AssigneePicker {
-  /** Who is assigned now. */
+  /** The current assignee. */
   value: AssigneeOption | undefined;
-  /** Those who share the list. */
+  /** The people on the shared list. */
   people: readonly AssigneeOption[];
   customs: readonly AssigneeOption[];
-  /** The person's own custom assignees that the list has yet to get. */
+  /** The person's own custom assignees that aren't on the shared list yet. */
   others: readonly AssigneeOption[];
   canCreate: boolean;
   editable: boolean;
-  /** Nothing stands for nobody. */
+  /** Called with undefined to remove the assignee. */
   set: (ref: string | undefined, adds?: CustomAssignee) => void;
-  /** Begins a new custom assignee with what was typed. */
+  /** Opens the editor for a new custom assignee with the typed name. */
   create: (name: string) => void;
 }
 
 const narrowest = 300;
 
-/** Says to whom something is assigned, and opens the picker. */
+/** The button that shows the current assignee and opens the picker. */
 export function assigneeField(picker: AssigneePicker): HTMLButtonElement {
   const { value, editable } = picker;
   const name = value?.name ?? 'Nobody';
@@ -62,7 +62,7 @@ const groupsOf = ({ people, customs, others }: AssigneePicker) =>
     ['Yours, adds it to this list', others],
   ] as const;
 
-/** Lets the person pick an assignee: beside the anchor, on a phone at the foot of the screen. */
+/** Opens the picker beside the anchor, or as a sheet on a phone. */
 export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker): void {
   const { value, customs, others, canCreate } = picker;
   const isPhone = isPhoneWidth();
@@ -91,7 +91,7 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
     );
   };
   const group = ([label, options]: ReturnType<typeof groupsOf>[number], typed: string): Child => {
-    // “me” is also somewhere in many an address: whose name begins with it comes first.
+    // Many email addresses contain “me” somewhere, so names that begin with the typed text come first.
     const isMeant = ({ name }: AssigneeOption) => name.toLowerCase().startsWith(typed);
     const found = options
       .filter(({ name, sub = '' }) => [name, sub].some((words) => words.toLowerCase().includes(typed)))
@@ -147,7 +147,7 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
   const dialog = buildElement('div', { role: 'dialog', 'aria-label': 'Assigned to' }, body);
   dialog.style.width = `${Math.max(narrowest, anchor.offsetWidth)}px`;
   const { innerWidth } = window;
-  // Its anchor stands elsewhere then; a keyboard on the screen takes height only.
+  // A new width moves the anchor, so the picker closes. A phone's keyboard only changes the height.
   const onResize = () => window.innerWidth !== innerWidth && close();
   window.addEventListener('resize', onResize);
   close = openFloating({

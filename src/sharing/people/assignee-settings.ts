@@ -8,7 +8,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openAssigneeEditor } from './assignee-editor.ts';
 import { assigneeFace } from './assignee-face.ts';
 
-/** How many tasks each assignee has, those let go left out. */
+/** The number of tasks of each assignee, without released tasks. */
 function countTasks({ data }: PlanStore): Map<string, number> {
   const counts = new Map<string, number>();
   for (const { assignee, status } of data.tasks) {
@@ -42,7 +42,7 @@ function assigneeRow(store: PlanStore, assignee: CustomAssignee, count: number):
   );
 }
 
-/** The person's own custom assignees, to be made, changed and deleted. */
+/** The person's own custom assignees, with buttons to add, edit and delete them. */
 export function renderAssigneeSettings(store: PlanStore): HTMLElement[] {
   const { assignees = [] } = store.data.settings;
   const counts = countTasks(store);

@@ -24,7 +24,7 @@ function makePlanStore() {
 }
 type Store = ReturnType<typeof makePlanStore>;
 
-/** Shows the field of the first task, as it is after each change. */
+/** Shows the assignee field of the first task, and keeps it up to date. */
 function showField(store: Store) {
   const draw = () => store.data.tasks.map((task) => planTaskAssigneeField(store, task));
   document.body.replaceChildren(followedDiv('', draw));
@@ -32,7 +32,7 @@ function showField(store: Store) {
 const offered = () => [...document.querySelectorAll('.as-list > *')].map(({ textContent }) => textContent);
 const assigned = (store: Store) => store.data.tasks[0]?.assignee;
 
-test('a face has the letters and the colour of its name, and shows no picture from elsewhere', () => {
+test('a face has the initials and the colour of its name, and loads no picture from the web', () => {
   const names = ['design', 'ben.k@example.org', 'Aunt  May Parker', '🦊 fox', '', '@x'];
   expect(names.map(assigneeInitials)).toEqual(['D', 'BK', 'AM', '🦊F', '?', '?']);
   expect([assigneeHue('Design'), assigneeHue('design')]).toEqual([45, 45]);
@@ -43,7 +43,7 @@ test('a face has the letters and the colour of its name, and shows no picture fr
   ]);
 });
 
-test('a task of one’s own is given to custom assignees, also to new ones, and to nobody', () => {
+test('a task can be assigned to custom assignees, to a new one, and to nobody', () => {
   const store = makePlanStore();
   showField(store);
   press('Assigned to: Aunt May');
@@ -66,7 +66,7 @@ test('a task of one’s own is given to custom assignees, also to new ones, and 
   expect(assigned(store)).not.toBeNull();
 });
 
-test('on a shared list a task goes to its people, and to a custom assignee once the list has them', async () => {
+test('on a shared list, a task can be assigned to its members, and to a custom assignee once the list has it', async () => {
   const store = makePlanStore();
   const list = makeShare('s', 'l-home', { meta: { assignees: [{ id: 'cleo', name: 'Cleo' }] } });
   const { engine, rest } = await startSharing(
@@ -75,7 +75,7 @@ test('on a shared list a task goes to its people, and to a custom assignee once 
     [makeMember('s', 'ben@example.org', { user_id: ben, role: 'coowner' })],
   );
   showField(store);
-  // She joins while the window of the task is open.
+  // Dora joins while the task's window is open.
   engine.st.members.push(makeMember('s', 'dora@example.org', { user_id: 'u-dora' }));
   press('Assigned to: Aunt May');
   expect(offered()).toEqual([
@@ -106,7 +106,7 @@ test('on a shared list a task goes to its people, and to a custom assignee once 
   );
 });
 
-test('a task that belongs to a shared goal goes to the people of the goal, whatever list it is on', async () => {
+test('a task of a shared goal can be assigned to the members of the goal, whatever list it is on', async () => {
   const store = makePlanStore();
   const goal = makeShare('s', 'g', { board_kind: 'goal' });
   await startSharing(store, [goal], [makeMember('s', 'ben@example.org', { user_id: ben })]);
@@ -115,7 +115,7 @@ test('a task that belongs to a shared goal goes to the people of the goal, whate
   expect(planTaskAssigneeOption(store.data, { ...ofGoal, goalId: null })).toBeUndefined();
 });
 
-test('what others share is assigned by its own people; only who manages it brings in custom assignees', async () => {
+test('tasks of others are assigned to their members, and only managers can add custom assignees', async () => {
   const theirs = { owner_id: ben, owner_email: 'ben@home.example' };
   const { engine } = await startSharing(
     makePlanStore(),
@@ -141,7 +141,7 @@ test('what others share is assigned by its own people; only who manages it bring
   expect(open('c')).toContain('Yours, adds it to this list');
 });
 
-test('a custom assignee has a name of their own and a small picture', async () => {
+test('a custom assignee has a unique name and a small picture', async () => {
   const store = makePlanStore();
   const onSaved = vi.fn();
   const message = () => document.querySelector('.as-message')?.textContent;
@@ -166,7 +166,7 @@ test('a custom assignee has a name of their own and a small picture', async () =
   await expect(pictureToAvatar(new Blob(['words']))).rejects.toThrow('Not a picture');
 });
 
-test('the tasks of a deleted assignee go back to nobody, and that can be undone', () => {
+test('when an assignee is deleted, their tasks have none, and Undo restores that', () => {
   const store = makePlanStore();
   document.body.replaceChildren(followedDiv('', () => renderAssigneeSettings(store)));
   expect(document.body.textContent).toContain('1 task');

@@ -18,31 +18,31 @@ export const memberRoles = (['coowner', 'participant', 'viewer'] as const).map((
 
 const saysMs = 2_800;
 
-/** What is said when an invitation does not get through. */
+/** The error message when an invitation couldn't be sent. */
 export const notInvited = 'Couldn’t invite them. Please try again.';
 
-/** What people are told of an invitation. */
+/** Shows a short message about an invitation. */
 export const sayInvited = (text: string): void => showLightToast(text, saysMs);
 
-/** An invitation that has not gone out yet. */
+/** An invitation that hasn't been sent yet. */
 interface InviteDraft {
   email: string;
   role: MemberRole;
 }
 
-/** What was begun, by what people are invited to. It outlasts the windows. */
+/** Drafts by the key of their target. They are kept when a window closes. */
 const drafts = new Map<string, InviteDraft>();
 
-/** What people are invited to. */
+/** The item to which people are invited. */
 export interface InviteTarget {
-  /** Tells it from all others. */
+  /** Identifies the target among all drafts. */
   key: string;
   engine: ShareEngine;
-  /** Gives none while it is not shared yet. */
+  /** Returns undefined while the item isn't shared yet. */
   findShare: () => Share | undefined;
-  /** What it is called in sentences. */
+  /** The word for the item in messages, such as "list". */
   noun: string;
-  /** Makes the share with the first invitation. */
+  /** Shares the item. Called with the first invitation. */
   makeShare?: () => Promise<Share | undefined>;
 }
 
@@ -54,7 +54,7 @@ function problemWith(address: string, { engine, findShare, noun }: InviteTarget)
   return known.some((email) => email?.toLowerCase() === address) ? `They’re already on this ${noun}.` : '';
 }
 
-/** Sends the invitation, and gives what came in the way. */
+/** Sends an invitation. Returns an error message, or an empty text on success. */
 async function send(address: string, role: MemberRole, target: InviteTarget): Promise<string> {
   const { engine, findShare, noun, makeShare } = target;
   try {
@@ -74,7 +74,9 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
   drafts.set(target.key, draft);
 
   const problem = buildElement('p', { class: 'share-problem', role: 'alert' });
-  /** An address that can't be invited as things stand, and what else came in the way. */
+  /**
+   * The rejected address, and any other error. The message for the address is worked out again when the members change.
+   */
   const refused = new Remembered('');
   const failure = new Remembered('');
   const textNow = () => failure.value || (refused.value && problemWith(refused.value, target));
@@ -105,7 +107,7 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
     const why = await send(address, draft.role, target);
     say('', why);
     button.disabled = false;
-    // The next address may be there by now.
+    // The person may already have typed the next address.
     if (!why && email.value === typed) draft.email = email.value = '';
   };
   const button = makeButton('mini-btn is-main', invite, 'Invite');
@@ -121,7 +123,7 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
   });
 }
 
-/** Invites people by e-mail. It stands while all around it is drawn anew. */
+/** The form that invites people by email. Its element is kept when everything around it is redrawn. */
 export function inviteForm(target: InviteTarget): HTMLElement {
   return standingDiv('share-invite', undefined, (form) => fillForm(form, target));
 }

@@ -12,7 +12,7 @@ import type { ShareMember } from '#plan/sync/share-state.ts';
 import { memberRoles, notInvited, sayInvited } from './invite-form.ts';
 import { showWhatHolds } from './refusals.ts';
 
-/** The rights that can be switched for a member, with the few words there is room for. */
+/** The rights that can be switched for a member, with short labels. */
 export const memberRightChips: readonly (readonly [right: ShareRight, word: string])[] = [
   ['complete', 'Mark done'],
   ['create', 'Create'],
@@ -21,7 +21,7 @@ export const memberRightChips: readonly (readonly [right: ShareRight, word: stri
   ['copy', 'Copy'],
 ];
 
-/** Somebody on a share of whom nothing can be changed. */
+/** A row for somebody whose role can't be changed. */
 export function fixedRow(name: string, role: string): HTMLElement {
   return makeDiv(
     'share-member',
@@ -31,7 +31,7 @@ export function fixedRow(name: string, role: string): HTMLElement {
 
 let lastChange: Promise<unknown> = Promise.resolve();
 
-/** Changes members one after the other, each time going on from what the account holds by then. */
+/** Changes members one after the other. Each change starts from the latest state of the member. */
 function changeMember(
   engine: ShareEngine,
   { id, share_id: shareId }: ShareMember,
@@ -46,7 +46,8 @@ function changeMember(
 
 function removeButton(engine: ShareEngine, member: ShareMember, title: string): HTMLElement {
   const remove = ({ detail }: MouseEvent) => {
-    // The second click of a double click lands on whoever has moved up.
+    // After the first click, another member may have moved up to this place. The second click of a double click must
+    // not remove them.
     if (detail > 1) return;
     changeMember(engine, member, (current) => engine.removeMember(current));
   };
@@ -77,7 +78,7 @@ function rightChips(engine: ShareEngine, member: ShareMember): Child {
   });
 }
 
-/** Somebody who is invited or has joined, with what they may do. */
+/** The row of an invited or joined member, with their role and rights. */
 export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement {
   const { email, role, status } = member;
   const hasJoined = status === 'active';
@@ -103,7 +104,7 @@ export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement
   );
 }
 
-/** Somebody who has left or did not want to join. */
+/** The row of somebody who has left the share or declined the invitation. */
 export function formerMemberRow(engine: ShareEngine, member: ShareMember, noun: string): HTMLElement {
   const { email, role, status, share_id: shareId } = member;
   const inviteAgain = async () => {

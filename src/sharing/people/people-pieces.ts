@@ -8,7 +8,7 @@ import { planTaskAssigneeOption } from './assignee-options.ts';
 import { shareSettingsPane } from './share-panel.ts';
 import { sharedMark, sharedWith } from './shared-mark.ts';
 
-// Who has a part in what, as tasks, boards and notebooks show it.
+// Registers the parts that show on tasks, boards and notebooks with whom they are shared.
 
 registerTaskParts({
   assigneeChip: (store, task) => assigneeChip(planTaskAssigneeOption(store.data, task)),

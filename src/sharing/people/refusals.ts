@@ -1,11 +1,11 @@
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 
-// A menu shows at once what was chosen in it. When the account has refused that, nothing has changed that would draw it
-// anew.
+// A select menu shows the new choice at once. If the server refuses the change, the data stays the same and nothing
+// would redraw the menu. This signal does.
 const refusals = new ChangeSignal();
 
-/** Has what is being drawn shown anew once the account has refused something. */
+/** Called while drawing a control that must be redrawn after a refusal. */
 export const noteRefusals = (): void => noteRead(refusals);
 
-/** Shows again what holds, after the account has refused something. */
+/** Redraws these controls, so that they show the stored state again. */
 export const showWhatHolds = (): void => refusals.note();

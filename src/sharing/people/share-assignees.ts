@@ -33,7 +33,7 @@ function assigneeRow(engine: ShareEngine, shareId: string, assignee: ShareAssign
   );
 }
 
-/** The custom assignees of a shared list, for whoever manages it; nothing for others. */
+/** The custom assignees of a shared list. Empty unless the person manages the share. */
 export function shareAssigneeSection(engine: ShareEngine, shareId: string): HTMLElement[] {
   if (!engine.manages(shareId)) return [];
   const assignees = engine.assigneesOf(shareId);

@@ -24,7 +24,7 @@ function invite(address: string) {
   press('Invite');
 }
 
-test('the first invitation makes the share, and what goes wrong is said where the address still stands', async () => {
+test('the first invitation creates the share, and an error is shown while the address stays in the field', async () => {
   const { engine, rest } = await openPanel([]);
   expect(says()).toContain('Not shared yet');
   expect(sharedMark('list', 'l-home')).toBeNull();
@@ -57,10 +57,10 @@ test('the first invitation makes the share, and what goes wrong is said where th
   await vi.waitFor(() => expect(says()).not.toContain('They’re already on this list.'));
 });
 
-test('what a member may do is changed right by right, and shown as it is when that failed', async () => {
+test('the rights of a member are changed one by one, and a failed change is shown as undone', async () => {
   const { engine, rest } = await openPanel([makeShare('s', 'l-home')], [makeMember('s', 'ben@example.org')]);
   const perms = () => engine.membersOf('s')[0]?.perms;
-  // The second press does not wait for the first to get through.
+  // The second press doesn't wait until the first change is saved.
   press('Edit');
   press('Delete');
   await vi.waitFor(() => expect(perms()).toEqual({ edit: true, delete: true }));
@@ -75,7 +75,7 @@ test('what a member may do is changed right by right, and shown as it is when th
   expect(perms()).toEqual({});
 });
 
-test('somebody is removed, asked again, and all lose the list when sharing stops', async () => {
+test('a member is removed, a former one invited again, and everybody loses the list when sharing stops', async () => {
   const { engine } = await openPanel(
     [makeShare('s', 'l-home')],
     [makeMember('s', 'ben@example.org'), makeMember('s', 'cleo@example.org', { status: 'left' })],
@@ -95,7 +95,7 @@ test('somebody is removed, asked again, and all lose the list when sharing stops
   expect(engine.owned()).toEqual([]);
 });
 
-test('a co-owner manages the people, and nothing that is the owner’s', async () => {
+test('a co-owner manages the members, but not the settings of the owner', async () => {
   const { engine } = await startSharing(
     makeStore(),
     [makeShare('s', 'l', { owner_id: ben, owner_email: 'ben@example.org' })],
@@ -111,7 +111,7 @@ test('a co-owner manages the people, and nothing that is the owner’s', async (
   expect(says()).toContain('They’re already on this list.');
 });
 
-test('while sharing does not work, its settings say what is missing', async () => {
+test("while sharing isn't available, its settings say why", async () => {
   expect(shareSettingsPane(home).textContent).toBe('Sharing needs you signed in to your account.');
   const { rest, engine } = await openPanel([makeShare('s', 'l-home')]);
   const { SupabaseError } = await import('#cloud/backend-error.ts');

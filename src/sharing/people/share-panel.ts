@@ -15,7 +15,7 @@ import { fixedRow, formerMemberRow, memberRow } from './member-rows.ts';
 import { noteRefusals, showWhatHolds } from './refusals.ts';
 import { shareAssigneeSection } from './share-assignees.ts';
 
-/** Something of the person's own that can be shared. */
+/** An item of the person's own plan that can be shared. */
 export interface ShareableItem {
   kind: SharedKind;
   id: string;
@@ -25,20 +25,20 @@ export interface ShareableItem {
 const passPauseMs = 5_000;
 let lastPassAt = Number.NEGATIVE_INFINITY;
 
-/** Asks the account how things stand, unless a panel has just done so. */
+/** Syncs the shares, unless another panel has just done so. */
 function askForNews(engine: ShareEngine): void {
   if (Date.now() - lastPassAt <= passPauseMs) return;
   lastPassAt = Date.now();
   void engine.run();
 }
 
-/** What is asked of a panel: how its share is found, and who stands first among the people. */
+/** Options of a panel: how to find its share, and which people are listed first. */
 interface PanelOptions extends InviteTarget {
-  /** The rows of those who can't be changed. */
+  /** The rows of the owner and of the person, which can't be changed. */
   first: (share: Share | undefined) => readonly HTMLElement[];
 }
 
-/** Everybody who has a part in a share. */
+/** The list of all people on a share. */
 function peoplePart({ engine, findShare, makeShare, noun, first }: PanelOptions): HTMLElement {
   const { share, members, former } = answer(() => {
     const share = findShare();
@@ -70,8 +70,8 @@ function missingPart(engine: ShareEngine): HTMLElement {
 }
 
 /**
- * The people on a share, and the way to invite more. Each part follows by itself: whoever types an address goes on while
- * the others change.
+ * The people on a share, and the form that invites more. Each part is redrawn by itself, so that typing an address
+ * isn't interrupted when the people change.
  */
 function peoplePanel(options: PanelOptions, ...more: HTMLElement[]): HTMLElement {
   const { engine } = options;
@@ -97,12 +97,12 @@ function stopButton(engine: ShareEngine, { id }: Share, noun: string): HTMLEleme
   });
 }
 
-/** What the sentences of a panel call a thing; goals and projects are lists of their own kind. */
+/** The word for a shared item in messages. Goals and projects are called lists too. */
 function shareNoun(kind: SharedKind): string {
   return kind === 'notebook' || kind === 'view' ? kind : 'list';
 }
 
-/** Shares something of the person's own, and manages the people on it. */
+/** The panel that shares one of the person's own items and manages its members. */
 export function sharePanel(engine: ShareEngine, { kind, id, name }: ShareableItem): HTMLElement {
   const noun = shareNoun(kind);
   const findShare = () => engine.shareOf(kind, id);
@@ -130,7 +130,7 @@ export function sharePanel(engine: ShareEngine, { kind, id, name }: ShareableIte
   );
 }
 
-/** Manages the people on something of somebody else, for a co-owner. */
+/** The panel with which a co-owner manages the members of somebody else's item. */
 export function sharePeoplePanel(engine: ShareEngine, shareId: string, noun: string): HTMLElement {
   return peoplePanel({
     key: `share:${shareId}`,
@@ -144,7 +144,7 @@ export function sharePeoplePanel(engine: ShareEngine, shareId: string, noun: str
   });
 }
 
-/** How something is shared, for its settings; says what is missing while sharing does not work. */
+/** The sharing settings of an item, or a message that says why sharing isn't available. */
 export function shareSettingsPane(item: ShareableItem): HTMLElement {
   const engine = getShareEngine();
   if (engine && answer(isSharingAvailable)) return sharePanel(engine, item);

@@ -5,7 +5,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { SharedKind } from '#plan/sync/share-state.ts';
 
-/** How many others have a part in something of the person's own, or are invited to it. */
+/** The number of other people who are members of one of the person's items, or invited to it. */
 export function sharedWith(kind: SharedKind, id: string): number {
   return answer(() => {
     const engine = getShareEngine();
@@ -14,7 +14,7 @@ export function sharedWith(kind: SharedKind, id: string): number {
   });
 }
 
-/** Marks what the person shares with others. */
+/** The icon on an item that the person shares with others. Null if it isn't shared. */
 export function sharedMark(kind: SharedKind, id: string): HTMLElement | null {
   if (sharedWith(kind, id) === 0) return null;
   return buildElement(

@@ -1,6 +1,6 @@
 const jpegQuality = 0.8;
 
-/** The middle of a picture as a small square, written out as an address. Fails when the file is no picture. */
+/** Cuts the middle square out of a picture and returns it as a small data URL. Throws if the file isn't a picture. */
 export async function pictureToAvatar(file: Blob, size = 64): Promise<string> {
   const picture = await createImageBitmap(file).catch(() => undefined);
   const canvas = document.createElement('canvas');
@@ -8,7 +8,7 @@ export async function pictureToAvatar(file: Blob, size = 64): Promise<string> {
   const surface = canvas.getContext('2d');
   if (!picture || !surface) throw new Error('Not a picture');
   const side = Math.min(picture.width, picture.height);
-  // What can be seen through would come out black.
+  // JPEG has no transparency. Without a background, transparent parts would be black.
   surface.fillStyle = '#fff';
   surface.fillRect(0, 0, size, size);
   surface.imageSmoothingQuality = 'high';

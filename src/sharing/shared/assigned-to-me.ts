@@ -8,11 +8,11 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 
 interface AssignedOptions {
-  /** How many are shown at most. */
+  /** The most tasks to show. */
   limit?: number;
-  /** Leaves out what is for a later day. */
+  /** Leaves out tasks for later days. */
   day?: DayKey | undefined;
-  /** Whose tasks of a share count. */
+  /** Whether a share counts with only the person's own tasks or with all. */
   whose?: (shareId: string) => 'mine' | 'all';
 }
 
@@ -37,7 +37,7 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
   );
 }
 
-/** The open tasks that others gave the person; nothing when there are none. */
+/** The open tasks that others have assigned to the person. Null if there are none. */
 export function renderAssignedToMe(
   engine: ShareEngine,
   go: ShellHooks['go'],

@@ -7,16 +7,16 @@ import {
 } from '#sharing/people/assignee-options.ts';
 import { type SharedColumnMemory, type SharedPageHooks, sharedColumnMemory } from './page-hooks.ts';
 
-/** What the person may do on a share, as its page and all that opens from it go by. */
+/** What the person may do on a share. Its page and the windows that it opens use these flags. */
 export interface SharedBoardFlags {
   canDone: boolean;
   canAdd: boolean;
   canEdit: boolean;
   canDelete: boolean;
-  /** Arranges the share together with its owner. */
+  /** Whether the person can change the columns and layout of the share. */
   coowner: boolean;
   columns: SharedColumnMemory;
-  /** To whom a task is given, by what it holds in `assignee`. */
+  /** Returns the option for the `assignee` value of a task. */
   assignee: (ref: string | null | undefined) => AssigneeOption | undefined;
 }
 

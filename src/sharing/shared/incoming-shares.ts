@@ -1,7 +1,7 @@
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { Sharing } from '#shell/frame-pieces.ts';
 
-/** What others share with the person, as the frame around the page lists it. */
+/** The items that others share with the person, for the sidebar and other parts around the page. */
 export function incomingSharing(): Sharing | undefined {
   const engine = getShareEngine();
   return (

@@ -10,7 +10,7 @@ import { openSharedTaskSheet } from './shared-task-window.ts';
 
 const addedMs = 1_800;
 
-/** What is sent of the details of a new task: only what says more than their absence. */
+/** The details of a new task, without those that have their default value. */
 function detailsToSend(typed: NewSharedTask): NewSharedTask {
   const { scheduledFor, scheduledStart, deadline, impact, starred, assignee, note } = typed;
   return {
@@ -25,8 +25,8 @@ function detailsToSend(typed: NewSharedTask): NewSharedTask {
 }
 
 /**
- * Opens the sheet that adds a task to a column; on a shared view, to a column of the board that is given. `begun` is
- * what was typed in it before.
+ * Opens the sheet that adds a task to a column. On a shared view, `board` is the board with the column. `begun`
+ * restores the content of a sheet that was closed by mistake.
  */
 export function openNewSharedTask(
   engine: ShareEngine,
@@ -51,7 +51,7 @@ export function openNewSharedTask(
     isSaved = true;
     close();
     showLightToast('Task added', addedMs);
-    // When it can't be, that is said in its place.
+    // If the task can't be added, an error message replaces this one.
     void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
   };
   name.addEventListener('input', () => {

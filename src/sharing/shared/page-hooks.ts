@@ -4,19 +4,22 @@ import type { PlanStore } from '#store/plan-store.ts';
 /** Whether the columns of a shared list fit the screen, or keep their width and scroll. */
 export type SharedWidth = 'fit' | 'scroll';
 
-/** Keys of columns, by what the person has chosen for them. */
+/** The keys of the columns that the person has folded, and of those that show their done tasks. */
 interface ColumnChoices {
   folded: readonly string[];
-  /** Their done tasks are shown. */
+  /** The columns that show their done tasks. */
   done: readonly string[];
 }
 
-/** How the person wants to see what others share with them: kept in their own plan, by share. */
+/**
+ * How the person wants to see an item that others share. These choices are stored in the person's own plan, for each
+ * share.
+ */
 export interface SharedPageHooks {
-  /** Whether it stands among their own lists or views. */
+  /** Whether the share is listed among the person's own lists or views. */
   on(shareId: string, place: ShareArea): boolean;
   set(shareId: string, place: ShareArea, on: boolean): void;
-  /** Whose tasks of it count as theirs. */
+  /** Whether only the person's own tasks of the share, or all of them, are shown in Today and All tasks. */
   tasks(shareId: string): 'mine' | 'all';
   setTasks(shareId: string, whose: 'mine' | 'all'): void;
   width(shareId: string): SharedWidth;
@@ -28,7 +31,7 @@ export interface SharedPageHooks {
 const textsIn = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((each) => typeof each === 'string') : [];
 
-/** Keeps in a plan how its owner wants to see what others share with them. */
+/** Reads and stores these choices in a plan. */
 export function sharedPageHooks(store: PlanStore): SharedPageHooks {
   const lookKey = (shareId: string) => `shared:${shareId}`;
   const lookOf = (shareId: string) => store.data.settings.listLook?.[lookKey(shareId)] ?? {};

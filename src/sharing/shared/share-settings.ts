@@ -19,19 +19,19 @@ import { shareAssigneeSection } from '#sharing/people/share-assignees.ts';
 import { sharePeoplePanel } from '#sharing/people/share-panel.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 
-/** What can be set of a share of somebody else, and what follows. */
+/** Options for the settings of an item that somebody else shares. */
 export interface ShareSheetOptions {
   noun: 'list' | 'view' | 'notebook';
-  /** Where it can stand among the person's own things. */
+  /** The part of the sidebar that can list the item. */
   place?: ShareArea;
   places: SharedPageHooks;
-  /** Copies it to the person's own plan. */
+  /** Copies the item to the person's own plan. */
   copy?: (() => void) | undefined;
-  /** Runs once the person has left it. */
+  /** Called after the person has left the share. */
   left: () => void;
 }
 
-/** Leaves a share for good. */
+/** Leaves a share. */
 export async function leaveShare(engine: ShareEngine, shareId: string, left: () => void): Promise<void> {
   try {
     await engine.leave(shareId);
@@ -87,7 +87,7 @@ function displayRows(shareId: string, { noun, place, places }: ShareSheetOptions
   ];
 }
 
-/** Opens the settings of something that another person shares. */
+/** Opens the settings of an item that somebody else shares. */
 export function openSharedSettings(engine: ShareEngine, shareId: string, options: ShareSheetOptions): void {
   if (!engine.share(shareId)) return;
   const { noun, copy, left } = options;
@@ -142,7 +142,7 @@ export function openSharedSettings(engine: ShareEngine, shareId: string, options
   });
 }
 
-/** What stands in the head of every page of a share: whose it is, and the way to its settings. */
+/** The parts that the head of every shared page has: the name of the owner, and the button for the settings. */
 export function sharedHeaderPieces(
   engine: ShareEngine,
   shareId: string,

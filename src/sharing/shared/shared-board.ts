@@ -21,13 +21,13 @@ import { renderSharedTaskRow } from './shared-task-row.ts';
 
 const ownColumns = 'column';
 
-/** A share without columns shows its tasks in one. */
+/** The single column of a share without columns. */
 const onlyLane: Lane = { id: 'tasks', name: 'Tasks', order: 0, slot: mainSlot };
 
-/** Groupings of shared lists never look at the plan of whoever sees them. */
+/** A shared list is grouped without the plan of the person who views it. */
 const noPlan = emptyPlan();
 
-/** What a drop on the column of a grouping changes in a task; nothing where no change could bring it there. */
+/** The changes to a task that is dropped on a column of a grouping. Undefined if no change could move it there. */
 function groupDropChanges(group: string, column: string): Parameters<ShareEngine['editTask']>[2] | undefined {
   const grouping: Grouping | undefined = groupingById(group);
   const move = grouping?.drop?.(column, { plan: noPlan, today: todayKey() });
@@ -84,7 +84,7 @@ export function renderSharedBoard(
   };
 
   const take = (column: BoardColumn, lane: Lane | undefined) => (recordId: string) => {
-    // It is let go where it stood.
+    // The task was dropped in its own column.
     if (column.tasks.some(({ id }) => id === recordId)) return true;
     if (lane) {
       const isFitting = engine.canMove(shareId, recordId, lane.id);

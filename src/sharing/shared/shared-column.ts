@@ -12,17 +12,17 @@ import { sharedTaskDrag } from './shared-task-row.ts';
 
 const refusalMs = 2_600;
 
-/** A column of a shared board; what the person can't do there is absent. */
+/** A column of a shared board. Actions that the person isn't allowed to do are absent. */
 export interface SharedColumn {
   key: string;
   label: string;
   rule: string | null;
   rows: readonly HTMLElement[];
-  /** Columns stand one under the other. */
+  /** Whether the columns are one below the other. */
   down?: boolean;
-  /** Lets the column be folded. */
+  /** Remembers whether the column is folded. Without it, the column can't be folded. */
   mem?: SharedColumnMemory;
-  /** Begins a new task here. */
+  /** Opens the sheet for a new task in this column. */
   create?: (() => void) | undefined;
   settings?: ((anchor: HTMLElement) => void) | undefined;
   move?: ((step: -1 | 1) => void) | undefined;
@@ -79,7 +79,7 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
       'header',
       { class: 'bcol-head' },
       mem && foldButton(column, mem),
-      // Touched, it brings up what has no room beside it.
+      // On a touch screen, focusing the name shows the buttons that have no space beside it.
       buildElement('h2', { class: 'bcol-label', tabIndex: move || remove ? -1 : undefined }, label),
       create && headAddButton('Task', label, create),
       rule && ruleChip(label, columnRuleLabel(rule), settings),
@@ -89,7 +89,10 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
   );
 }
 
-/** Lets tasks of the share be dropped on a column, or be taken there by keys; `take` answers no when the person may not do what it asks for. */
+/**
+ * Lets shared tasks be dropped on a column, or moved there by keys. `take` returns false if the person isn't allowed to
+ * do that.
+ */
 export function sharedDropTarget(
   column: HTMLElement,
   take: (recordId: string) => boolean,

@@ -16,12 +16,12 @@ const tries = 3;
 const nameIn = (email: string): string => email.split('@', 1)[0] ?? '';
 const now = (): IsoTime => new Date().toISOString();
 
-/** E-mail addresses of the others on a share. */
+/** The email addresses of the other people on a share. */
 function addressesOn(engine: ShareEngine, shareId: string): string[] {
   return engine.people(shareId).flatMap(({ label }) => (label.includes('@') ? label : []));
 }
 
-/** Whom a comment on a shared task can mention. */
+/** The names that a comment on a shared task can mention. */
 export function sharedMentionNames(engine: ShareEngine, shareId: string): string[] {
   return [
     ...addressesOn(engine, shareId).map(nameIn),
@@ -29,7 +29,7 @@ export function sharedMentionNames(engine: ShareEngine, shareId: string): string
   ];
 }
 
-/** Those whom a text mentions: people by their address, others by their name. */
+/** The people whom a text mentions: members by their email address, custom assignees by their name. */
 function mentionsOn(engine: ShareEngine, shareId: string, text: string): string[] {
   const addresses = addressesOn(engine, shareId).map((address) => address.toLowerCase());
   return mentionsIn(text, sharedMentionNames(engine, shareId)).map(
@@ -45,7 +45,7 @@ function writerOf({ me, myEmail }: ShareEngine): ActorRef {
   };
 }
 
-/** What was said about a shared task and what happened to it, as it is now, with the ways to say more. */
+/** The comments and the history of a shared task, with the functions to add, edit and remove comments. */
 export function sharedTaskThread(
   engine: ShareEngine,
   shareId: string,
@@ -55,7 +55,7 @@ export function sharedTaskThread(
   const key = `shared:${shareId}:${recordId}`;
   const comments = () => data().comments ?? [];
 
-  /** Writes a comment among the others, and tells whether it got through. */
+  /** Saves a comment. Resolves to whether that succeeded. */
   const write = async (comment: Comment): Promise<boolean> => {
     const isIt = ({ id }: Comment) => id === comment.id;
     for (let tried = 0; tried < tries; tried += 1) {
@@ -65,7 +65,7 @@ export function sharedTaskThread(
         : [...others, comment];
       await engine.editTask(shareId, recordId, { comments: changed });
       if (comments().find(isIt)?.text === comment.text) return true;
-      // Somebody else has changed the task meanwhile: the comment goes to what they made of it.
+      // Somebody else has changed the task meanwhile, so the comment is added to the newest version.
       await engine.run();
     }
     return false;

@@ -7,7 +7,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import { sharedBoardLanes } from '#plan/sharing/board-task.ts';
 import { laneSummaries } from '#plan/sync/share-state.ts';
 
-/** Reads and changes the columns of a shared list. */
+/** The functions that read and change the columns of a shared list. */
 export function sharedLaneEditor(engine: ShareEngine, shareId: string) {
   const lanes = () => sharedBoardLanes(engine.share(shareId)?.meta?.lanes);
   const set = (changed: readonly Lane[]) => {
@@ -17,24 +17,24 @@ export function sharedLaneEditor(engine: ShareEngine, shareId: string) {
   return {
     lanes,
     set,
-    /** One place back with -1, on with 1. */
+    /** Moves a column by one place: -1 back, 1 forward. */
     move(laneId: string, step: -1 | 1) {
       const known = lanes();
       const moved = stepLaneIn(known, laneId, step);
       if (moved.some((lane, at) => lane.id !== known[at]?.id)) set(moved);
     },
-    /** Its tasks stay on the list. */
+    /** Removes a column. Its tasks stay on the list. */
     remove: (laneId: string) => set(lanes().filter(({ id }) => id !== laneId)),
   };
 }
 
-/** A column with another rule, or with none. */
+/** A copy of a column with another rule, or with none. */
 function withRule({ rule: _rule, done: _done, ...lane }: Lane, rule: string | null): Lane {
   if (rule === 'done') return { ...lane, done: true };
   return rule ? { ...lane, rule } : lane;
 }
 
-/** Opens the settings of a column of a shared list beside a control. */
+/** Opens the settings of a shared list's column beside a control. */
 export function openSharedColumnSettings(
   engine: ShareEngine,
   shareId: string,

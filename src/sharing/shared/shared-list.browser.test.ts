@@ -21,7 +21,7 @@ const lanes = [
   { id: 'done', name: 'Done', order: 2, done: true },
 ];
 
-/** The page of a list that Ben shares with the person. */
+/** Opens the page of a list that Ben shares with the person. */
 async function openList(member: Partial<ShareMember>, records: SharedRecord[] = []) {
   const store = makeStore();
   const share = makeShare('s', 'l', {
@@ -46,10 +46,10 @@ const nextMonth = addDays(todayKey(), 30);
 const says = () => document.body.textContent ?? '';
 const row = (title: string) => button(title).closest('.task') as HTMLElement;
 const column = (name: string) => document.querySelector(`section[aria-label="${name}"]`) as HTMLElement;
-/** The picture of what was dragged is gone. */
+/** Waits until the image of the dragged row is gone. */
 const settled = () => new Promise(requestAnimationFrame);
 
-test('whoever may only look can change nothing, and is told why', async () => {
+test('a viewer can change nothing, and is told why', async () => {
   await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   expect(says()).toContain('You can view this list. The owner can change that.');
   expect(button('Mark done')).toHaveProperty('disabled', true);
@@ -62,7 +62,7 @@ test('whoever may only look can change nothing, and is told why', async () => {
   expect(document.querySelector('[aria-label="Comment"]')).toBeNull();
 });
 
-test('a participant ticks, moves and adds tasks, and learns what takes more than that', async () => {
+test('a participant completes, moves and adds tasks, and is told what needs more rights', async () => {
   const { find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   drag(row('Tent'), column('Now'));
   expect(toastText()).toBe('Only people who can edit can move a task to Now.');
@@ -77,7 +77,7 @@ test('a participant ticks, moves and adds tasks, and learns what takes more than
   expect(document.querySelector('[aria-label^="Assigned to"]')).toBeNull();
   write('Name', ' Ferry ');
   write('Start time', '09:30');
-  // Closed by a slip.
+  // The sheet is closed by mistake.
   press('Close');
   press('Undo');
   press('Save');
@@ -86,7 +86,7 @@ test('a participant ticks, moves and adds tasks, and learns what takes more than
   expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
 });
 
-test('a task that was deleted by a slip comes back, by the toast as by key', async () => {
+test('a task that was deleted by mistake is restored by the toast, and a moved one by Ctrl+Z', async () => {
   const { store } = await openList({ perms: { delete: true } }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   const isThere = () => column('To buy').textContent?.includes('Tent');
   press('Delete: Tent');
@@ -102,7 +102,7 @@ test('a task that was deleted by a slip comes back, by the toast as by key', asy
   expect(toast).toHaveBeenCalledWith('Undone — marked done.');
 });
 
-test('a task goes from column to column by keys, past those that would ask for more than the person may do', async () => {
+test('a task is moved by keys, and skips columns for which the person lacks the right', async () => {
   const { find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   const go = (key: string) =>
     button('Tent').dispatchEvent(new KeyboardEvent('keydown', { key, altKey: true, bubbles: true }));
@@ -115,7 +115,7 @@ test('a task goes from column to column by keys, past those that would ask for m
   await expect.poll(() => column('To buy').textContent).toContain('Tent');
 });
 
-test('a co-owner arranges the list for everybody', async () => {
+test('a co-owner changes the columns and the grouping for everybody', async () => {
   const { engine, find } = await openList({ role: 'coowner' }, [
     makeRecord('s', 'Tent', { laneId: 'buy', scheduledFor: nextMonth }),
   ]);
@@ -142,11 +142,11 @@ test('a co-owner arranges the list for everybody', async () => {
   expect(find('Tent')).toMatchObject({ scheduledFor: todayKey() });
 });
 
-test('columns stay folded and done tasks shown, as the person left them', async () => {
+test('columns stay folded, and keep showing their done tasks', async () => {
   const done = ['Bread', 'Milk'].map((title) => makeRecord('s', title, { laneId: 'buy', status: 'done' }));
   const { store, page } = await openList({}, done);
   store.updateSettings({ listLook: { 'shared:s': { width: 'scroll' } } });
-  // Without a column for them, done tasks stay where they were.
+  // The tasks belong to another column, but the column for done tasks shows them.
   expect(column('Done').textContent).toContain('Bread');
   press('Fold Done');
   expect(column('Done').className).toContain('is-folded');
@@ -159,11 +159,11 @@ test('columns stay folded and done tasks shown, as the person left them', async 
   expect(page.at).toBe(`list?${store.data.lists.at(-1)?.id}`);
 });
 
-test('a comment calls people by their address, and is not lost when somebody else was quicker', async () => {
+test("a comment mentions people by their address, and isn't lost if somebody else saves first", async () => {
   const { rest, find } = await openList({ perms: { edit: true } }, [makeRecord('s', 'Tent')]);
   press('Tent');
   press('Comments');
-  // Nothing was written: the task is of another revision by now.
+  // The server has saved nothing, because the task has a newer revision.
   rest.mockImplementationOnce(async () => []);
   write('Comment', '@ben, which one?');
   press('Comment');
@@ -174,12 +174,12 @@ test('a comment calls people by their address, and is not lost when somebody els
     });
 });
 
-test('whoever is invited and has not joined sees nothing of the list yet', async () => {
+test("an invited person who hasn't joined sees nothing of the list yet", async () => {
   await openList({ status: 'invited' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   expect(says()).toContain('This list isn’t shared with you, or it’s still loading.');
 });
 
-test('leaving a share ends at what is left, and what its owner deleted says so', async () => {
+test('a list that its owner has deleted says so, and leaving it leads back to the other shared items', async () => {
   const { engine, page } = await openList({});
   engine.changeShare('s', { meta: { gone: true } });
   await expect

@@ -16,15 +16,15 @@ import { openSharedColumnSettings, sharedLaneEditor } from './shared-lanes.ts';
 
 const refusalMs = 2_600;
 const ownColumns = 'column';
-/** The pillars are those of the owner's plan. */
+/** Without grouping by pillar, because pillars belong to the owner's plan. */
 const sharedGroupOptions = boardGroupOptions.filter(({ id }) => id !== 'pillar');
 
-/** How a shared list is grouped and sorted, checked and with its defaults. */
+/** The grouping and sorting of a shared list, with checked values and defaults. */
 export function sharedBoardView({ group, sort, dir, pinnedFirst }: SharedLook = {}) {
   return normalizeBoardView({ group: group === 'pillar' ? ownColumns : group, sort, dir, pinnedFirst });
 }
 
-/** Whether the columns of a shared list stand side by side or one under the other. */
+/** Whether the columns of a shared list are side by side or one below the other. */
 export function sharedShape({ shape }: SharedLook = {}): 'list' | 'kanban' {
   return shape === 'list' ? 'list' : 'kanban';
 }
@@ -67,7 +67,7 @@ function sharedColumnsModel(
   };
 }
 
-/** How a shared list is laid out, and what changes it for everybody. */
+/** The layout of a shared list for the Group & Sort editor. Changes apply to everybody. */
 function sharedGroupSortModel(
   engine: ShareEngine,
   shareId: string,
@@ -92,12 +92,12 @@ function sharedGroupSortModel(
   };
 }
 
-/** Lets a co-owner group, sort and arrange a shared list. */
+/** The button with which a co-owner groups, sorts and arranges a shared list. */
 export function sharedGroupSortControl(engine: ShareEngine, shareId: string): HTMLElement {
   const look = lookOf(engine, shareId);
   const { group, sort } = sharedBoardView(look);
   const mark = group !== ownColumns || sort !== 'manual' ? ' on' : '';
-  // The bar is drawn anew after each change, while the editor stays.
+  // Each change redraws the bar with this button while the editor stays open, so the button has to be looked up.
   const buttonNow = () => document.querySelector<HTMLElement>('.shared-sort') ?? button;
   const open = (anchor: HTMLElement, add?: 'custom') =>
     openGroupSort(anchor, () => sharedGroupSortModel(engine, shareId, buttonNow), add && { add });
@@ -114,7 +114,7 @@ export function sharedGroupSortControl(engine: ShareEngine, shareId: string): HT
   return makeSpan(`bar-group${mark}`, button, adder);
 }
 
-/** Two buttons between which a co-owner shows a shared list as rows or as columns. */
+/** The switch with which a co-owner shows a shared list as rows or as columns. */
 export function sharedShapeSwitch(engine: ShareEngine, shareId: string): HTMLElement {
   const current = sharedShape(lookOf(engine, shareId));
   return shapeButtons(current, (shape) => void engine.setLook(shareId, { look: { shape } }));

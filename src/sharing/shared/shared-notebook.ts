@@ -16,7 +16,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 import { sharedHeaderPieces } from './share-settings.ts';
 
-/** Gives what stores the text that is written on a page. What others write there meanwhile stays. */
+/** Returns the function that saves the text of a page. Changes that others make meanwhile are merged. */
 function pageTextKeeper(engine: ShareEngine, { share_id, record_id: id, data }: SharedNote) {
   let known = noteHtml(data);
   return (html: string, body: string): void => {
@@ -25,7 +25,7 @@ function pageTextKeeper(engine: ShareEngine, { share_id, record_id: id, data }: 
       .find((record): record is SharedNote => record.kind === 'note' && record.record_id === id);
     const stored = now ? noteHtml(now.data) : known;
     const merged = stored === known ? html : mergeMarkup(known, html, stored);
-    // The editor goes on from its own words.
+    // The editor doesn't show the merged text, so the next merge starts from the text in the editor.
     known = html;
     const words = merged === html ? body : htmlToPlainText(merged);
     void engine.editNote(share_id, id, { html: merged, body: words });
@@ -69,7 +69,7 @@ function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTML
   return card;
 }
 
-/** The line in which a page is added to a section. */
+/** The field that adds a page to a section. */
 function addField(engine: ShareEngine, shareId: string, sectionId: string | null): HTMLElement {
   const field = textInput('+ Add a note');
   field.ariaLabel = 'Add a note';

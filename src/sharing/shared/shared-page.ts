@@ -27,18 +27,18 @@ type Go = ShellHooks['go'];
 
 const pageTitle = (text: string) => buildElement('h1', { class: 'page-title' }, text);
 
-/** A button that leads back to everything that is shared with the person. */
+/** The button that leads back to the list of all shared items. */
 function backButton(go: Go): HTMLElement {
   const button = makeButton('icon-btn bbar-back', () => go('shared'), '←');
   button.title = button.ariaLabel = 'Back to Shared';
   return button;
 }
 
-/** Everything that others share with the person or offer to, and what they gave them to do. */
+/** The list of everything that others share with the person, with invitations and assigned tasks. */
 function overview(engine: ShareEngine, go: Go): HTMLElement {
   const assigned = renderAssignedToMe(engine, go);
   const shares = engine.incoming();
-  // The e-mail about an invitation leads here.
+  // The email about an invitation links to this page.
   const invites = openInvites();
   const row = ({ id, name, owner_email: owner }: Share) =>
     buildElement(
@@ -68,7 +68,7 @@ function overview(engine: ShareEngine, go: Go): HTMLElement {
   );
 }
 
-/** Stands in the place of something that its owner has deleted. */
+/** Shown instead of an item that its owner has deleted. */
 function gonePage(
   engine: ShareEngine,
   { id, name, owner_email: owner, board_kind: kind }: Share,
@@ -134,13 +134,13 @@ function listPage(
   );
 }
 
-/** What others share with the person, or one thing of it. It is drawn anew whenever a share has changed. */
+/** The page with all shared items, or with the one in the address. It is redrawn whenever a share has changed. */
 export function renderSharedPage({ store, query, go }: PageContext): HTMLElement {
   const hooks = sharedPageHooks(store);
   const engine = getShareEngine();
   if (!engine) return makeDiv('view shared-page');
   if (!query) return overview(engine, go);
-  // Whoever is only invited has yet to join.
+  // An invited person can't see the item before they have joined.
   const share = engine.can(query, 'see') ? engine.share(query) : undefined;
   if (!share) {
     return makeDiv(

@@ -23,7 +23,7 @@ async function openShare(fields: Partial<Share>, records: SharedRecord[], member
 
 const textOf = (name: string) => document.querySelector(`section[aria-label="${name}"]`)?.textContent;
 
-test('a notebook shows its pages under their sections, and no markup that does harm', async () => {
+test('a notebook shows its pages by section, without dangerous markup', async () => {
   const meta = {
     lanes: [
       { id: 'b', name: 'Soups', order: 1 },
@@ -51,7 +51,7 @@ test('a notebook shows its pages under their sections, and no markup that does h
   add.value = 'Spelt';
   add.focus();
   add.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-  // The person stays there, and writes the next one.
+  // The field keeps the focus for the next page.
   await expect.poll(() => textOf('Bread')).toContain('Spelt');
   expect(document.activeElement?.ariaLabel).toBe('Add a note');
   press('Leek');
@@ -60,13 +60,13 @@ test('a notebook shows its pages under their sections, and no markup that does h
   const titles = () => engine.recordsOf('s').map(({ data }) => data.title);
   await expect.poll(titles).toEqual(['Leek soup', 'Rye', 'Spelt']);
 
-  // What others write shows as well.
+  // Changes by others are shown too.
   engine.takeRows('s', [{ ...makeRecord('s', 'Rye', { body: 'Rye and water', laneId: 'a' }), rev: 5 }]);
   engine.emit();
   await expect.poll(() => textOf('Bread')).toContain('Rye and water');
 });
 
-test('two people who write on one page at once keep the words of both, each of them once', async () => {
+test('if two people write on the same page, the texts of both are kept, without duplicates', async () => {
   const { engine } = await openShare(
     { board_kind: 'notebook' },
     [makeRecord('s', 'Pancakes', { body: '', html: '<p>Flour</p>' })],
@@ -90,7 +90,7 @@ test('two people who write on one page at once keep the words of both, each of t
   expect(stored()).toEqual(['<p>Flour, eggs and salt</p><p>Milk</p>']);
 });
 
-test('a view shows each board with what is on it, also what stands in no column', async () => {
+test('a view shows each board with its items, including those without a column', async () => {
   const box = (board: string, name: string, ids: string[]) => ({
     kind: 'list' as const,
     board,
@@ -120,7 +120,7 @@ test('a view shows each board with what is on it, also what stands in no column'
   expect(document.querySelector('main')?.textContent).toContain('Hello');
 });
 
-test('the tasks that others gave the person are those that are due, and say how many are left out', async () => {
+test('the list of assigned tasks shows those that are due, and how many others there are', async () => {
   const gives = { assignee: me };
   const { engine } = await openShare({ name: 'Trip' }, [
     makeRecord('s', 'Later', { ...gives, scheduledFor: '2026-04-01' }),
@@ -147,7 +147,7 @@ test('the tasks that others gave the person are those that are due, and say how 
   await expect.poll(() => list({})?.textContent).not.toContain('Now');
 });
 
-test('an invitation waits on the page to which its e-mail leads, and is answered there', async () => {
+test('an invitation is shown on the page to which its email links, and can be accepted there', async () => {
   const store = makeStore();
   const share = makeShare('s', 'x', { name: 'Trip', owner_id: ben, owner_email: 'ben@example.org' });
   const invited = makeMember('s', 'me@example.org', { user_id: me, status: 'invited' });

@@ -2,7 +2,7 @@ import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 
-// What others share with the person, as the pages of their own plan show it.
+// Registers the parts that show shared items on the pages of the person's own plan.
 
 registerFramePieces({
   renderAssignedToMe({ go, ...options }) {

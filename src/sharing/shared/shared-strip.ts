@@ -6,7 +6,7 @@ import { renderStripBox } from '#boards/strip/strip-box.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import type { SharedWidth } from './page-hooks.ts';
 
-/** The columns of a shared board, scrolled to where they were when they were last drawn. The key tells boards apart. */
+/** The columns of a shared board. They keep their scroll position through redraws, by `key`. */
 export function sharedStrip(
   key: string,
   columns: readonly HTMLElement[],
@@ -21,7 +21,7 @@ export function sharedStrip(
     renderStripBox(columns),
   );
   bindBoardKeys(strip);
-  // It stands on the page by then.
+  // By then, the strip is on the page.
   if (places) queueMicrotask(() => restoreColumnScroll(strip, places));
   return strip;
 }

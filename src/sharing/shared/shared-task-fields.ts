@@ -10,7 +10,7 @@ import { impactLevels } from '#plan/tasks/impact.ts';
 import { sharedTaskAssigneeField } from '#sharing/people/assignee-fields.ts';
 import { settledField } from '#tasks/settled-field.ts';
 
-/** What a person can say of a shared task beside its name. */
+/** The details of a shared task besides its name. */
 type SharedTaskDetails = Pick<
   SharedTaskData,
   'scheduledFor' | 'scheduledStart' | 'deadline' | 'impact' | 'starred' | 'assignee' | 'note'
@@ -19,9 +19,12 @@ type SharedTaskDetails = Pick<
 interface DetailOptions {
   data: Partial<SharedTaskDetails>;
   readOnly?: boolean;
-  /** Whether it can be said to whom the task is given. */
+  /** Whether there is a field for the assignee. */
   showsAssignee: boolean;
-  /** Told as soon as the person is done with a field, and of a text while it is written, with what was told before. */
+  /**
+   * Called when the person has changed a field, and for notes while they are being typed. `seen` has the previous
+   * values, so that changes by others can be merged.
+   */
   set: (changes: Partial<SharedTaskDetails>, seen?: Partial<SharedTaskDetails>) => void;
 }
 
@@ -30,7 +33,7 @@ const yesOrNo = [
   { id: 'yes', label: 'Yes' },
 ] as const;
 
-/** Shows to whom a shared task is given by now. */
+/** The field for the assignee. It shows the latest choice. */
 function assigneeControl(
   engine: ShareEngine,
   shareId: string,
@@ -49,7 +52,7 @@ function assigneeControl(
   ]);
 }
 
-/** The fields of a shared task beside its name. */
+/** The fields for all details of a shared task except its name. */
 export function sharedTaskDetails(engine: ShareEngine, shareId: string, options: DetailOptions): HTMLElement {
   const { data, readOnly = false, showsAssignee, set } = options;
   let note = data.note ?? '';

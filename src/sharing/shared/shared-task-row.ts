@@ -15,13 +15,13 @@ import { makeTickMark, priorityPinToggle } from '#tasks/row/task-marks.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { deleteSharedTask, openSharedTaskWindow } from './shared-task-window.ts';
 
-/** What is dragged when it is a task of a share. */
+/** The kind of a dragged task that belongs to a share. */
 export const sharedTaskDrag = 'shared-task';
 
 const chip = (className: string, title: string, text: string) =>
   buildElement('span', { class: `chip ${className}`, title }, text);
 
-/** The line that says when a shared task is, how much it brings forward, and whose it is. */
+/** The line with the date, the impact and the assignee of a shared task. */
 function sharedTaskFacts({ data }: SharedTask, assignee: AssigneeOption | undefined): HTMLElement {
   const { scheduledStart, scheduledFor, deadline, impact, status } = data;
   const lateOn = (day: string) => (status === 'open' && day < todayKey() ? ' is-late' : '');
@@ -98,7 +98,7 @@ function drawSharedTaskRow(
   return canDone ? makeDraggable(row, id, sharedTaskDrag) : row;
 }
 
-/** A task of a share as one row of its board. It stays as it is while nothing about it changes. */
+/** The row of a shared task on its board. It is redrawn only when the task has changed. */
 export function renderSharedTaskRow(
   engine: ShareEngine,
   shareId: string,

@@ -12,7 +12,7 @@ import type { SharedBoardFlags } from './board-flags.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 
-/** Opens a sheet about one shared task, in the place of another such sheet; the name has the focus. */
+/** Opens a sheet about a shared task, and replaces another one. The focus is on the name. */
 export function openSharedTaskSheet(
   label: string,
   head: readonly Child[],
@@ -29,7 +29,7 @@ export function openSharedTaskSheet(
   });
   const sheet = name.closest<HTMLElement>('[role="dialog"]');
   if (sheet) sheet.ariaLabel = label;
-  // A field that can't be changed does not take the focus.
+  // A disabled field can't be focused.
   if (!sheet?.contains(document.activeElement)) sheet?.focus();
   return close;
 }
@@ -52,14 +52,14 @@ function nameField(title: string, onChange: (title: string, before: string) => v
   return field;
 }
 
-/** Deletes a shared task, and offers to take that back. */
+/** Deletes a shared task, and shows a toast with Undo. */
 export function deleteSharedTask(engine: ShareEngine, shareId: string, recordId: string): void {
   const before = engine.lastUndo;
   void engine.deleteTask(shareId, recordId);
   if (engine.lastUndo !== before) undoToast(engine, 'Deleted');
 }
 
-/** Opens the window of a shared task, as the task is now; what others change meanwhile shows the next time. */
+/** Opens the window of a shared task. Changes by others are shown when it is opened the next time. */
 export function openSharedTaskWindow(
   engine: ShareEngine,
   shareId: string,

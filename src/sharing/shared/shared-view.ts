@@ -28,7 +28,7 @@ function noteCard({ data: { title, body } }: SharedNote): HTMLElement {
   );
 }
 
-/** One board of a shared view; its name in the records is "<kind>:<id>". */
+/** A board on a shared view. The records name their board as "<kind>:<id>". */
 function renderSharedBoxBoard(
   engine: ShareEngine,
   shareId: string,
