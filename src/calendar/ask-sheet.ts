@@ -2,17 +2,19 @@ import './ask-sheet.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 
-/** One way to go on. */
 export interface AskOption {
   label: string;
-  /** Says in a few words what comes of it. */
+  /** Explains in a few words what the option does. */
   blurb?: string;
-  /** The one that most people want. */
+  /** Marks the option that most people want. */
   primary?: boolean;
   run: () => void;
 }
 
-/** Asks how to go on. The first way has the focus; closing the sheet goes none of them, and is told. */
+/**
+ * Opens a sheet with a question and several options. The first option has the focus. `onClose` is called if the person
+ * closes the sheet without choosing one.
+ */
 export function openAskSheet(
   title: string,
   text: string,

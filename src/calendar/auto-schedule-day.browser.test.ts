@@ -25,7 +25,7 @@ const timesOf = (store: PlanStore) =>
   store.data.tasks.map(({ scheduledFor, scheduledStart }) => `${scheduledFor} ${scheduledStart}`);
 const sheet = () => document.querySelector('[role="dialog"]');
 
-test('what fits gets a time and what does not moves on, each to be taken back by itself', async () => {
+test('tasks that fit get a time and the others move to another day, and each of the two can be undone separately', async () => {
   const { store, schedule } = openDay(['Short', { order: 1 }], ['Long', { order: 2, estimateMin: 90 }]);
   schedule();
   expect(timesOf(store)).toEqual([`${monday} 22:30`, `${monday} null`]);
@@ -36,13 +36,13 @@ test('what fits gets a time and what does not moves on, each to be taken back by
   press('Undo');
   expect(timesOf(store)).toEqual([`${monday} 22:30`, `${monday} null`]);
 
-  // Nothing is placed now, so there is nothing to tell or to take back.
+  // Nothing is scheduled this time, so there is no message and nothing to undo.
   schedule();
   press('Leave them without a time');
   expect(toastText()).toBeUndefined();
 });
 
-test('what repeats has the time that was found on that day alone, and comes back as it was', () => {
+test('a repeating task gets the found time only on that day, and has its old time again when it comes back', () => {
   const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
   const { store, schedule } = openDay(['Tidy', { repeat }], ['Gym', { repeat, scheduledStart: '18:00' }]);
   schedule();
@@ -50,17 +50,17 @@ test('what repeats has the time that was found on that day alone, and comes back
   expect(timesOf(store)).toEqual([`${monday} 22:30`, `${monday} null`]);
   for (const id of ['t-tidy', 't-gym']) store.toggleTaskDone(id);
   expect(timesOf(store).slice(2)).toEqual([`${tuesday} null`, `${tuesday} 18:00`]);
-  // Nobody has used the next one: it goes when its task is not done after all.
+  // Nobody has changed the next occurrence, so it is removed when the task is reopened.
   store.toggleTaskDone('t-tidy');
   expect(timesOf(store)).toHaveLength(3);
 
-  // A time that the person chooses holds for all.
+  // A time that the person sets applies to all occurrences.
   store.scheduleTask('t-tidy', monday, '21:00');
   store.toggleTaskDone('t-tidy');
   expect(timesOf(store).at(-1)).toBe(`${tuesday} 21:00`);
 });
 
-test('a day without anything left to place says so', () => {
+test('a day without unscheduled tasks says so', () => {
   const { store, schedule } = openDay(['Timed', { scheduledStart: '09:00' }]);
   schedule();
   expect([toastText(), store.canUndo]).toEqual(['Every task already has a time', false]);

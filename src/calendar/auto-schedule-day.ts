@@ -13,7 +13,7 @@ export function taskCount(count: number): string {
   return `${count} task${count === 1 ? '' : 's'}`;
 }
 
-/** Gives each task of a day that has no time one on the calendar, and asks what becomes of those that don't fit. */
+/** Gives every untimed task of a day a free time on the calendar, and asks what to do with those that don't fit. */
 export function autoScheduleDay(
   store: PlanStore,
   day: DayKey,

@@ -9,13 +9,13 @@ export type CalendarView = 'day' | '4day' | 'week' | 'month';
 /** What the calendar page shows. */
 export interface CalendarPageState {
   readonly view: CalendarView;
-  /** On a grid of hours, or as cells and lists of days. */
+  /** Either a grid of hours, or cells and lists of days. */
   readonly layout: 'schedule' | 'agenda';
-  /** The chosen day, or none for today. */
+  /** The selected day, or undefined for today. */
   readonly cursor: DayKey | undefined;
 }
 
-// It outlives a drawing; only the cursor is forgotten when the page is left.
+// Kept for as long as the application runs, except for the cursor, which is reset when the page is left.
 let state: CalendarPageState = {
   view: isPhoneWidth() ? 'day' : 'week',
   layout: 'schedule',
@@ -23,34 +23,34 @@ let state: CalendarPageState = {
 };
 const changes = new ChangeSignal();
 
-/** What the calendar page shows now. */
+/** What the calendar page shows now. Parts of the screen that read it are redrawn when it changes. */
 export function calendarState(): CalendarPageState {
   noteRead(changes);
   return state;
 }
 
-/** The same for who doesn't draw from it: nothing is drawn anew on its account. */
+/** Like `calendarState`, but without causing a redraw when it changes. */
 export function peekCalendarState(): CalendarPageState {
   return state;
 }
 
-/** Has the calendar page show something else from its next drawing on. */
+/** Changes what the calendar page shows. */
 export function showOnCalendar(change: Partial<CalendarPageState>): void {
   state = { ...state, ...change };
   changes.note();
 }
 
-/** The chosen day of the calendar. */
+/** The selected day of the calendar, which is today by default. */
 export function calendarCursorDay(): DayKey {
   return calendarState().cursor ?? todayKey();
 }
 
-/** The calendar shows this day next. */
+/** Selects a day in the calendar. */
 export function setCalendarCursor(day: DayKey): void {
   showOnCalendar({ cursor: day });
 }
 
-/** The calendar shows today next. */
+/** Selects today in the calendar. */
 export function resetCalendarCursor(): void {
   showOnCalendar({ cursor: undefined });
 }

@@ -11,7 +11,7 @@ import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { peekCalendarState, resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
 import { unsavedEvent } from './events/unsaved-event.ts';
 
-// The calendar as the rest of the application knows it. Its screens load ahead of their use.
+// How the rest of the application reaches the calendar. Its screens are loaded later, in the background.
 
 registerPages({
   calendar: drawnLate(async () => (await import('./page/calendar-page.ts')).renderCalendarPage),
@@ -49,7 +49,7 @@ whenShellStarts((shell) => {
   aheadOfUse(async () => (await import('./subscriptions/keep-up.ts')).keepUpCalendarLinks(shell));
 });
 
-// Offered from the start: whoever adds an event in the first second means the same calendar as later.
+// Registered from the start, so that events which are added in the first second go to the same calendar as later ones.
 if (canReachGoogle()) {
   const making = aheadOfUse(() => import('./events/make-event.ts'));
   const left = aheadOfUse(() => import('./events/left-events.ts'));

@@ -6,8 +6,8 @@ import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Has the calendars elsewhere read for the days that the page shows, of which the first and the last are enough, as far as
- * the plan does without them otherwise.
+ * Syncs outside calendars for the days that a page shows, if the plan doesn't usually store them. Only the first and
+ * the last of the days matter.
  */
 export function readShownDays(store: PlanStore, days: readonly DayKey[]): void {
   const [from, to] = [days[0], days.at(-1)];

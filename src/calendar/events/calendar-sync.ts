@@ -8,21 +8,24 @@ import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Reads the person's calendars at Google, who may be asked for access, and shows what they hold. */
+/** Syncs the person's Google calendars. This may ask the person for access. */
 export async function syncCalendars(_store: PlanStore): Promise<void> {
   if (!googleSync()) await googleSyncLoaded();
   await googleSync()?.syncCalendar();
 }
 
-/** Shows a new event that its calendar has taken, which is read from there a while later, and much later without a network. */
+/**
+ * Shows a new event right after its calendar has accepted it. The next sync may only read it some time later, or much
+ * later if the device is offline.
+ */
 export function showMade(store: PlanStore, calendarId: string, event: SavedEvent): void {
   if (isLocalCalendarId(calendarId) || event.recurrence) return;
   store.restoreEvents(importGoogleEvent(event, calendarId, new Date().toISOString()));
 }
 
 /**
- * Shows what a calendar holds after it was written to, and says so when a series could not move. What was tied to events
- * that moved there goes on with those that took their places, which are known only now.
+ * Syncs after a calendar was changed, and says so if a series couldn't be moved. Tasks and other things that were
+ * linked to moved events are linked to the events that replaced them, which are only known after the sync.
  */
 export async function afterWrite(store: PlanStore, calendarId: string, moved?: MovedSeries): Promise<void> {
   if (moved?.taken !== undefined) {

@@ -13,12 +13,12 @@ import { deleteEventWithUndo } from './delete-event.ts';
 
 const days = ({ events }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
 
-/** Answers the questions that come up, one after the other. */
+/** Answers a series of questions by pressing these buttons. */
 async function answer(...buttons: string[]): Promise<void> {
   for (const name of buttons) await vi.waitFor(() => press(name));
 }
 
-/** Answers which events of a series are meant. */
+/** Chooses which events of a series to delete. */
 async function answerScope(scope: string): Promise<void> {
   await vi.waitFor(() => expect(document.querySelector('.scope-option')).not.toBeNull());
   [...document.querySelectorAll('label')].find(({ textContent }) => textContent === scope)?.click();
@@ -39,7 +39,7 @@ describe('in the plan’s own calendar', () => {
     return store;
   }
 
-  test('an earlier event that was put off stays, with its task, when those that follow go', async () => {
+  test('an occurrence that was moved to an earlier day stays with its task when the following events are deleted', async () => {
     const store = choir();
     const [, second, third] = store.events.toSorted((a, b) => (a.date < b.date ? -1 : 1)) as CalendarEvent[];
     if (!second || !third) throw new Error('There are four.');
@@ -55,7 +55,7 @@ describe('in the plan’s own calendar', () => {
     ['This event', ['05', '19', '26']],
     ['This and following events', ['05']],
     ['All events', []],
-  ])('“%s” of a series can be taken back in one step', async (scope, left) => {
+  ])('deleting “%s” of a series can be undone in one step', async (scope, left) => {
     const store = choir();
     const second = store.events.find(({ date }) => date === '2026-01-12') as CalendarEvent;
     store.linkTaskToEvent('t-learn-the-words', second.id);
@@ -73,7 +73,7 @@ describe('in the plan’s own calendar', () => {
   });
 });
 
-test('an event whose series has gone meanwhile is told of', async () => {
+test('deleting an event whose series no longer exists shows a message', async () => {
   const store = makeStore();
   googleClient().useLocal(makeLocalCalendarSource(store));
   const { id } = store.addLocalSeries({
@@ -88,7 +88,7 @@ test('an event whose series has gone meanwhile is told of', async () => {
   expect([await isGone, toastText()]).toEqual([false, 'Couldn’t delete: That event is no longer in Orvane.']);
 });
 
-describe('in a calendar at Google', () => {
+describe('in a Google calendar', () => {
   const meeting = makeEvent('Meeting', '2026-01-05', {
     id: 'meeting',
     sourceId: workCalendar.id,
@@ -109,13 +109,13 @@ describe('in a calendar at Google', () => {
     return { google, store };
   }
 
-  test('Undo brings all back, and the calendar never hears of it', async () => {
+  test('Undo restores everything, and nothing is ever sent to Google', async () => {
     const { google, store } = await deleteMeeting();
     press('Undo');
     expect([store.events.length, store.data.tasks.length, google.told]).toEqual([2, 1, []]);
   });
 
-  test('what a fetch brings meanwhile does not come back', async () => {
+  test('a sync before the deletion is sent doesn’t bring the event back', async () => {
     const { store } = await deleteMeeting();
     store.replaceEventWindow('2026-01-01', '2026-01-31', eventsAsLeft([meeting]), [workCalendar.id]);
     expect(store.events).toEqual([]);
@@ -131,14 +131,14 @@ describe('in a calendar at Google', () => {
       'another message',
       () => void import('#foundation/ui/toasts.ts').then(({ showPlainToast }) => showPlainToast('Hello')),
     ],
-  ])('%s sends it, with word to the guests', async (_name, next) => {
+  ])('%s sends the deletion and notifies the guests', async (_name, next) => {
     const { google, store } = await deleteMeeting();
     next(store);
     await vi.waitFor(() => expect(google.told).toEqual([{ what: 'deleted', id: 'meeting', notify: true }]));
     document.querySelector<HTMLElement>('.toast-act')?.click();
   });
 
-  test('a refusal puts the event and its task back', async () => {
+  test('if Google refuses, the event and its task come back', async () => {
     const { google, store } = await deleteMeeting();
     google.refuse('No access');
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);

@@ -22,7 +22,10 @@ import { askRecurringScope, deleteFollowing } from './recurring-events.ts';
 
 const cancel = { label: 'Cancel', value: null };
 
-/** What the person has answered: which events go, with their tasks or without, and whether guests are told. */
+/**
+ * What the person has decided: which events to delete, whether to delete their tasks as well, and whether to notify
+ * guests.
+ */
 interface Deletion {
   store: PlanStore;
   event: CalendarEvent;
@@ -31,7 +34,7 @@ interface Deletion {
   notify: boolean;
 }
 
-/** Asks what becomes of the tasks of an event; null when the event is to stay. */
+/** Asks whether to delete the tasks of an event as well. Null if the event is to stay. */
 async function askAboutTasks(tasks: readonly Task[]): Promise<'event' | 'both' | null> {
   const [first, another] = tasks;
   if (!first) return 'event';
@@ -51,7 +54,7 @@ async function askAboutTasks(tasks: readonly Task[]): Promise<'event' | 'both' |
   );
 }
 
-/** Asks whether guests hear of it; null when the event is to stay. */
+/** Asks whether to notify the guests. Null if the event is to stay. */
 function askNotifyGuests(): Promise<boolean | null> {
   return askChoice<boolean | null>('Send cancellation emails to guests?', null, [
     cancel,
@@ -60,7 +63,7 @@ function askNotifyGuests(): Promise<boolean | null> {
   ]);
 }
 
-/** Deletes the events in their calendar. */
+/** Deletes the events from their calendar. */
 async function deleteInCalendar({
   event,
   scope,
@@ -78,7 +81,7 @@ async function deleteInCalendar({
   else await client.deleteEventNotify(sourceId, occurrence.recurringEventId ?? eventId, notify);
 }
 
-/** Notes that the events are gone, and leaves the tasks that stay without them. */
+/** Records the deletion in the plan's history, and unlinks the tasks that stay. */
 function noteDeletion(store: PlanStore, event: CalendarEvent, gone: readonly string[]): void {
   const { sourceId, title, date: from } = event;
   const pillarId = pillarOfEvent(store.data, event);
@@ -90,17 +93,17 @@ function tellFailure(error: unknown): void {
   showPlainToast(`Couldn’t delete: ${googleErrorText(error)}`, toastLifetime);
 }
 
-/** Deletes events of the plan's own calendar: one step, which can be taken back like any other. */
+/** Deletes events from the plan's own calendar, as one step to undo. */
 async function deleteOwn(deletion: Deletion): Promise<void> {
   const { store, event, withTasks } = deletion;
   const says = 'Deleted the event';
   await store.batchInTurn(says, async () => {
     store.deletion(says);
-    // A task may be tied to one that only its series tells of.
+    // Tasks can also be linked to events that aren't stored because they follow from the rule of their series.
     const tied = store.data.tasks.flatMap((task) => eventOfTask(store.data, task) ?? []);
     const before = new Set([...store.events, ...tied]);
     await deleteInCalendar(deletion);
-    // An event of a series that was moved by itself goes by the day on which it was planned.
+    // An occurrence that was moved separately is identified by its originally planned day.
     const gone = [...before].map(({ id }) => id).filter((id) => !eventById(store.data, id));
     if (withTasks) store.deleteTasksOfEvent(event.id);
     noteDeletion(store, event, gone);
@@ -108,7 +111,10 @@ async function deleteOwn(deletion: Deletion): Promise<void> {
   undoToast(store, 'Deleted');
 }
 
-/** Deletes in their calendar elsewhere what the plan does not show any more; `restore` shows it again where that fails. */
+/**
+ * Deletes events from an outside calendar after the plan has stopped showing them. If that fails, `restore` is called
+ * to show them again.
+ */
 export async function sendDeletion(store: PlanStore, unsent: UnsentEvent, restore = () => {}): Promise<void> {
   const { event, gone = [] } = unsent;
   let problem: unknown;
@@ -124,12 +130,12 @@ export async function sendDeletion(store: PlanStore, unsent: UnsentEvent, restor
   if (problem) tellFailure(problem);
 }
 
-/** Sends the deletion that still waits. */
+/** Sends the pending deletion at once. */
 let sendWaiting: (() => void) | undefined;
 
 /**
- * Deletes events of a calendar elsewhere. They leave the plan at once; their calendar hears of it when the time to take
- * it back is over.
+ * Deletes events from an outside calendar. The plan stops showing them at once. The deletion is only sent when it can
+ * no longer be undone.
  */
 function deleteElsewhere(deletion: Deletion): void {
   const { store, event, scope, withTasks, notify } = deletion;
@@ -149,7 +155,7 @@ function deleteElsewhere(deletion: Deletion): void {
     if (tasksStep) store.undoThis(tasksStep);
   };
   let isWaiting = true;
-  /** Ends the waiting, and tells whether this was what ended it. */
+  /** Ends the time for undoing. Returns false if it had already ended. */
   const settle = () => {
     if (!isWaiting) return false;
     isWaiting = false;
@@ -175,7 +181,9 @@ function deleteElsewhere(deletion: Deletion): void {
   document.addEventListener('visibilitychange', onHide);
 }
 
-/** Deletes an event after the questions that belong to it, and lets the person take that back. Tells whether it goes. */
+/**
+ * Deletes an event after asking the necessary questions, and offers to undo it. Returns whether the event was deleted.
+ */
 export async function deleteEventWithUndo(store: PlanStore, event: CalendarEvent): Promise<boolean> {
   const what = await askAboutTasks(store.tasksOfEvent(event.id));
   if (!what) return false;

@@ -20,7 +20,7 @@ import { responseDot } from './guest-fields.ts';
 
 const mostGuests = 8;
 
-/** One thing to know of an event: an icon that says what it is, and the thing. */
+/** A detail of an event with its icon. Screen readers read out `name` for the icon. */
 function detailRow(name: string, icon: string, ...value: Child[]): HTMLElement {
   const mark = buildElement(
     'span',
@@ -45,7 +45,7 @@ function webLink(address: string, text: string): HTMLElement {
   return buildElement('a', { class: 'ev-link', href: address, target: '_blank', rel: 'noopener' }, text);
 }
 
-/** A text whose web addresses can be opened. */
+/** Turns web addresses within a text into links. */
 function linkedText(text: string): Child[] {
   return text.split(/(https?:\/\/[^\s<>"]+[^\s<>".,;:!?)\]])/i).map((piece, index) => {
     const address = index % 2 ? safeLink(piece) : undefined;
@@ -53,7 +53,7 @@ function linkedText(text: string): Child[] {
   });
 }
 
-/** The place of an event where it is a web address, else a search for it on a map. */
+/** The address for opening the place of an event: the place itself if it is a web address, else a search on a map. */
 function placeAddress(place: string): string {
   return safeLink(place) ?? `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(place)}`;
 }
@@ -77,7 +77,7 @@ function guestList({ attendees = [] }: CalendarEvent): Child {
   ];
 }
 
-/** Chooses how an event counts against its day; the choice holds for its whole series. */
+/** A menu for the type of an event, such as work. The choice applies to the whole series. */
 function typeChoice({ store, event, leave }: EventView): HTMLElement {
   const { data } = store;
   const key = eventTypeKey(event);
@@ -102,7 +102,7 @@ function typeChoice({ store, event, leave }: EventView): HTMLElement {
   return select;
 }
 
-/** How long an event lasts that does not end on its first day, of which alone the plan knows the hours. */
+/** The dates and times of an event of several days. The plan only stores the time on its first day. */
 function daysText(event: GoogleEvent): string {
   const { start, end } = event;
   const lastDay = lastOfSeveralDays(event);
@@ -112,7 +112,7 @@ function daysText(event: GoogleEvent): string {
   return date > localDateTimeOf(start.dateTime).date ? `Until ${dayTitle(date)}, ${clockText(clock)}` : '';
 }
 
-/** What is shown of an event once its calendar has told it. */
+/** Details that only the event's calendar knows. */
 export interface FetchedDetails {
   daysLine: HTMLElement;
   repeatLine: HTMLElement;
@@ -120,8 +120,8 @@ export interface FetchedDetails {
 }
 
 /**
- * From when to when an event of several days lasts, how it repeats and when it is announced. Only its calendar knows:
- * they show as soon as it has answered, and stay away when it does not.
+ * When an event of several days starts and ends, how it repeats, and when its reminders are. These details come from
+ * its calendar: they appear as soon as they have been loaded, and stay empty if that fails.
  */
 export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDetails {
   const { sourceId, date } = event;
@@ -159,7 +159,7 @@ export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDeta
   return { daysLine, repeatLine, noticesRow };
 }
 
-/** Everything to know of an event beside its time. */
+/** All details of an event except for its time. */
 export function eventDetails(view: EventView, noticesRow: HTMLElement): Child {
   const { store, event } = view;
   const { location, meetLink, attendees, description, sourceId } = event;

@@ -57,7 +57,7 @@ afterEach(async () => {
 });
 
 describe('a new event', () => {
-  test('is made with what was typed, its title left blank, in one step', async () => {
+  test('is created as typed, even without a title, in one step to undo', async () => {
     const store = openNew();
     write('Location', 'Hall');
     press('Save');
@@ -69,7 +69,7 @@ describe('a new event', () => {
     expect(store.events).toEqual([]);
   });
 
-  test('that is closed is discarded, and comes back whole', async () => {
+  test('is discarded when its window is closed, and can be restored completely', async () => {
     const store = openNew();
     write('Title', 'Choir');
     choose('Repeat', 'Weekly on Monday');
@@ -83,7 +83,7 @@ describe('a new event', () => {
     expect(store.localSeries).toMatchObject([{ title: 'Choir', recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] }]);
   });
 
-  test('that nobody saved before the application ended is offered when it starts again', async () => {
+  test('is offered again after a restart if the application was closed before saving', async () => {
     const store = openNew();
     write('Title', 'Choir');
     const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
@@ -102,11 +102,11 @@ describe('a new event', () => {
     expect([field('Title').value, field('Start').value]).toEqual(['Choir', '09:00']);
   });
 
-  test('keeps its length when its start moves, and can end after midnight', async () => {
+  test('keeps its length when its start changes, and can end after midnight', async () => {
     const store = openNew({ date: monday, start: '09:00', end: '10:30' });
     setTime('Start', '22:00');
     expect(field('End').value).toBe('23:30');
-    // While it is typed: Save may be pressed from the field.
+    // The end changes while the start is being typed, because Enter in the field saves the event.
     const end = write('End', '01:00');
     expect(document.querySelector('.ev-hint')?.textContent).toBe('This calendar shows it until midnight');
     end.dispatchEvent(new Event('change'));
@@ -115,7 +115,7 @@ describe('a new event', () => {
     expect(store.events).toMatchObject([{ start: '22:00', end: '23:59' }]);
   });
 
-  test('can last several days, until it repeats', async () => {
+  test('can last several days unless it repeats', async () => {
     const store = openNew({ title: 'Trip', date: monday, start: null });
     const lastDay = write('Last day', '2026-01-07');
     lastDay.dispatchEvent(new Event('change'));
@@ -134,7 +134,7 @@ describe('a new event', () => {
     expect(store.events).toEqual([]);
   });
 
-  test('by a rule of one’s own falls on the picked days until its last one', async () => {
+  test('with a custom rule takes place on the selected days up to the end date', async () => {
     const store = openNew();
     choose('Repeat', 'Custom…');
     press('Thursday');
@@ -148,7 +148,7 @@ describe('a new event', () => {
 });
 
 describe('an event of the plan', () => {
-  test('is saved when its window is closed, and left alone when nothing was changed', async () => {
+  test('is saved when its window is closed, and left alone if nothing was changed', async () => {
     const store = ownStore();
     const event = store.addLocalEvent({ title: 'Choir', ...morning });
     await openEvent(store, event);
@@ -163,7 +163,7 @@ describe('an event of the plan', () => {
     expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
   });
 
-  test('that was opened from another window closes alone', async () => {
+  test('closes without the window that it was opened from', async () => {
     const store = ownStore();
     openTaskWindow(store, 't-slides');
     await openEvent(store, store.addLocalEvent({ title: 'Talk', ...morning }));
@@ -174,7 +174,7 @@ describe('an event of the plan', () => {
     closeTaskWindow();
   });
 
-  test('has its tasks linked at once', async () => {
+  test('is linked to tasks immediately', async () => {
     const store = ownStore();
     const event = store.addLocalEvent({ title: 'Talk', ...morning });
     await openEvent(store, event);
@@ -195,7 +195,7 @@ describe('an event of a series', () => {
     return store;
   }
 
-  test('is changed alone, unless how it repeats was changed', async () => {
+  test('is changed alone, unless its repetition was changed', async () => {
     const store = await openSecond();
     expect(field<HTMLSelectElement>('Repeat').selectedOptions[0]?.text).toBe('Weekly on Monday');
     write('Title', 'Concert');
@@ -213,7 +213,7 @@ describe('an event of a series', () => {
     expect(store.localSeries).toMatchObject([{ title: 'Choir' }, { title: 'Concert', date: '2026-01-12' }]);
   });
 
-  test('has the comment that was begun on it when it goes on in another series, and again after Undo', async () => {
+  test('keeps an unfinished comment when it becomes part of a new series, and after Undo', async () => {
     const store = await openSecond();
     press('Comments');
     write('Comment', 'Bring the scores');
@@ -237,7 +237,7 @@ describe('an event of a series', () => {
     press('Details');
   });
 
-  test('asks when its window is left by Back, which then takes no page away', async () => {
+  test('asks its question when the window is closed by Back, without leaving the page', async () => {
     await openSecond();
     write('Title', 'Concert');
     history.back();
@@ -252,7 +252,7 @@ describe('an event of a series', () => {
   });
 });
 
-describe('an event at Google', () => {
+describe('an event in a Google calendar', () => {
   const stored: SavedEvent = {
     id: 'meeting',
     summary: 'Meeting',
@@ -271,7 +271,7 @@ describe('an event at Google', () => {
     return { google, store };
   }
 
-  test('invites those whose addresses are typed, and tells them', async () => {
+  test('invites the guests whose addresses are typed, and notifies them', async () => {
     const { google } = await openMeeting();
     await userEvent.type(field('Add guests'), 'bob@example.org nobody, ADA@example.org{Enter}');
     press('Save');
@@ -283,7 +283,7 @@ describe('an event at Google', () => {
     });
   });
 
-  test('is shown as soon as it was made there, before anybody reads that calendar', async () => {
+  test('is shown as soon as it was created, before the next sync', async () => {
     standInForGoogle();
     const store = ownStore();
     const seed = { title: 'Lunch', date: monday, start: '12:00', end: '13:00', calendarId: workCalendar.id };
@@ -293,7 +293,7 @@ describe('an event at Google', () => {
     expect(store.events).toMatchObject([{ title: 'Lunch', sourceId: 'work', date: monday, start: '12:00' }]);
   });
 
-  test('goes to the plan’s own calendar with its task', async () => {
+  test('can move to the plan’s own calendar together with its task', async () => {
     const { google, store } = await openMeeting();
     choose('Calendar', 'Orvane only');
     press('Save');
@@ -303,7 +303,7 @@ describe('an event at Google', () => {
     expect([moved?.title, store.data.tasks[0]?.eventId]).toEqual(['Meeting', moved?.id]);
   });
 
-  test('comes from the plan’s own calendar with the guests who are invited there', async () => {
+  test('can come from the plan’s own calendar, and then invites guests', async () => {
     const { google, store } = await openMeeting();
     press('Close');
     await closed();
@@ -322,7 +322,7 @@ describe('an event at Google', () => {
     });
   });
 
-  test('that can’t be saved stays in the window, with the reason, until it is closed again', async () => {
+  test('stays open with the reason if it can’t be saved, until it is closed again', async () => {
     const { google } = await openMeeting();
     write('Title', 'Review');
     google.refuse('No access');

@@ -35,13 +35,13 @@ import { hideChoices } from './hide-event.ts';
 import { saveDraft } from './save-draft.ts';
 import { forgetUnsavedEvent, keepUnsavedEvent, unsavedEvent } from './unsaved-event.ts';
 
-/** What the editor opens on: an event of the plan, or a new one of which something may be known. */
+/** Opens either an event of the plan, or a new one with some fields already filled in. */
 export interface EventEditorOptions {
   event?: CalendarEvent;
   seed?: EventSeed;
 }
 
-/** Reads an event from its calendar, with how its series repeats. */
+/** Loads an event from its calendar, including the rule of its series. */
 async function loadDraft({ sourceId, ...event }: CalendarEvent): Promise<EventDraft> {
   const client = googleClient();
   const stored = await client.getEvent(sourceId, calendarEventId(event));
@@ -50,7 +50,10 @@ async function loadDraft({ sourceId, ...event }: CalendarEvent): Promise<EventDr
   return draftOfEvent(stored, sourceId, series);
 }
 
-/** A new event goes to the calendar that was chosen, else to the person's own at Google, else into the plan. */
+/**
+ * Creates the draft of a new event. It belongs to the calendar in `seed`, else to the person's main Google calendar,
+ * else to the plan's own.
+ */
 function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
   const atGoogle = googleClient().isConfigured() ? data.calendar.connectedAs : null;
   const calendarId = seed.calendarId ?? atGoogle ?? localCalendarId;
@@ -60,8 +63,8 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
 let current: EventEditor | undefined;
 
 /**
- * Gives the focus to an event that became a series when it was saved. Its occurrences are new events, so the focus went
- * from the event that was opened to the page or to another event.
+ * Focuses an event that became a series when it was saved. Its occurrences are new events, so the focus had moved from
+ * the opened event to the page or to another event.
  */
 function goOnAtSaved({ title, startDate }: EventDraft['form']): void {
   const { activeElement } = document;
@@ -76,19 +79,22 @@ function goOnAtSaved({ title, startDate }: EventDraft['form']): void {
   (event?.querySelector<HTMLElement>('.tg-open') ?? event)?.focus({ preventScroll: true });
 }
 
-/** The open editor of one event. Nothing that is typed changes the plan before it is saved. */
+/** The open event editor. The plan only changes when the event is saved. */
 class EventEditor {
   readonly #store: PlanStore;
-  /** The event as the plan held it when the editor opened. */
+  /** The event as it was in the plan when the editor opened. */
   readonly #event: CalendarEvent | undefined;
-  /** The window is drawn anew for each field of it that changes, but not for what is typed into its form. */
+  /**
+   * The window is redrawn when a field of the draft is replaced, but not when text is typed, which changes `form` in
+   * place.
+   */
   readonly #draft = new Remembered<EventDraft | undefined>(undefined);
   #opened: EventDraft | undefined;
   readonly #isSaving = new Remembered(false);
-  /** What is typed lies on the device too, since the application was out of sight. */
+  /** Whether the draft is also stored on the device, which happens when the page is hidden. */
   #isKept = false;
   readonly #message = new Remembered('');
-  /** What could not be saved, as it was then. */
+  /** The text of the draft that couldn't be saved. */
   #refused: string | undefined;
   #window: ItemWindow | undefined;
 
@@ -109,14 +115,14 @@ class EventEditor {
     return this.#event ? 'Edit event' : 'New event';
   }
 
-  /** Shows a draft, which was opened as another one. */
+  /** Shows a draft. `opened` is its original state, to find out what has changed. */
   edit(draft: EventDraft, opened: EventDraft = structuredClone(draft)): void {
     this.#draft.value = remembered({ ...draft });
     this.#opened = opened;
     drawNow();
     const title = this.#window?.element.querySelector<HTMLInputElement>('.ev-title');
     title?.focus();
-    // What is typed goes on where the title ends.
+    // The caret goes to the end of the title.
     title?.setSelectionRange(title.value.length, title.value.length);
   }
 
@@ -143,8 +149,8 @@ class EventEditor {
   }
 
   /**
-   * Leaves the editor. What was changed of an event is saved; a new one, and what can't be saved, is let go and can be had
-   * back.
+   * Closes the editor. Changes to an existing event are saved. A new event is discarded, and so are changes that
+   * couldn't be saved, but both can be restored.
    */
   async cancel(): Promise<void> {
     const [draft, opened] = [this.#draft.value, this.#opened];
@@ -188,7 +194,8 @@ class EventEditor {
           history: isLocalCalendarId(event.sourceId),
         })
       : makeDiv('tw-side-in', fields);
-    // By itself: an answer that comes while somebody writes above is told at once.
+    // The foot is a part of its own, so that messages appear immediately even while the person is typing in a field
+    // above.
     return [this.#head(draft), body, part('foot', () => this.#foot())];
   }
 
@@ -243,7 +250,7 @@ class EventEditor {
     );
   }
 
-  /** What can be done with an event that is there already. */
+  /** The actions for an existing event. */
   #eventActs({ stored }: EventDraft): Child {
     const [store, event] = [this.#store, this.#event];
     if (!event) return null;
@@ -293,12 +300,12 @@ function startEditor(store: PlanStore, event: CalendarEvent | undefined): EventE
   return current;
 }
 
-/** Leaves the open editor of an event. */
+/** Closes the open event editor. */
 export function closeEventEditor(): void {
   void current?.cancel();
 }
 
-/** Opens the window in which an event is made or changed; an open one is left first. */
+/** Opens the editor for a new or existing event. If another one is open, it is closed first. */
 export function openEventEditor(store: PlanStore, options: EventEditorOptions): void {
   const { event, seed = {} } = options;
   const editor = startEditor(store, event);
@@ -306,7 +313,7 @@ export function openEventEditor(store: PlanStore, options: EventEditorOptions): 
   else editor.edit(newDraft(store, seed));
 }
 
-/** Offers the event that was being edited when the application ended. */
+/** Offers to restore the event that was being edited when the application was closed. */
 export function offerUnsavedEvent(store: PlanStore): void {
   const unsaved = unsavedEvent();
   if (!unsaved) return;

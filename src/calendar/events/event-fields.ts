@@ -18,7 +18,7 @@ import { linksRow } from './link-fields.ts';
 import { noticesRow } from './notice-fields.ts';
 import { repeatRow } from './repeat-fields.ts';
 
-/** What is to be known of the times of an event before it is saved. */
+/** A hint about the entered times, such as an end before the start. */
 function timesHint(form: EventForm, isOwn: boolean): string {
   if (endsTooEarly(form)) return 'It ends before it begins';
   const isCut = isOwn && form.endDate > form.startDate && form.endTime > '00:00';
@@ -33,7 +33,8 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   const whole = namedCheck('All day', allDay, (on) =>
     change(withOwnLimits({ ...draft.form, allDay: on }, calendarId)),
   );
-  // In the plan's own calendar nothing that repeats is longer than a day, and what has a time ends with its day.
+  // In the plan's own calendar, a repeating event can't be longer than a day, and an event with a time ends on the same
+  // day.
   const isOwn = isLocalCalendarId(calendarId);
   if (allDay) {
     const isOneDay = isOwn && freq !== '';
@@ -45,7 +46,7 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   };
   const clockField = (label: string, value: ClockTime, withClock: typeof endingAt) => {
     const field = keptField('time', value, label, (clock) => change(withClock(draft.form, clock)));
-    // Whoever presses Save from here has seen it.
+    // The hint is updated while typing, because Save may be pressed directly from this field.
     field.addEventListener('input', () => showHint(field.value ? withClock(draft.form, field.value) : form));
     return field;
   };
@@ -73,7 +74,7 @@ function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
   const select = selectControl('Calendar', calendarId, choices, (id) =>
     set({ calendarId: id, form: withOwnLimits(draft.form, id) }),
   );
-  // The names of more would break on a phone.
+  // With more than two options, the names would be too long for buttons on a phone.
   if (choices.length > 2) select.dataset.keepSelect = '';
   return windowRow('Calendar', select);
 }
@@ -125,7 +126,7 @@ function showAsRow({ draft, change }: EventFieldsView): HTMLElement {
     { id: 'private', label: 'Private' },
   ];
   const seenMenu = selectControl('Visibility', visibility, seenBy, (id) => change({ visibility: id }));
-  // Its words are too long for buttons on a phone.
+  // The names of the options are too long for buttons on a phone.
   seenMenu.dataset.keepSelect = '';
   return windowRow('Show as', [
     selectControl('Show as', free ? 'free' : 'busy', busy, (id) => change({ free: id === 'free' })),
@@ -144,11 +145,11 @@ function colourRow({ draft, change }: EventFieldsView): HTMLElement {
   return windowRow('Color', row);
 }
 
-/** Everything of an event that can be changed, from when it is to what it belongs to. */
+/** All fields of an event, from its times to its links. */
 export function eventFields(view: EventFieldsView): Child[] {
   const { draft, change } = view;
   const { calendarId, form } = draft;
-  // The plan's own calendar has neither guests nor colours, and only the person sees it.
+  // The plan's own calendar has neither guests nor event colours, and is only visible to the person.
   const isShared = !isLocalCalendarId(calendarId);
   return [
     windowRow(

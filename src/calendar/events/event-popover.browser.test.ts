@@ -17,7 +17,7 @@ const popover = () => document.querySelector<HTMLElement>('.ep');
 const says = (row: string) =>
   document.querySelector<HTMLElement>(`.ep-row[aria-label="${row}"]`)?.textContent;
 
-/** Opens the popover of an event at a place on the page. */
+/** Opens the popover of an event whose element is at a certain position on the page. */
 function open(
   event: Partial<CalendarEvent> = {},
   { tasks = [], place = 'left: 100px; top: 100px' }: { tasks?: Task[]; place?: string } = {},
@@ -42,15 +42,15 @@ beforeEach(async () => {
 });
 afterEach(closeEventPopover);
 
-test('it stands beside the event, on the side where there is room, and wholly in sight', () => {
+test('the popover is beside the event, on the side with enough room, and completely visible', () => {
   const { innerWidth, innerHeight } = window;
   open({}, { place: 'right: 20px; bottom: 10px' });
   const { right, bottom } = popover()?.getBoundingClientRect() ?? new DOMRect();
   expect([Math.round(right), Math.round(bottom)]).toEqual([innerWidth - 110, innerHeight - 12]);
 });
 
-describe('outside words', () => {
-  test('are shown as text, and only places on the web can be opened', () => {
+describe('text from outside', () => {
+  test('is shown as plain text, and only web addresses become links', () => {
     open({
       location: 'javascript:alert(1)',
       meetLink: 'javascript:alert(2)',
@@ -73,7 +73,7 @@ describe('outside words', () => {
   });
 });
 
-test('what only the calendar knows comes a moment later', async () => {
+test('details that only the calendar knows appear a moment later', async () => {
   const days = { start: { date: '2026-01-04' }, end: { date: '2026-01-08' } };
   standInForGoogle(
     { id: 'talk', ...days, recurringEventId: 'talks', reminders: { useDefault: true } },
@@ -84,7 +84,7 @@ test('what only the calendar knows comes a moment later', async () => {
   expect(popover()?.textContent).toContain('Jan 4–7');
   await vi.waitFor(() => expect(popover()?.textContent).toContain('Daily'));
 
-  // The plan holds such an event until midnight.
+  // The plan only stores the part of such an event before midnight.
   const night = { start: { dateTime: '2026-01-05T22:00:00' }, end: { dateTime: '2026-01-06T03:30:00' } };
   standInForGoogle({ id: 'talk', ...night });
   open({ start: '22:00', end: '23:59' });
@@ -94,14 +94,14 @@ test('what only the calendar knows comes a moment later', async () => {
 describe('the tasks of an event', () => {
   const now = { scheduledFor: today };
 
-  test('are found by their day, else by their words; a new one takes the words', async () => {
+  test('are found by their day or by text, and a new task gets the typed text as its title', async () => {
     const store = open({}, { tasks: [makeTask('Slides', now), makeTask('Call Ada')] });
     press('Link a task');
     const found = () => [...document.querySelectorAll('.ep-option')].map((each) => each.textContent);
     expect(found()).toEqual(['SlidesInbox']);
     write('Find a task to link', 'call');
     expect(found()).toEqual(['Call AdaInbox']);
-    // Something comes from elsewhere while the person goes on to what was found.
+    // Something else causes a redraw while the person moves the focus to the result.
     surroundings.note();
     pressKey('ArrowDown');
     await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Call AdaInbox'));
@@ -112,7 +112,7 @@ describe('the tasks of an event', () => {
     expect(popover()).toBeNull();
   });
 
-  test('are done with it', () => {
+  test('are completed together with the event', () => {
     const store = open(
       {},
       { tasks: [makeTask('Slides', { eventId: 'talk', ...now, scheduledStart: '09:00' })] },
@@ -121,13 +121,13 @@ describe('the tasks of an event', () => {
     expect(store.data.tasks).toMatchObject([{ status: 'done' }]);
   });
 
-  test('leave nothing to mark once all are done', () => {
+  test('can’t be marked as done if all are completed', () => {
     open({}, { tasks: [makeTask('Slides', { eventId: 'talk', status: 'done', doneAt: today })] });
     expect([buttonsNamed('Mark done'), buttonsNamed('Done — undo')]).toEqual([[], []]);
   });
 });
 
-test('the type that is chosen holds for the whole series, until it is automatic again', () => {
+test('a type that the person chooses applies to the whole series, until it is set to automatic again', () => {
   const store = open({ seriesId: 'talks' });
   expect(field<HTMLSelectElement>('Type').options[0]?.text).toBe('Automatic: Window');
   choose('Type', 'Marker');
@@ -135,7 +135,7 @@ test('the type that is chosen holds for the whole series, until it is automatic 
   closeEventPopover();
 });
 
-test('an answer goes to the calendar, which tells the others', async () => {
+test('an answer to an invitation is sent to the calendar, which tells the others', async () => {
   const ada = { email: 'ada@example.org', organizer: true };
   const google = standInForGoogle({ id: 'talk', attendees: [ada, { email: 'me@example.org', self: true }] });
   open({ myResponse: 'needsAction' });
@@ -145,7 +145,7 @@ test('an answer goes to the calendar, which tells the others', async () => {
   expect(google.told).toEqual([{ what: 'saved', id: 'talk', notify: true }]);
 });
 
-test('an event that nobody can change here is shown where another would be edited', () => {
+test('an event that can’t be changed opens in its popover instead of the editor', () => {
   const store = open();
   closeEventPopover();
   openEvent(store, { event: store.events[0] as CalendarEvent });
@@ -153,7 +153,7 @@ test('an event that nobody can change here is shown where another would be edite
   expect(buttonsNamed('Edit event')).toEqual([]);
 });
 
-test('it closes by Escape, and once its event is gone', () => {
+test('it closes by Escape, and when its event is deleted', () => {
   open();
   pressKey('Escape');
   expect(popover()).toBeNull();

@@ -41,10 +41,10 @@ const gap = 10;
 const edge = 8;
 const footRoom = 12;
 
-/** What closes the open popover. */
+/** Closes the open popover. */
 let closeCurrent: (() => void) | undefined;
 
-/** Closes the popover of an event, if one is open. */
+/** Closes the popover of an event if one is open. */
 export function closeEventPopover(): void {
   closeCurrent?.();
 }
@@ -54,8 +54,8 @@ const titleOf = ({ title }: CalendarEvent) => title.trim() || '(No title)';
 const within = (wanted: number, room: number) => Math.max(edge, Math.min(wanted, room));
 
 /**
- * Puts the popover beside the event that was pressed; on a phone, or where nothing stands for the event, in the middle of
- * the screen.
+ * Places the popover beside the element of the event. On a phone, or if there is no such element, it is in the middle
+ * of the screen.
  */
 export function placeEventPopover(popover: HTMLElement, { el }: EventPopoverOptions): void {
   const { innerWidth, innerHeight } = window;
@@ -68,7 +68,7 @@ export function placeEventPopover(popover: HTMLElement, { el }: EventPopoverOpti
     left = right + width > innerWidth - edge ? event.left - width - gap : right;
     top = within(event.top, innerHeight - height - footRoom);
   } else if (!isPhoneWidth() && popover.style.left) {
-    // A page drawn anew has taken the event's element away: the popover stays where it is.
+    // If a redraw has removed the event's element, the popover stays where it is.
     return;
   }
   popover.style.left = `${Math.round(within(left, innerWidth - width - edge))}px`;
@@ -85,7 +85,7 @@ function iconButton(
   return button;
 }
 
-/** What can be done with the event as a whole. */
+/** The actions for the event as a whole. */
 function actionBar({ store, event, leave }: EventView): HTMLElement {
   const { link, sourceId } = event;
   const isPinned = isEventPinned(store.data, event);
@@ -147,7 +147,7 @@ function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedD
   ];
 }
 
-/** Shows what there is to know of an event beside it, with what can be done about it. */
+/** Shows the details of an event beside it, together with its actions. */
 export function openEventPopover(store: PlanStore, event: CalendarEvent, options: EventPopoverOptions): void {
   closeEventPopover();
   const { el } = options;
@@ -162,7 +162,7 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
   const fetched = fetchedDetails(view);
   keepFilled(popover, () => {
     const now = eventById(store.data, event.id);
-    // On a wide screen it belongs to what stands beside it.
+    // On a wide screen the popover belongs to the event beside it, so it closes when that event disappears.
     if (!now && popover.isConnected && !isPhoneWidth()) {
       leave();
       return;
@@ -197,7 +197,7 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
   popover.focus({ preventScroll: true });
 }
 
-/** Opens an event from elsewhere: in its editor, or, where it can't be changed, as it is. */
+/** Opens an event from elsewhere. If it can't be changed, this is the popover, otherwise the editor. */
 export function openEvent(store: PlanStore, options: EventEditorOptions): void {
   const { event } = options;
   if (!event || canChangeEvents(store, event.sourceId)) openEventEditor(store, options);

@@ -11,7 +11,7 @@ const answers: readonly (readonly [response: string, label: string])[] = [
   ['tentative', 'Maybe'],
 ];
 
-/** Lets the person answer an invitation; nothing where there is none. */
+/** The buttons for answering an invitation. Null if the person wasn't invited by somebody else. */
 export function replyRow({ store, event, leave }: EventView): HTMLElement | null {
   const { myResponse, organizer, sourceId } = event;
   if (!myResponse || organizer?.self) return null;

@@ -21,13 +21,13 @@ function listName({ data }: PlanStore, { listId }: Task): string {
   return list ? listLabel(data, list) : '';
 }
 
-/** Does something to the plan as one step, and closes the popover, beside which the page shows what has become of it. */
+/** Changes the plan in one step, and closes the popover so that the page behind it shows the result. */
 function step({ store, leave }: EventView, label: string, work: () => void): void {
   leave();
   store.batch(label, work);
 }
 
-/** Moves a task to another day, and says so. */
+/** Moves a task to another day, and shows a message with Undo. */
 function plan(view: EventView, task: Task, day: string | null, says: string): void {
   step(view, says, () => view.store.scheduleTask(task.id, day, day && task.scheduledStart));
   undoToast(view.store, says);
@@ -80,7 +80,7 @@ function taskLine(view: EventView, task: Task): HTMLElement {
   );
 }
 
-/** The open tasks that fit what is typed; without a word, those of the event's day. */
+/** The open tasks that match the typed text, with those of the event's day first. */
 function findTasks({ store, event }: EventView, typed: string): Task[] {
   const isOfDay = (task: Task) => Number(task.scheduledFor === event.date);
   return store.data.tasks
@@ -94,10 +94,10 @@ function findTasks({ store, event }: EventView, typed: string): Task[] {
     .slice(0, mostFound);
 }
 
-/** Finds a task to link, or makes one of what was typed. */
+/** A field for finding a task to link, or for creating one from the typed text. */
 function taskSearch(view: EventView): HTMLElement {
   const { store, event } = view;
-  // What is typed outlasts redraws; the field shows it already.
+  // Kept through redraws. It isn't a `Remembered`, because the field already shows the text.
   const typed = ownState('typed', { text: '' }).value;
   const field = textInput('Find a task to link', typed.text);
   field.ariaLabel = 'Find a task to link';
@@ -126,7 +126,7 @@ function taskSearch(view: EventView): HTMLElement {
     event_.preventDefault();
     step(view, 'Added a task to the event', () => store.taskFromEvent(event.id, { title }));
   });
-  // The caret stays in the field while a task is pressed.
+  // Keeps the focus in the field while a task is pressed.
   found.addEventListener('mousedown', (event_) => event_.preventDefault());
   const box = makeDiv('ep-search', field, found);
   box.addEventListener('keydown', (event_) => {
@@ -136,7 +136,7 @@ function taskSearch(view: EventView): HTMLElement {
   return box;
 }
 
-/** The tasks that belong to an event, with the ways to add some and to mark it done. */
+/** The tasks of an event, with buttons to add tasks and to mark them as done. */
 export function eventTasksSection(view: EventView): Child {
   const { store, event } = view;
   const tasks = store.tasksOfEvent(event.id);

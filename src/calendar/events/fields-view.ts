@@ -7,30 +7,30 @@ import type { EventForm } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What the fields of the event editor work on. */
+/** What the fields of the event editor get. */
 export interface EventFieldsView {
   readonly store: PlanStore;
   readonly draft: EventDraft;
-  /** The event as the plan holds it; none for a new one. */
+  /** The event as it is in the plan. Undefined for a new one. */
   readonly event: CalendarEvent | undefined;
-  /** Takes what is being typed, without drawing anything. */
+  /** Stores changes of the form without redrawing. For fields that already show them. */
   note(changes: Partial<EventForm>): void;
-  /** Takes changes, which the fields follow. */
+  /** Changes the form and redraws the fields. */
   change(changes: Partial<EventForm>): void;
-  /** Takes changes of the event that its form does not hold. */
+  /** Changes other fields of the draft and redraws. */
   set(changes: Partial<EventDraft>): void;
-  /** Closes the editor, which saves what was changed, and goes on. */
+  /** Closes the editor, which saves changes, and then opens something else. */
   leaveFor(open: () => void): void;
 }
 
-/** A choice that is on or off, with its name beside it. */
+/** A checkbox with its label beside it. */
 export function namedCheck(label: string, on: boolean, onChange: (on: boolean) => void): HTMLLabelElement {
   const box = smallCheckbox(on, label);
   box.addEventListener('change', () => onChange(box.checked));
   return buildElement('label', { class: 'ev-check' }, box, label);
 }
 
-/** The calendar of a draft, if the plan knows it. */
+/** The calendar of a draft. Undefined if the plan doesn't know it. */
 export function calendarOf({ store, draft }: EventFieldsView): CalendarSource | undefined {
   return recordById(calendarSources(store.data), draft.calendarId);
 }

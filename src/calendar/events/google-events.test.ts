@@ -42,7 +42,7 @@ const client = googleClient();
 const day = (date: DayKey) => ({ date });
 const at = (dateTime: string, timeZone = 'Europe/Zurich') => ({ dateTime: `${dateTime}:00`, timeZone });
 
-/** What the plan shows of the calendar in some weeks. */
+/** The events that the plan shows between two days. */
 async function shown(from = '2026-02-20', to = '2026-05-10'): Promise<CalendarEvent[]> {
   const events = await client.listEvents(calendarId, from, to);
   return events.flatMap((event) => importGoogleEvent(event, calendarId, ''));
@@ -51,7 +51,7 @@ async function shown(from = '2026-02-20', to = '2026-05-10'): Promise<CalendarEv
 const brief = (events: readonly CalendarEvent[]) =>
   events.map(({ date, start, end }) => [date.slice(5), start, end].filter(Boolean).join(' '));
 
-/** All that lies at Google, without what every change to it raises. */
+/** Everything that is stored at Google, without fields that change with every update. */
 async function kept(): Promise<object[]> {
   const events = (await ann.events()).map(({ updated: _, sequence: __, ...event }) => event);
   return events.sort((a, b) => (a.id < b.id ? -1 : 1));
@@ -82,10 +82,10 @@ const kinds: [string, GoogleEvent][] = [
 describe.each(['Europe/Zurich', 'America/New_York', 'Asia/Tokyo'])('on a device in %s', (zone) => {
   beforeEach(() => setDeviceZone(zone));
 
-  test.each(kinds)('an event %s is the same after it was carried away and back', async (_, event) => {
+  test.each(kinds)('an event %s is unchanged after it was moved away and back', async (_, event) => {
     await ann.addEvent({ summary: 'Trip', ...event });
     const [before, shownBefore] = [await kept(), await shown()];
-    // By its last part: all of it is meant.
+    // The last part of an event of several days, because moving any part must move the whole event.
     const part = shownBefore.findLast(({ id }) => id.split('::')[0] === shownBefore[0]?.id.split('::')[0]);
     if (!part) throw new Error('Nothing is shown.');
     const scope = event.recurrence ? 'all' : 'this';
@@ -111,7 +111,9 @@ describe.each(['Europe/Zurich', 'America/New_York', 'Asia/Tokyo'])('on a device 
   );
 });
 
-/** Choir on Thursday evenings, one of them as a concert on a Friday, and one called off. */
+/**
+ * Creates a weekly choir rehearsal on Thursday evenings. One was moved to a Friday as a concert, and one was cancelled.
+ */
 async function choir(rule = 'RRULE:FREQ=WEEKLY;COUNT=6'): Promise<CalendarEvent[]> {
   await ann.addEvent({
     summary: 'Choir',
@@ -131,7 +133,7 @@ async function choir(rule = 'RRULE:FREQ=WEEKLY;COUNT=6'): Promise<CalendarEvent[
 
 const choirDays = ['03-05 19:00 20:30', '03-13 20:00 22:00', '03-26 19:00 20:30'];
 
-test('a changed and a cancelled time of a series stay as they are when all others get another name', async () => {
+test('changed and cancelled occurrences stay as they are when the whole series is renamed', async () => {
   setDeviceZone('Europe/Zurich');
   const [first, ...others] = await choir();
   expect(brief([first, ...others].flatMap((event) => event ?? [])).slice(0, 3)).toEqual(choirDays);
@@ -146,7 +148,7 @@ test('a changed and a cancelled time of a series stay as they are when all other
   expect(await kept()).toEqual(before);
 });
 
-test('a changed and a cancelled time of a series go to the plan’s own calendar and back', async () => {
+test('changed and cancelled occurrences survive moving the series to the plan’s own calendar and back', async () => {
   setDeviceZone('Europe/Zurich');
   const [first] = await choir();
   const store = makeStore();
@@ -165,8 +167,8 @@ test('a changed and a cancelled time of a series go to the plan’s own calendar
   expect(back.map(({ title }) => title)).toEqual(['Choir', 'Concert', 'Choir', 'Choir', 'Choir']);
 });
 
-test('the rest of a monthly series keeps all of its events on another weekday', async () => {
-  // The second Tuesday of a month may come before its second Monday.
+test('the rest of a monthly series keeps all its events when it moves to another weekday', async () => {
+  // The second Tuesday of a month can be before its second Monday.
   const recurrence = ['RRULE:FREQ=MONTHLY;BYDAY=2MO'];
   await ann.addEvent({ start: day('2026-01-12'), end: day('2026-01-13'), recurrence });
   const [, february] = await shown('2026-01-01', '2026-09-01');
@@ -176,7 +178,7 @@ test('the rest of a monthly series keeps all of its events on another weekday', 
   expect(days).toEqual(['01-12', '02-10', '03-10', '04-14', '05-12', '06-09', '07-14', '08-11']);
 });
 
-test('the rest of a series ends with the same event where its days are others than those of the device', async () => {
+test('the rest of a series ends with the same event even if its days differ from those of the device’s zone', async () => {
   setDeviceZone('America/Los_Angeles');
   const times = { start: at('2026-03-05T08:00'), end: at('2026-03-05T09:00') };
   await ann.addEvent({ ...times, recurrence: ['RRULE:FREQ=DAILY;COUNT=3'] });
@@ -186,7 +188,7 @@ test('the rest of a series ends with the same event where its days are others th
   expect(brief(await shown())).toEqual(['03-04 23:00 23:59', '03-05 23:00 23:59', '03-06 23:00 23:59']);
 });
 
-test('the rest of a series keeps its video meeting, and a calendar is not told of changes that are none', async () => {
+test('the rest of a series keeps its video meeting, and saving without changes sends nothing to the calendar', async () => {
   const conferenceSolutionKey = { type: 'hangoutsMeet' };
   const createRequest = { requestId: 'r', conferenceSolutionKey };
   const body = {
@@ -212,62 +214,68 @@ test('the rest of a series keeps its video meeting, and a calendar is not told o
   ]);
 });
 
-describe.each(['Asia/Tokyo', 'America/New_York'])('a series divided on a device in %s', (zone) => {
-  beforeEach(() => setDeviceZone(zone));
+describe.each(['splitting a series on a device in %s', 'America/New_York'])(
+  'a series divided on a device in %s',
+  (zone) => {
+    beforeEach(() => setDeviceZone(zone));
 
-  const daily = async (recurrence: string) => {
-    await ann.addEvent({
-      summary: 'Walk',
-      start: at('2026-03-05T08:00', zone),
-      end: at('2026-03-05T08:30', zone),
-      recurrence: [recurrence],
+    const daily = async (recurrence: string) => {
+      await ann.addEvent({
+        summary: 'Walk',
+        start: at('2026-03-05T08:00', zone),
+        end: at('2026-03-05T08:30', zone),
+        recurrence: [recurrence],
+      });
+      const [, , third] = await shown();
+      return client.getEvent(calendarId, third?.id ?? '');
+    };
+    const days = async () => (await shown()).map(({ date, start }) => `${date.slice(8)} ${start}`);
+
+    test('deletes the chosen event and the following ones, and no others', async () => {
+      await deleteFollowing(calendarId, await daily('RRULE:FREQ=DAILY'), false);
+      expect(await days()).toEqual(['05 08:00', '06 08:00']);
     });
-    const [, , third] = await shown();
-    return client.getEvent(calendarId, third?.id ?? '');
-  };
-  const days = async () => (await shown()).map(({ date, start }) => `${date.slice(8)} ${start}`);
 
-  test('loses the chosen event with those that follow, and no other', async () => {
-    await deleteFollowing(calendarId, await daily('RRULE:FREQ=DAILY'), false);
-    expect(await days()).toEqual(['05 08:00', '06 08:00']);
-  });
-
-  test('goes on at another time for as often as it was to take place', async () => {
-    const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
-    const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
-    await saveFollowing(calendarId, third, times, {});
-    expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '08 20:00', '09 20:00']);
-  });
-
-  test('keeps what was changed or called off of its later events', async () => {
-    const third = await daily('RRULE:FREQ=DAILY;COUNT=6');
-    const [, , , fourth, fifth] = await shown();
-    await ann.deleteEvent(fourth?.id ?? '');
-    await ann.changeEvent(fifth?.id ?? '', {
-      start: at('2026-03-09T11:00', zone),
-      end: at('2026-03-09T11:30', zone),
+    test('continues at another time for the remaining number of times', async () => {
+      const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
+      const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
+      await saveFollowing(calendarId, third, times, {});
+      expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '08 20:00', '09 20:00']);
     });
-    const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
-    await saveFollowing(calendarId, third, times, {});
-    expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '09 11:00', '10 20:00']);
-  });
 
-  test.each<[string, Fault]>([
-    ['the rest can’t be made', { fault: 500, method: 'POST' }],
-    ['it is not known whether the rest was made', { fault: 'lost-answer', method: 'POST', times: 1 }],
-    ['its first part can’t be ended', { fault: 'no-answer', method: 'PATCH', times: 1 }],
-    ['it is not known whether its first part has ended', { fault: 'lost-answer', method: 'PATCH', times: 1 }],
-  ])('is whole when %s', async (_, fault) => {
-    const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
-    const before = await days();
-    standIn.faults.add({ ...fault, at: 'googleCalendar' });
-    await expect(saveFollowing(calendarId, third, { summary: 'Run' }, {})).rejects.toThrow();
-    standIn.faults.clear();
-    expect(await days()).toEqual(before);
-  });
-});
+    test('keeps changes and cancellations of later occurrences', async () => {
+      const third = await daily('RRULE:FREQ=DAILY;COUNT=6');
+      const [, , , fourth, fifth] = await shown();
+      await ann.deleteEvent(fourth?.id ?? '');
+      await ann.changeEvent(fifth?.id ?? '', {
+        start: at('2026-03-09T11:00', zone),
+        end: at('2026-03-09T11:30', zone),
+      });
+      const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
+      await saveFollowing(calendarId, third, times, {});
+      expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '09 11:00', '10 20:00']);
+    });
 
-test('what is saved again after the answer was lost is there once', async () => {
+    test.each<[string, Fault]>([
+      ['the rest can’t be made', { fault: 500, method: 'POST' }],
+      ['it is not known whether the rest was made', { fault: 'lost-answer', method: 'POST', times: 1 }],
+      ['its first part can’t be ended', { fault: 'no-answer', method: 'PATCH', times: 1 }],
+      [
+        'it is not known whether its first part has ended',
+        { fault: 'lost-answer', method: 'PATCH', times: 1 },
+      ],
+    ])('leaves a complete series when %s', async (_, fault) => {
+      const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
+      const before = await days();
+      standIn.faults.add({ ...fault, at: 'googleCalendar' });
+      await expect(saveFollowing(calendarId, third, { summary: 'Run' }, {})).rejects.toThrow();
+      standIn.faults.clear();
+      expect(await days()).toEqual(before);
+    });
+  },
+);
+
+test('saving again after the response was lost creates the event only once', async () => {
   const id = newGoogleEventId();
   const event = { id, summary: 'Lunch', start: at('2026-03-05T12:00'), end: at('2026-03-05T13:00') };
   standIn.faults.add({ fault: 'lost-answer', at: 'googleCalendar', method: 'POST', times: 1 });

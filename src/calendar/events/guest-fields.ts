@@ -7,7 +7,7 @@ import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { type EventFieldsView, namedCheck } from './fields-view.ts';
 
-/** The guests of an event with those whose addresses were typed. */
+/** Adds the guests whose addresses were typed. They can be separated by spaces, commas or semicolons. */
 export function withTypedGuests(guests: readonly EventGuest[], typed: string): EventGuest[] {
   const all = [...guests];
   for (const email of typed.split(/[\s,;]+/)) {
@@ -17,7 +17,7 @@ export function withTypedGuests(guests: readonly EventGuest[], typed: string): E
   return all;
 }
 
-/** A dot that tells what a guest has answered. */
+/** A dot that shows how a guest has answered. */
 export function responseDot(response: string | undefined): HTMLElement {
   const answers: Readonly<Record<string, string>> = {
     accepted: 'Accepted',
@@ -34,7 +34,7 @@ export function responseDot(response: string | undefined): HTMLElement {
   });
 }
 
-/** Who is invited to an event, and whether they are told of changes. */
+/** The guests of an event, and whether they are notified of changes. */
 export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
   const { guests } = draft.form;
   const lines = guests.map((guest) => {
@@ -77,7 +77,7 @@ export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
   ]);
 }
 
-/** The video meeting of an event; the plan's own calendar makes none. */
+/** The video meeting of an event. Null in the plan's own calendar, which can't create any. */
 export function videoRow({ draft, change }: EventFieldsView): HTMLElement | null {
   const { stored, calendarId, form } = draft;
   const link = stored && meetLinkOf(stored);

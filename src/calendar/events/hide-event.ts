@@ -3,7 +3,7 @@ import { isEventHidden, isSeriesHidden } from '#plan/calendar/calendar-events.ts
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The ways to hide an event, alone or with its series, or to show it again. */
+/** Menu entries for hiding an event or its whole series, or for showing it again. */
 export function hideChoices(store: PlanStore, event: CalendarEvent, done: () => void): RowMenuItem[] {
   const { id, seriesId } = event;
   const choice = (label: string, hide: boolean, all = false): RowMenuItem => ({

@@ -14,7 +14,7 @@ import { type RunningStandIn, startStandIn } from '../../../backend/local/start.
 import { sendLeftEvent } from './left-events.ts';
 import { moveRecurringEvent } from './recurring-events.ts';
 
-// A page is closed while it tells Google of a change, and the next one goes on with that.
+// These tests close a page while it sends a change to Google, and check that the next page completes the change.
 
 const said = vi.hoisted(() => vi.fn());
 vi.mock('#calendar/calendar-problem.ts', () => ({ showCalendarProblem: said }));
@@ -24,7 +24,7 @@ const client = googleClient();
 const calendarId = 'primary';
 let standIn: RunningStandIn;
 let ann: GoogleAccount;
-/** What becomes of a request. */
+/** Decides what happens to a request. */
 let onRequest: (send: () => Promise<Response>) => Promise<Response>;
 
 beforeAll(async () => {
@@ -61,7 +61,7 @@ async function shown(): Promise<CalendarEvent[]> {
 const brief = (events: readonly CalendarEvent[]) =>
   events.map(({ date, start, end }) => `${date.slice(5)} ${start}–${end}`);
 
-/** An event that was moved, or deleted, and of which Google has heard nothing. */
+/** A move or deletion that Google hasn't received yet. */
 const left = (event: CalendarEvent, scope: SeriesScope, time?: UnsentEvent['time']): UnsentEvent =>
   noteUnsentEvent({ event, firstDay: event.date, scope, ...(time && { time }) });
 
@@ -113,7 +113,7 @@ test.each<[string, (id: string) => Promise<unknown>, UnsentEvent['time'], string
   expect(said.mock.calls).toEqual(problem ? [[`“Call”: ${problem}`]] : []);
 });
 
-test('a new event is made once, and neither again nor as it was when it was changed or deleted since', async () => {
+test('a new event is created only once, and not if it was changed or deleted in the meantime', async () => {
   const fields = {
     title: 'Lunch',
     date: '2026-03-10',
@@ -139,7 +139,7 @@ test('a new event is made once, and neither again nor as it was when it was chan
   expect(said).not.toHaveBeenCalled();
 });
 
-/** Choir on Thursday evenings, one of them on a Friday, and one called off. */
+/** Creates a weekly choir rehearsal on Thursday evenings. One was moved to a Friday, and one was cancelled. */
 async function choir(): Promise<CalendarEvent[]> {
   const times: GoogleEvent = { start: at('2026-03-05T19:00'), end: at('2026-03-05T20:30') };
   await ann.addEvent({ summary: 'Choir', ...times, recurrence: ['RRULE:FREQ=WEEKLY;COUNT=6'] });
@@ -158,32 +158,35 @@ test.each<[SeriesScope, string[]]>([
     'following',
     ['03-05 19:00–20:30', '03-11 18:00–19:30', '03-20 20:00–22:00', '04-01 18:00–19:30', '04-08 18:00–19:30'],
   ],
-])('a series whose move (%s) was cut off anywhere is moved whole, and once', async (scope, expected) => {
-  for (let cut = 0, isThrough = false; !isThrough; cut++) {
-    for (const hasArrived of [false, true]) {
-      await ann.clear();
-      const [, second] = await choir();
-      if (!second) throw new Error('There is no series.');
-      const time = { date: '2026-03-11', start: '18:00', end: '19:30' };
-      const unsent = left(second, scope, time);
-      let sent = 0;
-      const closed = new Promise<void>((close) => {
-        onRequest = async (send) => {
-          if (sent++ < cut) return send();
-          if (hasArrived) await send();
-          close();
-          return new Promise(() => {});
-        };
-      });
-      const way = { client: answeredCalendars(client, unsent), newId: newSeriesId(unsent) };
-      const moving = moveRecurringEvent(second, scope, time, way);
-      isThrough = await Promise.race([moving.then(() => true), closed.then(() => false)]);
-      onRequest = (send) => send();
-      await sendLeftEvent(makeStore({ events: [second] }), JSON.parse(JSON.stringify(unsent)));
-      expect(brief(await shown()), `cut at ${cut}, ${hasArrived ? 'after' : 'before'} it arrived`).toEqual(
-        expected,
-      );
-      expect(said).not.toHaveBeenCalled();
+])(
+  'a series whose move (%s) was interrupted at any point is moved completely, and only once',
+  async (scope, expected) => {
+    for (let cut = 0, isThrough = false; !isThrough; cut++) {
+      for (const hasArrived of [false, true]) {
+        await ann.clear();
+        const [, second] = await choir();
+        if (!second) throw new Error('There is no series.');
+        const time = { date: '2026-03-11', start: '18:00', end: '19:30' };
+        const unsent = left(second, scope, time);
+        let sent = 0;
+        const closed = new Promise<void>((close) => {
+          onRequest = async (send) => {
+            if (sent++ < cut) return send();
+            if (hasArrived) await send();
+            close();
+            return new Promise(() => {});
+          };
+        });
+        const way = { client: answeredCalendars(client, unsent), newId: newSeriesId(unsent) };
+        const moving = moveRecurringEvent(second, scope, time, way);
+        isThrough = await Promise.race([moving.then(() => true), closed.then(() => false)]);
+        onRequest = (send) => send();
+        await sendLeftEvent(makeStore({ events: [second] }), JSON.parse(JSON.stringify(unsent)));
+        expect(brief(await shown()), `cut at ${cut}, ${hasArrived ? 'after' : 'before'} it arrived`).toEqual(
+          expected,
+        );
+        expect(said).not.toHaveBeenCalled();
+      }
     }
-  }
-});
+  },
+);

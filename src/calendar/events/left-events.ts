@@ -22,10 +22,13 @@ import { sendDeletion } from './delete-event.ts';
 import { sendNewEvent } from './make-event.ts';
 import { endMove, sendMove } from './move-event.ts';
 
-/** How an event stands in its calendar: as it was, as it was left here, or as somebody else has it. */
+/**
+ * The state of an event in its calendar: still as before the change, already as changed here, or changed or deleted by
+ * somebody else.
+ */
 type Standing = 'as before' | 'as left' | 'changed' | 'deleted';
 
-/** An event as its calendar has it; none when that does not know it. */
+/** Loads an event from its calendar. Undefined if it doesn't exist there. */
 async function storedEvent(calendarId: string, id: string): Promise<GoogleEvent | undefined> {
   try {
     return await googleClient().getEvent(calendarId, id, false);
@@ -35,7 +38,10 @@ async function storedEvent(calendarId: string, id: string): Promise<GoogleEvent 
   }
 }
 
-/** Whether an event, of which the plan shows only a part in some cases, begins on a day and takes place at a time. */
+/**
+ * Whether an event starts on a day and takes place at a time. For events of which the plan only shows a part, the end
+ * isn't compared.
+ */
 function isAt(
   event: CalendarEvent | undefined,
   day: DayKey,
@@ -50,7 +56,7 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
   const { sourceId, seriesId } = event;
   const client = googleClient();
   const stored = await storedEvent(sourceId, calendarEventId(event));
-  // A new one that arrived may have been changed or deleted since.
+  // A new event that has arrived may have been changed or deleted since, so only its existence counts.
   if (fields) return stored ? 'as left' : 'as before';
   const firstOf = (found: GoogleEvent) => importGoogleEvent(found, sourceId, '')[0];
   const now = stored && firstOf(stored);
@@ -59,7 +65,7 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
     const day = addDays(firstDay, daysBetween(event.date, time.date));
     const isLeft = (found: CalendarEvent | undefined) => isAt(found, day, time, !isShownInPart(event));
     if (isLeft(now)) return 'as left';
-    // An event of a series that has moved has another id.
+    // If events of a series were moved, they may have a new id.
     const others = scope === 'this' ? [] : await client.listEvents(sourceId, day, day, false);
     const series = [seriesId, newSeriesId(unsent)];
     if (others.some((other) => series.includes(other.recurringEventId) && isLeft(firstOf(other)))) {
@@ -69,15 +75,15 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
   return now ? 'changed' : 'deleted';
 }
 
-/** Shows an event that was being made, and has what was typed for it wait no more to be added. */
+/** Shows an event that has been created, and deletes the draft that it was created from. */
 async function endNew(store: PlanStore, { id, sourceId }: CalendarEvent): Promise<void> {
   if (readCaptureDraft()?.newId === id) clearCaptureDraft();
   await afterWrite(store, sourceId);
 }
 
 /**
- * Sends what a page that was closed has left: an event that was made, moved or deleted. Somebody may have changed it in its
- * calendar since then. That is newer, and stays.
+ * Completes a change that a closed page hadn't finished sending: an event that was created, moved or deleted. If
+ * somebody has changed the event in its calendar since then, that change wins.
  */
 export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Promise<void> {
   const { event, scope, time, isBegun, fields } = unsent;
@@ -92,7 +98,7 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
     tell(googleErrorText(error));
     return;
   }
-  // Nothing of it has arrived: what was read for it then may be old.
+  // Nothing has arrived, so answers that were stored for continuing may be outdated.
   if (standing === 'as before') Object.assign(unsent, { answers: [], isBegun: false });
   const isDone = standing === (time || fields ? 'as left' : 'deleted');
   if (isDone && scope === 'this') {

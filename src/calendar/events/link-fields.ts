@@ -18,7 +18,7 @@ const openTasksByTitle = derived((plan) =>
   plan.tasks.filter(({ status }) => status === 'open').sort((a, b) => compareNames(a.title, b.title)),
 );
 
-/** The open tasks that could belong to an event on a day: those of that day first, then those without one. */
+/** The open tasks that can be linked to an event: first those of its day, then those without a day. */
 function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, day: DayKey) {
   if (!event) return [];
   const others = openTasksByTitle(data).filter((task) => !isTaskOfEvent(task, event));
@@ -28,14 +28,15 @@ function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, da
     .map(({ id, title }) => ({ key: `task:${id}`, label: title }));
 }
 
-/** The pillars and tasks of an event. Tasks are linked at once, pillars when the event is saved. */
+/** The linked pillars and tasks of an event. Tasks are linked immediately, pillars when the event is saved. */
 export function linksRow(view: EventFieldsView): HTMLElement {
   const { store, draft, event, set, leaveFor } = view;
   const { pillarIds, form } = draft;
   const ofCalendar = pillarIdsOf(calendarOf(view));
   const setPillars = (ids: string[]) => {
     const isAsCalendar = ids.length === ofCalendar.length && ids.every((id) => ofCalendar.includes(id));
-    // Without a list of its own the event goes on following its calendar.
+    // If the pillars are those of the calendar, the event keeps no list of its own. It then follows changes of the
+    // calendar.
     set({ pillarIds: isAsCalendar && ids.length ? undefined : ids });
   };
   const pillars = buildPillarChips(store, {

@@ -8,7 +8,7 @@ import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showMade } from './calendar-sync.ts';
 
-/** Sends a new event to its calendar elsewhere, and shows it. */
+/** Sends a new event to its outside calendar, and shows it. */
 export async function sendNewEvent(
   store: PlanStore,
   unsent: UnsentEvent,
@@ -26,7 +26,7 @@ export async function sendNewEvent(
   }
 }
 
-/** Makes an event in a calendar. One elsewhere gets it also when the page is closed meanwhile. */
+/** Creates an event in a calendar. An outside calendar gets it even if the page is closed before it was sent. */
 export async function makeEvent(
   store: PlanStore,
   calendarId: string,

@@ -49,7 +49,7 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
   expect(google.told).toMatchObject([{ notify: undefined }]);
 });
 
-test('an event is where it was when Google does not take its move, and nothing says that it moved', async () => {
+test('an event returns to its old time if Google refuses the move, and the history doesn’t mention it', async () => {
   const events = importGoogleEvent(
     {
       id: 'event',

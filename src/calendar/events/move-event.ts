@@ -22,7 +22,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { askRecurringScope, moveRecurringEvent, type SeriesWay } from './recurring-events.ts';
 
-/** Writes the new time of an event into its calendar. Tells what took the place of its series. */
+/** Saves the new time of an event in its calendar. For a series, returns which events replaced which. */
 async function writeTime(
   store: PlanStore,
   event: CalendarEvent,
@@ -42,7 +42,9 @@ async function writeTime(
   return moved;
 }
 
-/** Shows an event at a time of which its calendar does not know yet. All days of one that lasts all day go along. */
+/**
+ * Shows an event at its new time before its calendar knows about it. For an all-day event, all of its days are moved.
+ */
 function showMoved(store: PlanStore, event: CalendarEvent, time: EventTime): void {
   if (!event.allDay) {
     store.showEventAt(event.id, time);
@@ -54,7 +56,10 @@ function showMoved(store: PlanStore, event: CalendarEvent, time: EventTime): voi
   }
 }
 
-/** Sends a move to a calendar elsewhere, or goes on with that. Where it is refused, the plan shows the old time again. */
+/**
+ * Sends a move to an outside calendar, or continues one that was interrupted. If it is refused, the plan shows the old
+ * time again.
+ */
 export async function sendMove(
   store: PlanStore,
   unsent: UnsentEvent,
@@ -62,7 +67,7 @@ export async function sendMove(
 ): Promise<MovedSeries | undefined> {
   const { event, scope } = unsent;
   const way = { client: answeredCalendars(googleClient(), unsent), newId: newSeriesId(unsent) };
-  // Where one is moved twice, the second move counts from what the first has made of it.
+  // Moves of the same series run one after the other, so that a second move is based on the result of the first.
   const turn = `orvane.event.${event.seriesId ?? calendarEventId(event)}`;
   try {
     const moved = await withLock(turn, () => writeTime(store, event, scope, time, way));
@@ -71,7 +76,8 @@ export async function sendMove(
   } catch (error) {
     settleUnsentEvent(unsent, false);
     const shown = recordById(store.events, event.id);
-    // Nobody may be able to ask its calendar when it really is. It may have been moved again meanwhile.
+    // The old time is restored here, because the calendar may not be reachable. If the event was moved again in the
+    // meantime, it stays there.
     if (shown?.date === time.date && shown.start === time.start) {
       showMoved(store, { ...event, date: time.date }, event);
     }
@@ -79,7 +85,7 @@ export async function sendMove(
   }
 }
 
-/** Moves an event of a calendar elsewhere. The plan shows that at once. */
+/** Moves an event of an outside calendar. The plan shows the new time at once. */
 function moveElsewhere(
   store: PlanStore,
   event: CalendarEvent,
@@ -93,7 +99,7 @@ function moveElsewhere(
   return sendMove(store, unsent, time);
 }
 
-/** Shows what a calendar holds after a move, and tells why it did not take that. Tells whether it did. */
+/** Syncs after a move, and shows why it was refused, if it was. Returns whether it succeeded. */
 export async function endMove(
   store: PlanStore,
   calendarId: string,
@@ -111,8 +117,8 @@ export async function endMove(
 }
 
 /**
- * Takes an event to another time: in the plan at once, then in its calendar. Of one that repeats it asks which events
- * are meant. Tells whether it was moved.
+ * Moves an event to another time, in the plan at once and then in its calendar. For a repeating event, it first asks
+ * which ones to move. Returns whether the event was moved.
  */
 export async function moveEvent(
   store: PlanStore,
@@ -128,7 +134,7 @@ export async function moveEvent(
     return endMove(store, sourceId, moveElsewhere(store, before, scope, time));
   }
   if (scope === 'this') store.keepLocalCopy(event.id);
-  // Only of the own calendar can the plan alone take a move back.
+  // Only a move in the plan's own calendar can be undone, because undo doesn't change other calendars.
   const write = () => writeTime(store, before, scope, time);
   return endMove(store, sourceId, store.batchInTurn('Moved the event', write));
 }

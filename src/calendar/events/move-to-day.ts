@@ -6,7 +6,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { moveEvent } from './move-event.ts';
 
-/** Puts a task or an event of the calendar on another day; it keeps its time. */
+/** Moves a task or a calendar event to another day, at the same time. */
 export async function moveCalendarItemToDay(
   store: PlanStore,
   { kind, id }: DragItem,

@@ -22,12 +22,12 @@ const unitChoices = noticeUnits.map(({ minutes, word }) => ({
   label: `${word}s before`,
 }));
 
-/** When an event is announced. */
+/** The reminders of an event. */
 export function noticesRow(view: EventFieldsView): HTMLElement {
   const { draft, change } = view;
   const isOwn = isLocalCalendarId(draft.calendarId);
   const calendarNotices = calendarOf(view)?.defaultReminders ?? [];
-  // Asked for anew by each change: another field may just have been left.
+  // Computed on every change, because leaving another field may just have changed them.
   const notices = (): Notice[] =>
     draft.form.remindDefault
       ? calendarNotices.map((minutes) => ({ minutes, method: 'popup' }))
@@ -44,7 +44,7 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
     how.dataset.keepSelect = '';
     return makeDiv(
       'ev-line ev-notice',
-      // The plan's own calendar sends no e-mail.
+      // The plan's own calendar can't send e-mails.
       !isOwn && how,
       numberField('How long before', minutes / unit.minutes, { min: 0, max: mostOfUnit, empty: 0 }, (n) =>
         setOne({ minutes: n * unit.minutes }),

@@ -22,7 +22,7 @@ import {
 const own = localCalendarId;
 const thirdMonday = '2026-01-19';
 
-/** Choir on four Mondays of January at seven, with a task for the third. */
+/** Creates a choir rehearsal at seven on four Mondays in January, with a task for the third one. */
 function choir(recurrence = 'RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=4'): { store: PlanStore; third: string } {
   const store = makeStore({ tasks: [makeTask('Learn the words')] });
   googleClient().useLocal(makeLocalCalendarSource(store));
@@ -51,7 +51,7 @@ beforeEach(() => {
   document.body.replaceChildren();
 });
 
-describe('an event of a series that moves to Wednesday at eight', () => {
+describe('moving an event of a series to Wednesday at eight', () => {
   const wednesday = { date: '2026-01-21', start: '20:00', end: '21:00' };
 
   test.each([
@@ -66,7 +66,7 @@ describe('an event of a series that moves to Wednesday at eight', () => {
     expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-01-21', scheduledStart: '20:00' }]);
   });
 
-  test('takes those that follow along, which end where the series was to end', async () => {
+  test('moves the following events along, and they end when the series was to end', async () => {
     const { store, third } = choir();
     const moved = await moveRecurringEvent(eventOf(store, third), 'following', wednesday);
     if (moved) store.succeedSeries(moved);
@@ -83,12 +83,12 @@ describe('an event of a series that moves to Wednesday at eight', () => {
 test.each([
   ['01-15', '01-16', 'all', ['01-05', '01-09', '01-12', '01-16', '01-19', '01-23']],
   ['01-15', '01-16', 'following', ['01-05', '01-08', '01-12', '01-16', '01-19', '01-23']],
-  // Past the Thursday of its week.
+  // Moved beyond the Thursday of its week.
   ['01-12', '01-17', 'following', ['01-05', '01-08', '01-15', '01-17', '01-22', '01-24']],
 ] as const)('of two weekdays, that of %s goes over to %s with %s', async (from, to, scope, days) => {
   const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
   const copy = (day: string) => third.replace('0119', day.replace('-', ''));
-  // A week later it has a task, which goes along.
+  // The event a week later has a task, which must move along.
   const tied = addDays(`2026-${from}`, 7);
   store.linkTaskToEvent('t-learn-the-words', copy(tied.slice(5)));
   const time = { date: `2026-${to}`, start: '19:00', end: '20:00' };
@@ -99,7 +99,7 @@ test.each([
 });
 
 test.each(['all', 'following'] as const)(
-  'an event that goes over to another day of its series with %s moves none, and the person is told',
+  'an event isn’t moved with %s to a day on which its series already takes place, and the person is told',
   async (scope) => {
     const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
     const before = times(store);
@@ -115,7 +115,7 @@ test.each(['all', 'following'] as const)(
   },
 );
 
-test('of a series that ends with one event, the tasks of the others stay on their days', async () => {
+test('when a series is reduced to one event, the tasks of the other events stay on their days', async () => {
   const { store, third } = choir();
   const second = await googleClient().getEvent(own, third.replace('0119', '0112'));
   store.succeedSeries(await saveFollowing(own, second, {}, { rule: [] }));
@@ -125,11 +125,11 @@ test('of a series that ends with one event, the tasks of the others stay on thei
 });
 
 test.each([
-  // Every second week from the day on which it was chosen, and so also on those before.
+  // The rule counts every second week from the selected event, also backwards.
   ['FREQ=WEEKLY;INTERVAL=2;BYDAY=MO', ['01-05', '01-19', '02-02', '02-16']],
   ['FREQ=YEARLY', ['01-19']],
   ['', ['01-19']],
-])('a series repeats anew from the event on which that was chosen: %s', async (rule, days) => {
+])('a new rule starts from the event for which it was chosen: %s', async (rule, days) => {
   const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO');
   store.updateLocalCopy(third, { title: 'Concert' });
   const lines = rule ? [`RRULE:${rule}`] : [];
@@ -139,7 +139,7 @@ test.each([
   expect([taskEvent(store)?.date, taskEvent(store)?.title]).toEqual([thirdMonday, 'Concert']);
 });
 
-test('the first event with all that follow is the whole series', async () => {
+test('changing the first event and all following ones changes the whole series', async () => {
   const { store, third } = choir();
   const first = await googleClient().getEvent(own, third.replace('0119', '0105'));
   await saveFollowing(own, first, { summary: 'Band' }, {});
@@ -148,7 +148,7 @@ test('the first event with all that follow is the whole series', async () => {
   expect([store.localSeries, store.events]).toEqual([[], []]);
 });
 
-test('a day that was left out stays so when those after it go on by themselves', async () => {
+test('a cancelled day stays cancelled when the events after it become a series of their own', async () => {
   const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO;UNTIL=20260210');
   store.skipLocalCopy(third.replace('0119', '0126'));
   const occurrence = await googleClient().getEvent(own, third);
@@ -156,7 +156,7 @@ test('a day that was left out stays so when those after it go on by themselves',
   expect(times(store)).toEqual(['01-05', '01-12', '01-19', '02-02', '02-09'].map((day) => `${day} 19:00`));
 });
 
-test('a day that was left out stays so when the whole series goes over to another weekday', async () => {
+test('a cancelled day stays cancelled when the whole series moves to another weekday', async () => {
   const { store, third } = choir();
   store.skipLocalCopy(third.replace('0119', '0126'));
   const moved = await moveRecurringEvent(eventOf(store, third), 'all', {
@@ -168,7 +168,7 @@ test('a day that was left out stays so when the whole series goes over to anothe
   expect(times(store)).toEqual(['01-06 19:00', '01-13 19:00', '01-20 19:00']);
 });
 
-test('the question which events are meant takes Enter for the first, Escape for none', async () => {
+test('in the question about which events to change, Enter chooses the first option and Escape cancels', async () => {
   const answered = askRecurringScope('edit');
   pressKey('Enter');
   expect(await answered).toBe('this');

@@ -34,23 +34,23 @@ import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 
-/** How the events of a series are written. */
+/** How to reach the calendar of a series. */
 export interface SeriesWay {
-  /** The way to their calendar. */
+  /** The client for the calendar. Without it, the usual one is used. */
   client?: Calendars | undefined;
-  /** The id of the series that those after an event become, if they become one. */
+  /** The id for the new series, if the event and the following ones become one. */
   newId?: string | undefined;
 }
 
-/** How a series is written. */
+/** Options for saving a series. */
 export interface SeriesWrite extends SeriesWay {
-  /** How it repeats from now on, when that was changed: the lines, none for an event that happens once. */
+  /** The new recurrence lines, if the repetition was changed. Empty for an event that no longer repeats. */
   rule?: string[] | undefined;
-  /** Guests are told. */
+  /** Whether guests are notified. */
   notify?: boolean;
 }
 
-/** Asks which events of a series a change is for; null when the person thinks better of it. */
+/** Asks which events of a series to change or delete. Null if the person cancels. */
 export async function askRecurringScope(
   change: 'edit' | 'delete',
   offerThis = true,
@@ -92,7 +92,7 @@ export async function askRecurringScope(
   return isSure ? scope : null;
 }
 
-/** The fields that the second part of a divided series takes over from the first. */
+/** The fields that the second part of a split series copies from the first. */
 const copiedFields = [
   'summary',
   'description',
@@ -112,7 +112,7 @@ function copiedFrom(series: GoogleEvent): GoogleEvent {
   const copied: GoogleEvent = Object.fromEntries(
     copiedFields.flatMap((name) => (name in series ? [[name, series[name]]] : [])),
   );
-  // The same meeting, not how it was once asked for.
+  // This keeps the same video meeting. The request by which it was once created must not be sent again.
   const { createRequest: _, ...meeting } = series.conferenceData ?? {};
   return meeting.entryPoints ? { ...copied, conferenceData: meeting } : copied;
 }
@@ -127,27 +127,30 @@ function seriesOf(
 
 const isAllDay = ({ start }: GoogleEvent) => Boolean(start?.date);
 
-/** The zone whose days the rule of a series names; that of this device for a new rule, and for what has none. */
+/**
+ * The time zone in which the rule of a series counts its days. For a new rule, and for a series without a zone, it is
+ * that of this device.
+ */
 function zoneOfRule({ start }: GoogleEvent, rule: string[] | undefined): string {
   return (!rule && start?.timeZone) || deviceTimeZone();
 }
 
 /**
- * How a series goes on by a rule that was chosen for one of its events: it falls on the day of that event, and begins with
- * its first day from `earliest` on. Without a rule, only that event is left.
+ * How a series continues with a rule that was chosen for one of its events. It takes place on the day of that event,
+ * and starts with the first such day from `earliest` on. Without a rule, only that event is left.
  */
 function ruledAnew(rule: string[], from: DayKey, to: DayKey, earliest: DayKey): SeriesMove {
   const firstDay = rule.length ? firstOfRule(rule, to, earliest) : to;
   return { firstDay, lines: rule, days: daysBetween(from, to) };
 }
 
-/** Tells on which day each event of a series goes on after a move. */
+/** Returns a function that converts the old day of an event in a moved series to its new day. */
 function nextDayIn({ lines, firstDay, days, only }: SeriesMove): (day: DayKey) => DayKey {
   return (day) =>
     only === undefined || weekdayOf(day) === only ? nearestOfRule(lines, firstDay, addDays(day, days)) : day;
 }
 
-/** Moves an event in time, alone or with others of its series. */
+/** Moves an event, alone or together with others of its series. */
 export async function moveRecurringEvent(
   event: CalendarEvent,
   scope: SeriesScope,
@@ -172,7 +175,8 @@ export async function moveRecurringEvent(
 }
 
 /**
- * Changes an event of a series and all that follow it: they become a series of their own, in another calendar if asked.
+ * Changes an event of a series and all following ones. They become a series of their own, optionally in another
+ * calendar.
  */
 export async function saveFollowing(
   calendarId: string,
@@ -201,7 +205,7 @@ export async function saveFollowing(
   const to = seriesStartDate(body, zone);
   const known = endsByDay(before, series, zone);
   const move = rule ? ruledAnew(rule, since, to, to) : moveSeries(known, since, since, to);
-  // Others that stay on their days may come before the one that moved.
+  // The new series may start before the moved event, if events on other weekdays stay in place.
   const { firstDay, days, only, taken } = move;
   const times = seriesTimes(firstDay, occurrence, changes, zone);
   if (taken !== undefined && toCalendar === calendarId) {
@@ -209,7 +213,7 @@ export async function saveFollowing(
     if (isAsBefore) return { from: series.id, to: series.id, days, taken };
   }
   Object.assign(body, times);
-  // Where the old one ends is told by the days of this device.
+  // The end of the old series is computed in this device's time zone.
   const told = { ...occurrence, ...changes };
   const firstDayHere = addDays(firstDay, daysBetween(seriesStartDate(told, zone), seriesStartDate(told)));
   const rest = rule ?? restOfSeries(known, oldDay, to, move);
@@ -225,7 +229,8 @@ export async function saveFollowing(
       toCalendar === calendarId ? id : (await client.moveEvent(calendarId, id, toCalendar)).id;
     const saveThere = () => save(calendarId, series.id);
     const isMoved = !rule && Boolean(changes.start || changes.end);
-    // Other calendars hold more of an event than the plan's own: it is written there.
+    // An outside calendar can store more fields than the plan's own. So an event that leaves the plan's calendar is
+    // moved first and then saved there.
     const to = isLocalCalendarId(calendarId)
       ? await save(toCalendar, await take(series.id))
       : await take(
@@ -235,20 +240,20 @@ export async function saveFollowing(
         );
     return { from: series.id, to, days, only, taken };
   }
-  // Where the new one begins earlier, the old one makes room for it.
+  // If the new series starts earlier, the old one has to end before that.
   const until = earlierDay(firstDayHere, instanceOriginalDate(occurrence));
-  // The new one first: should it fail, the old one is still whole.
+  // The new series is created first. If that fails, the old one is still complete.
   const dropNew = (id: string) => client.deleteEventNotify(toCalendar, id, notify).catch(() => {});
   const made = await client
     .saveRaw(toCalendar, null, { ...body, id: newId }, options)
     .catch(async (error) => {
-      // It may be there all the same.
+      // The request may have succeeded even though the answer was an error, so delete the new series.
       if (!isLocalCalendarId(toCalendar)) await dropNew(newId);
       throw error;
     });
   const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(toCalendar);
   try {
-    // In its own calendar the plan looks after that by itself.
+    // In its own calendar, the plan does this itself.
     if (!rule && !isOwn) {
       const exceptions = await exceptionsOf(client, { calendarId, id: series.id, series });
       const to = { calendarId: toCalendar, id: made.id };
@@ -258,7 +263,8 @@ export async function saveFollowing(
       recurrence: endRuleBefore(before, until, isAllDay(series)),
     });
   } catch (error) {
-    // It may have ended all the same. As long as nobody knows, the new one stays: better twice than not at all.
+    // The old series may have been shortened even though the answer was an error. Unless restoring it succeeds, the new
+    // series stays: showing events twice is better than losing them.
     const isWhole = await client.saveRaw(calendarId, series.id, { recurrence: before }).then(
       () => true,
       () => false,
@@ -269,7 +275,9 @@ export async function saveFollowing(
   return { from: series.id, to: made.id, since: until, days, only, taken };
 }
 
-/** The times of a whole series that begins on a day, of which one event was given others. */
+/**
+ * The start and end of a whole series with its first event on `date`, based on the changed times of one of its events.
+ */
 function seriesTimes(
   date: DayKey,
   occurrence: GoogleEvent,
@@ -288,7 +296,7 @@ function seriesTimes(
   };
 }
 
-/** Changes all events of a series as one of them was changed. */
+/** Changes all events of a series in the way in which one of them was changed. */
 export async function saveWholeSeries(
   calendarId: string,
   occurrence: SavedEvent,
@@ -298,7 +306,7 @@ export async function saveWholeSeries(
   const series = await seriesOf(client, calendarId, occurrence);
   const zone = zoneOfRule(series, rule);
   const { recurrence: _, ...told } = changes;
-  // What is left of a series that repeats no longer is the event that the person saw, with all that it says.
+  // If the series no longer repeats, the event that is left gets all fields of the one that the person has changed.
   const body: GoogleEvent = rule?.length === 0 ? { ...copiedFrom(occurrence), ...told } : told;
   const from = instanceOriginalDate(occurrence, zone);
   const hasNewTimes = rule !== undefined || Boolean(changes.start || changes.end);
@@ -310,14 +318,14 @@ export async function saveWholeSeries(
     : moveSeries(endsByDay(before, series, zone), start, from, to);
   const { firstDay, lines, days, only, taken } = move;
   if (hasNewTimes) {
-    // Only how it repeats was changed: an event that had another hour by itself does not give it to all.
+    // If only the repetition was changed, the series keeps its times, even if this event had a different one.
     const timed = rule?.length && !changes.start && !changes.end ? series : occurrence;
     Object.assign(body, seriesTimes(firstDay, timed, changes, zone));
     const recurrence = isAllDay(body) ? lines : endsByMoment(lines, zone);
     if (!sameJson(recurrence, before)) Object.assign(body, { recurrence });
   }
   const { id } = series;
-  // Guests are not told of nothing.
+  // Without a change, nothing is saved, so that guests aren't notified.
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
   const save = async () => (await client.saveRaw(calendarId, id, body, options)).id;
@@ -327,8 +335,9 @@ export async function saveWholeSeries(
 }
 
 /**
- * Writes a whole series that moves with one of its events, and leaves those that were changed by themselves where they
- * were: their calendar knows them by the times for which they were planned, which are others then.
+ * Saves a whole series that moves with one of its events, without moving events that were changed separately. Their
+ * calendar identifies these by their originally planned times, which are different after the move, so the changes have
+ * to be carried over.
  */
 async function withExceptions(
   client: Calendars,
@@ -338,14 +347,15 @@ async function withExceptions(
   move: SeriesMove,
   save: () => Promise<string>,
 ): Promise<string> {
-  // In its own calendar the plan looks after that by itself.
+  // In its own calendar, the plan does this itself.
   if (isLocalCalendarId(calendarId)) return save();
   const { id, start, end, recurrence = [] } = series;
   const { calledOff, changed } = await exceptionsOf(client, { calendarId, id, series });
   const planned = instanceOriginalDate(occurrence);
   const others = new Map([...changed].filter(([day]) => day !== planned));
   if (changed.has(planned)) {
-    // It goes with the others again, also where they come back to the times that they had.
+    // The moved event was changed separately before. It returns to the times of the series, so that it moves with the
+    // others.
     const usual = seriesTimes(planned, series, {}, zoneOfRule(series, undefined));
     await client.saveRaw(calendarId, occurrence.id, usual);
   }
@@ -360,7 +370,7 @@ async function withExceptions(
   return to.id;
 }
 
-/** Deletes an event of a series and all that follow it. */
+/** Deletes an event of a series and all following ones. */
 export async function deleteFollowing(
   calendarId: string,
   occurrence: SavedEvent,

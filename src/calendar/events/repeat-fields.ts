@@ -22,7 +22,7 @@ const units: readonly (readonly [RepeatUnit, string])[] = [
 
 type Change = (changes: Partial<RepeatForm>) => void;
 
-/** The parts of a rule of one's own. */
+/** The fields for a custom rule. */
 function customParts({ draft }: EventFieldsView, change: Change): Child {
   const { interval, unit, byDay, monthMode, startDate } = draft.form;
   const unitChoices = units.map(([id, word]) => ({ id, label: interval > 1 ? `${word}s` : word }));
@@ -42,7 +42,7 @@ function customParts({ draft }: EventFieldsView, change: Change): Child {
         weekdayButtons(
           days,
           (picked) => {
-            // It falls on some day.
+            // At least one weekday stays selected.
             if (picked.length) change({ byDay: picked.map((weekday) => rruleDays[weekday] ?? '') });
           },
           ownWeekOrder(),
@@ -53,7 +53,7 @@ function customParts({ draft }: EventFieldsView, change: Change): Child {
   ];
 }
 
-/** When an event stops repeating. */
+/** The fields for the end of the repetition. */
 function endParts({ draft }: EventFieldsView, change: Change): Child {
   const { endsKind, until, count, startDate } = draft.form;
   const choices = [
@@ -81,7 +81,7 @@ function endParts({ draft }: EventFieldsView, change: Change): Child {
   );
 }
 
-/** How an event repeats. */
+/** The repetition of an event. */
 export function repeatRow(view: EventFieldsView): HTMLElement {
   const { draft, set } = view;
   const { form } = draft;
@@ -104,6 +104,6 @@ export function repeatRow(view: EventFieldsView): HTMLElement {
     form.freq === 'CUSTOM' && customParts(view, change),
     form.freq && form.freq !== 'KEEP' && endParts(view, change),
   ];
-  // Seven weekdays for fingers need the whole width of a phone.
+  // On a phone, the seven weekday buttons need the full width.
   return windowRow('Repeat', controls, form.freq === 'CUSTOM' && isPhoneWidth());
 }

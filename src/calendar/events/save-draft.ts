@@ -15,7 +15,7 @@ import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { showMade } from './calendar-sync.ts';
 import { askRecurringScope, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
-/** A draft on its way to its calendar. */
+/** A draft that is being saved to its calendar. */
 interface Writing {
   store: PlanStore;
   draft: EventDraft;
@@ -37,8 +37,8 @@ function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft): Wri
 }
 
 /**
- * Takes an event, or a series, to the calendar that was chosen for it, and gives its id there. What the plan ties to it
- * goes along.
+ * Moves an event or a series to the calendar that was chosen for it, and returns its id there. Links in the plan are
+ * updated.
  */
 async function moveToCalendar({ store, draft, opened }: Writing, id: string): Promise<string> {
   if (draft.calendarId === opened.calendarId) return id;
@@ -48,7 +48,7 @@ async function moveToCalendar({ store, draft, opened }: Writing, id: string): Pr
   return moved.id;
 }
 
-/** Writes an event that is no part of a series, and gives its id. */
+/** Saves an event that isn't part of a series, and returns its id. */
 async function writeSingle(writing: Writing): Promise<string> {
   const { store, draft, opened, changes, options } = writing;
   const { stored } = draft;
@@ -60,32 +60,35 @@ async function writeSingle(writing: Writing): Promise<string> {
     return made.id;
   }
   if (isLocalCalendarId(opened.calendarId)) {
-    // Other calendars hold more of an event than the plan's own, such as guests: it goes there first.
+    // An outside calendar can store more fields than the plan's own, such as guests. So the event is moved first.
     stored.id = await moveToCalendar(writing, stored.id);
-    // Should the rest fail, the next try finds it there.
+    // If saving fails now, the next attempt finds the event in its new calendar.
     opened.calendarId = draft.calendarId;
   }
   if (Object.keys(changes).length) await client.saveRaw(opened.calendarId, stored.id, changes, options);
-  // Only now: the plan's own calendar may not take the event as it was before.
+  // The event is moved after saving, because the plan's own calendar may not be able to store it as it was before.
   return moveToCalendar(writing, stored.id);
 }
 
-/** An event that moved by itself. */
+/** Describes the move of a single event. */
 function movedAlone({ draft, opened }: Writing, id: string): MovedSeries {
   return { from: id, to: id, days: daysBetween(opened.form.startDate, draft.form.startDate) };
 }
 
-/** The events of an own series that were changed by themselves and stay so when one of them takes the others along. */
+/**
+ * The occurrences of a series in the plan's own calendar that were changed separately, and that must stay as they are
+ * when the whole series changes.
+ */
 async function changedBefore({ store, changes }: Writing, stored: SavedEvent): Promise<CalendarEvent[]> {
   const { id, recurringEventId } = stored;
   const changed = () => store.changedCopies(recurringEventId);
   if (changes.start || changes.end) return changed().filter((other) => other.id !== id);
-  // It has a time of its own, and keeps that.
+  // This occurrence has a time of its own and keeps it, but gets the other changes.
   if (changed().some((other) => other.id === id)) await googleClient().saveRaw(localCalendarId, id, changes);
   return changed();
 }
 
-/** Writes an event of a series, alone or with others, and tells which events go on as which. */
+/** Saves an event of a series, alone or with others, and returns which events replaced which. */
 async function writeOccurrence(
   writing: Writing,
   stored: SavedEvent,
@@ -98,7 +101,7 @@ async function writeOccurrence(
     await googleClient().saveRaw(calendarId, stored.id, changes, options);
     return movedAlone(writing, stored.id);
   }
-  // A rule that the form can't show was not changed, whatever was chosen before it.
+  // If the form can't show the rule, the person hasn't changed it, whatever was selected before.
   const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
   const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
   const changed = rule ? undefined : await changedBefore(writing, stored);
@@ -123,8 +126,8 @@ async function writeOccurrence(
 const isSaved = (event: GoogleEvent | undefined): event is SavedEvent => event?.id !== undefined;
 
 /**
- * Writes a draft that was opened as another one to its calendar, and tells which events moved there. Nothing is written
- * nor told when the person is asked which events of a series are meant, and thinks better of it.
+ * Saves a draft to its calendar. `opened` is its original state. Returns which events were moved, or undefined if the
+ * person cancels when asked which events of a series to change.
  */
 export async function saveDraft(
   store: PlanStore,

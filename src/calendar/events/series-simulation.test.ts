@@ -20,11 +20,11 @@ import { type GoogleAccount, googleAccount } from '../../../backend/local/google
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { deleteFollowing, moveRecurringEvent } from './recurring-events.ts';
 
-// The same series lies in the plan's own calendar and at Google, where a library made for such rules tells its days. Its
-// events are moved and deleted in both, and both always show the same: the event that was moved where it was put, and the
-// others where they were, or moved as far.
+// The same series is in the plan's own calendar and in a simulated Google calendar, which computes its days with a
+// library for recurrence rules. Its events are moved and deleted in both. Both must always show the same: the moved
+// event at its new time, and the others either in place or moved by the same distance.
 //
-// A seed repeats a series: ORVANE_SERIES_SEED=1 ORVANE_SERIES_RUNS=500 tries many.
+// A seed makes a run repeatable: ORVANE_SERIES_SEED=1 ORVANE_SERIES_RUNS=500 tries many.
 
 const { ORVANE_SERIES_SEED: first = 1, ORVANE_SERIES_RUNS: runs = 12 } = process.env;
 const seeds = Array.from({ length: Number(runs) }, (_, run) => Number(first) + run);
@@ -58,7 +58,7 @@ const zones = [
 ];
 const codes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 
-/** What may happen to a series, decided by a seed. */
+/** A source of random choices that are determined by a seed. */
 class Chance {
   readonly #random: () => number;
 
@@ -72,12 +72,12 @@ class Chance {
 
   of<Item>(items: readonly Item[]): Item {
     const item = items[this.number(0, items.length - 1)];
-    if (item === undefined) throw new Error('There is nothing to choose from.');
+    if (item === undefined) throw new Error('The list to choose from is empty.');
     return item;
   }
 
   times(): Pick<EventTime, 'start' | 'end'> {
-    // At no time that a change of the clocks leaves out.
+    // Avoids times that are skipped when the clocks change.
     const start = this.of([0, this.number(4 * 2, 22 * 2)]) * 30;
     return { start: padClock(start), end: padClock(start + 60) };
   }
@@ -118,11 +118,11 @@ const atOf = ({ date, start }: EventTime) => `${date} ${start ?? ''}`.trim();
 const inOrder = (events: readonly CalendarEvent[]) =>
   events.toSorted((a, b) => (atOf(a) < atOf(b) ? -1 : atOf(a) > atOf(b) ? 1 : 0));
 
-/** A series in both calendars. */
+/** The same series in both calendars. */
 class Twins {
   readonly store: PlanStore = makeStore();
   readonly #first = addDays(todayKey(), -20);
-  /** Past all changes of the clocks, and past the days of which the plan keeps copies. */
+  /** After all clock changes of the year, and after the days for which the plan stores copies. */
   readonly #last = addDays(todayKey(), 360);
 
   constructor() {
@@ -136,7 +136,7 @@ class Twins {
 
   here(): CalendarEvent[] {
     const days = Array.from({ length: 381 }, (_, ahead) => addDays(this.#first, ahead));
-    // As they are now: the plan changes its records in place.
+    // Cloned, because the plan changes its records in place.
     return inOrder(structuredClone(days.flatMap((day) => eventsOnDate(this.store.data, day))));
   }
 
@@ -150,14 +150,14 @@ class Twins {
   }
 }
 
-/** What a person does with one event of a series, in whichever calendar it is. */
+/** A change to one event of a series, in either calendar. */
 interface Change {
   scope: SeriesScope;
-  /** Where the event is put; none when it is deleted. */
+  /** The new time, or undefined to delete the event. */
   to: EventTime | undefined;
 }
 
-/** Changes an event, and tells what moved along; or why nothing did. */
+/** Applies a change. Returns which events moved along, or the reason why it was refused. */
 async function change(
   event: CalendarEvent,
   { scope, to }: Change,
@@ -174,7 +174,7 @@ async function change(
   }
 }
 
-/** Where the events of a series are after one of them was changed. */
+/** The expected days of a series after one of its events was changed. */
 function daysAfterwards(
   before: readonly CalendarEvent[],
   event: CalendarEvent,
@@ -193,14 +193,14 @@ function daysAfterwards(
       if (!to || !moved) return isEarlier ? [atOf(each)] : [];
       if (isEarlier && date < to.date) return [atOf(each)];
       const isMoved = moved.only === undefined || weekdayOf(date) === moved.only;
-      // The rest, which begins earlier now, takes the place of what was there.
+      // The rest of the series now starts earlier, and replaces the events that were there.
       if (isEarlier && isMoved) return [];
       return [atOf({ date: isMoved ? addDays(date, moved.days) : date, start: to.start ?? null })];
     })
     .sort();
 }
 
-test.each(seeds)('a series falls on the same days here and at Google (seed %i)', async (seed) => {
+test.each(seeds)('a series takes place on the same days here and at Google (seed %i)', async (seed) => {
   const chance = new Chance(seed);
   const zone = chance.of(zones);
   setDeviceZone(zone);
@@ -234,8 +234,8 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
     if (!before.length) return;
     const event = chance.of(before);
     const [same, another] = there.filter((other) => atOf(other) === atOf(event));
-    if (!same) throw new Error('It is not at Google.');
-    // Of two at the same time, nobody knows which one is the same here.
+    if (!same) throw new Error('The event is missing at Google.');
+    // If two events are at the same time, it isn't clear which of them corresponds to this one.
     if (another) continue;
     const times = chance.of([{ start: event.start, end: event.end }, chance.times()]);
     const to: EventTime = {
@@ -243,14 +243,14 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
       ...(isTimed ? times : { start: null }),
     };
     const isDeleted = chance.number(0, 5) === 0;
-    // Further away, nobody looks for what was changed of single events at Google. There they are known by the times for
-    // which they were planned, and every day of a daily series has such a time before and after a move.
+    // Single changes at Google are only searched for in a limited period. They are identified by their originally
+    // planned times, and in a daily series every day is such a time both before and after a move.
     const isNear = event.date > addDays(todayKey(), 6) && event.date < addDays(todayKey(), 130);
     const canChangeOne = isNear && !rule.includes('DAILY');
     const others = isDeleted ? (['following'] as const) : (['all', 'following'] as const);
     const scope = chance.of<SeriesScope>(canChangeOne ? ['this', ...others] : others);
     if (scope === 'this' && !isDeleted && atOf(to) === atOf(event)) continue;
-    // Should one that was changed come back to a time that it had before, Google would know it by that again.
+    // If a changed event returned to a time that it had before, Google would identify it by that time again.
     isOver = isOneChanged && scope !== 'this';
     isOneChanged ||= scope === 'this';
     const what: Change = { scope, to: isDeleted ? undefined : to };
@@ -265,7 +265,7 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
       continue;
     }
     if (own) twins.store.succeedSeries(own, scope === 'this' ? undefined : changed);
-    // The series is on that weekday already.
+    // The series already has events on that weekday.
     if (own?.taken !== undefined) {
       if (event.seriesOwn) return;
       continue;
@@ -274,12 +274,12 @@ test.each(seeds)('a series falls on the same days here and at Google (seed %i)',
     const isInSight = (each: string) => each >= firstSeen && each < lastSeen;
     const after = twins.here().map(atOf).filter(isInSight);
     if (!isDeleted && isInSight(to.date)) expect(after, told).toContain(atOf(to));
-    // Where it was planned tells which others go along.
+    // The originally planned day decides which other events move along.
     if (event.seriesOwn || (isDeleted && changed.length)) continue;
-    // The others of a month move to the same weekday of theirs, or to the same day.
+    // In a monthly series, the other events move to the same weekday or the same day of their month.
     if (scope !== 'this' && !isDeleted && /MONTHLY|YEARLY/.test(rule)) continue;
     const expected = daysAfterwards(before, event, what, own, changed).filter(isInSight);
-    // A weekday that left the others may come before them, or after them, for the first time.
+    // After the events of one weekday have moved, they may come before or after the others for the first time.
     if (own?.only === undefined) expect(after, told).toEqual(expected);
     else expect(after, told).toEqual(expect.arrayContaining(expected.slice(4, -4)));
   }

@@ -5,20 +5,23 @@ import { draftOwner } from '#tasks/capture/drafts.ts';
 
 const key = 'orvane.event.draft';
 
-/** An event as it stood in its editor when the application was left. */
+/** An event that was being edited when the application was closed. */
 export interface UnsavedEvent {
-  /** None for a new one. */
+  /** Undefined for a new event. */
   event?: CalendarEvent | undefined;
   draft: EventDraft;
   opened: EventDraft;
 }
 
-/** Keeps what was changed of an event and not saved: the application may end while nobody looks at it. */
+/**
+ * Stores the unsaved changes of an event on the device, because the browser may close the application while it is
+ * hidden.
+ */
 export function keepUnsavedEvent(unsaved: UnsavedEvent): void {
   writeStoredJson(key, { ...unsaved, owner: draftOwner() });
 }
 
-/** The event that was left unsaved last time, if the plan is the same. */
+/** The event that was left unsaved last time. Undefined if there is none, or if it belongs to another plan. */
 export function unsavedEvent(): UnsavedEvent | undefined {
   const stored = readStoredJson<UnsavedEvent & { owner?: string }>(key);
   return stored?.draft && stored.opened && stored.owner === draftOwner() ? stored : undefined;

@@ -19,7 +19,7 @@ import { eventItemColor, eventTip, gridEventsOfDay } from './grid-events.ts';
 import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
 import { taskCountText, untimedTasksOfDay } from './untimed-tasks.ts';
 
-/** What a day holds that has no time. */
+/** The untimed items of a day. */
 interface AllDay {
   day: DayKey;
   events: CalendarEvent[];
@@ -103,7 +103,7 @@ function dayCell(
   return cell;
 }
 
-/** What lasts all day, and the tasks without a time; nothing when there is none of it and none is to be added. */
+/** The row with all-day events and untimed tasks. Undefined if there are none and none can be added. */
 export function allDayBand(
   context: TimeGridContext,
   days: readonly DayKey[],

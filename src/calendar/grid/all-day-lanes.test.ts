@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeEvent } from '#kit/plans.ts';
 import { allDayLanes } from './all-day-lanes.ts';
 
-test('what lasts several days keeps its lane, and others take the free ones', () => {
+test('an event of several days stays in its lane, and others use the free lanes', () => {
   const day = (date: string, ...titles: string[]) =>
     titles.map((title) => ({ ...makeEvent(title, date), id: `${title}::${date}` }));
   const lanes = allDayLanes([

@@ -1,18 +1,18 @@
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 
-/** One day of something that lasts all day. */
+/** One day of an all-day event. */
 export interface AllDayPiece {
   event: CalendarEvent;
-  /** How many of the days shown it lasts from this one on; none when it began on an earlier one of them. */
+  /** On how many of the shown days the event continues, including this one. 0 if it started on an earlier shown day. */
   span: number;
 }
 
-/** Events that last several days are stored once for each of them. */
+/** An event of several days is stored once per day. This key is the same for all of them. */
 const eventOf = ({ id, sourceId }: CalendarEvent) => `${sourceId} ${id.split('::', 1)[0]}`;
 
 /**
- * Puts what lasts all day into lanes that go through all days shown, so that a trip is one bar. Gives the lanes of each
- * day, some of which may be empty there.
+ * Arranges all-day events in lanes that run through all shown days, so that a trip is one bar. Returns the lanes of
+ * each day. Some of them may be empty.
  */
 export function allDayLanes(days: readonly (readonly CalendarEvent[])[]): (AllDayPiece | undefined)[][] {
   const daysOfKeys = days.map((events) => new Set(events.map(eventOf)));

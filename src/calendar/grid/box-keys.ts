@@ -12,7 +12,7 @@ const sides: Readonly<Record<string, 'previousElementSibling' | 'nextElementSibl
 const moveKeys = 'Alt+ArrowUp Alt+ArrowDown Alt+ArrowLeft Alt+ArrowRight';
 const lengthKeys = 'Alt+Shift+ArrowUp Alt+Shift+ArrowDown';
 
-/** Says when that is what was moved; the focus has gone with it. */
+/** Has screen readers read out the new time of the moved box, which has kept the focus. */
 function sayWhen(): void {
   sayAloud(() => {
     const box = document.activeElement?.closest('.tg-box');
@@ -21,7 +21,7 @@ function sayWhen(): void {
   });
 }
 
-/** With Alt and the arrow keys, what has the focus goes to another time or day; with Shift as well, it takes longer. */
+/** Alt and the arrow keys move the focused box to another time or day. With Shift as well, they change its length. */
 export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, drag: BoxDrag): void {
   const { startMin: start, lengthMin: length } = drag;
   const move = (to: number) => {

@@ -20,12 +20,12 @@ import type { TimeGridContext } from './time-grid-context.ts';
 
 const minuteMs = 60_000;
 
-/** Something that has a time on a day. */
+/** An item that has a time on a day. */
 interface TimedItem extends TimeSpan {
   draw: (placement: GridPlacement) => HTMLElement | undefined;
 }
 
-/** The tasks that have a time on a day: the day is drawn anew when one of these changes, not for any task. */
+/** The tasks that have a time on a day. The day is only redrawn when this list changes, not for every changed task. */
 function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): readonly Task[] {
   return answer(() =>
     (tasksByDay(data).get(day) ?? []).filter(
@@ -54,7 +54,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   for (const task of context.withTasks ? timedTasks(context, day) : []) {
     const { scheduledStart: start, eventId } = task;
     if (!start) continue;
-    // The check box of its event stands for it.
+    // The task is already shown by the checkbox of its event.
     if (eventId && eventIds.has(eventId) && followsEventTime(task)) continue;
     const from = minutesOf(start);
     items.push({
@@ -79,7 +79,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   return items;
 }
 
-/** The hours of a grid, and the earlier and later ones in which something happens on its days. */
+/** Extends the hours of a grid if something on its days is earlier or later. */
 export function hoursWithAll(
   context: TimeGridContext,
   days: readonly DayKey[],
@@ -91,7 +91,10 @@ export function hoursWithAll(
   };
 }
 
-/** Goes on with the minutes for as long as a line is shown. One that is not any more is let go at once. */
+/**
+ * Updates a line every minute for as long as it is shown. The reference is weak, so that a removed line can be freed
+ * immediately.
+ */
 function followMinutes(line: WeakRef<HTMLElement>, place: (line: HTMLElement) => void): void {
   setTimeout(() => {
     const shown = line.deref();
@@ -101,7 +104,7 @@ function followMinutes(line: WeakRef<HTMLElement>, place: (line: HTMLElement) =>
   }, minuteMs);
 }
 
-/** A line across today at the present time. */
+/** The line across today that shows the current time. */
 function nowLine(context: TimeGridContext): HTMLElement {
   const placeAt = (line: HTMLElement, minute: number) => {
     line.hidden = minute < context.startHour * 60 || minute > context.endHour * 60;
@@ -113,13 +116,13 @@ function nowLine(context: TimeGridContext): HTMLElement {
   return made;
 }
 
-/** One day of the grid with all that has a time on it. */
+/** A day of the grid with all its timed items. */
 export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElement {
   const isToday = day === todayKey();
   const items = timedItems(context, day);
   const placements = layoutOverlaps(items);
   const boxes = items.map((item, index) => ({ from: item.from, placement: placements[index], item }));
-  // Whoever goes through them by keyboard goes through the day.
+  // Sorted by time, so that Tab goes through the day in order.
   boxes.sort((a, b) => a.from - b.from);
   const taken = boxes.map(({ item }) => [item.from, item.to] as const);
   const column = makeDiv(

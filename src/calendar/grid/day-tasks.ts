@@ -14,13 +14,13 @@ import { makeTickMark } from '#tasks/row/task-marks.ts';
 import { taskTick } from './item-boxes.ts';
 import { isUntimedOn, taskCountText, untimedTasksOfDay } from './untimed-tasks.ts';
 
-/** The tasks of a day that have no time, as one chip that opens them. */
+/** A chip for the untimed tasks of a day. Pressing it opens them. */
 export function dayTasksChip(store: PlanStore, tasks: readonly Task[], day: DayKey): HTMLButtonElement {
   const isDone = tasks.every(({ status }) => status === 'done');
   const chip = makeButton(
     isDone ? 'day-tasks-chip is-done' : 'day-tasks-chip',
     (event) => {
-      // The cell around it makes something new.
+      // Otherwise the cell around the chip would create a new item.
       event.stopPropagation();
       openDayTasksPopup(store, chip, day);
     },
@@ -32,10 +32,10 @@ export function dayTasksChip(store: PlanStore, tasks: readonly Task[], day: DayK
   return chip;
 }
 
-/** What can be done with a task in the list of a day. */
+/** What can be done with a task in this list. */
 interface DayTaskActions {
   open: () => void;
-  /** It is taken out of the list, and later let go somewhere. */
+  /** Called when the task is dragged out of the list. `dropped` is called at the end of the drag. */
   lifted: (row: HTMLElement) => void;
   dropped: () => void;
 }
@@ -50,15 +50,15 @@ function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTML
     makeButton('day-tasks-open', actions.open, makeSpan('day-tasks-title', task.title)),
     makeSpan('day-tasks-list', recordById(store.data.lists, task.listId)?.name),
   );
-  // The browser takes its picture of the row first.
+  // Delayed, so that the browser can take its picture of the row first.
   row.addEventListener('dragstart', () => setTimeout(() => actions.lifted(row)));
   row.addEventListener('dragend', actions.dropped);
   return makeDraggable(row, task.id);
 }
 
-/** Opens the tasks that a day has without a time: to tick, open or drag them. */
+/** Opens the untimed tasks of a day, for completing, opening or dragging them. */
 export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: DayKey): void {
-  // Those that are there now: what is added meanwhile would move the rows under the pointer.
+  // Only the tasks that are there now: new ones would move the rows under the pointer.
   const ids = untimedTasksOfDay(store.data, day).map(({ id }) => id);
   let close = () => {};
   let isLifted = false;
@@ -81,7 +81,8 @@ export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: Da
       return task && isUntimedOn(task, day) ? task : [];
     });
     tasks.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done'));
-    // Where a row was let go the plan has changed. One that is gone is not told that its drag has ended.
+    // After a drop, the plan has changed and the dragged row may be gone. A removed row gets no `dragend` event, so the
+    // popover is closed here.
     if (tasks.length === 0 || isLifted) close();
     return tasks.map(rowOf);
   };

@@ -16,7 +16,9 @@ import { endGesture, type GridGeometry } from './time-grid-context.ts';
 const dragPx = 4;
 const liftMs = 12;
 
-/** Notes where a box stands, and gives what puts it back there, unless a redraw has taken its place. */
+/**
+ * Remembers the position of a box, and returns the function that puts the box back, unless a redraw has replaced it.
+ */
 function keepPlace({ element, time }: GridBox): () => void {
   const { parentElement, nextSibling } = element;
   const [style, words, isShort] = [element.style.cssText, time.textContent, element.matches('.is-short')];
@@ -29,12 +31,13 @@ function keepPlace({ element, time }: GridBox): () => void {
   };
 }
 
-// How much of a box its lower edge is: for a mouse as much as shows it, for a finger what it can find.
+// The height of the lower edge that resizes a box, in pixels. It is larger for fingers, but never more than a part of
+// the box.
 const edgePx = 7;
 const fingerEdgePx = 18;
 const mostOfBox = 0.4;
 
-/** Whether a box is taken hold of at its lower edge. */
+/** Whether a press is on the lower edge of a box. */
 function isAtEdge({ element, resizes }: GridBox, { clientY, pointerType }: PointerEvent): boolean {
   if (!resizes) return false;
   const { bottom, height } = element.getBoundingClientRect();
@@ -44,13 +47,13 @@ function isAtEdge({ element, resizes }: GridBox, { clientY, pointerType }: Point
 
 const stateClasses = ['is-lifted', 'is-dragging', 'is-linking'];
 
-/** A place in the window, as events tell it. */
+/** A position in the window, as in pointer events. */
 interface Place {
   clientX: number;
   clientY: number;
 }
 
-/** A box from when it is taken hold of until it is let go. */
+/** A box while it is being dragged or resized. */
 class HeldBox {
   readonly #grid: GridGeometry;
   readonly #box: GridBox;
@@ -61,7 +64,7 @@ class HeldBox {
   readonly #links = new GridLinkTarget();
   readonly #putBack: () => void;
   #dropOff: HTMLElement | undefined;
-  /** It is held beside the hours, where it is given no time. */
+  /** Whether the box is outside the hours, where it has no time. */
   #isAway = false;
   #start: number;
   #length: number;
@@ -127,7 +130,7 @@ class HeldBox {
     this.#show(clockText(clockOf(this.#start)));
   }
 
-  /** Marks what else would take it here. */
+  /** Marks the event or drop target under the pointer that would take the box. */
   #markTargets(under: Element | null, clientX: number): void {
     const { link, dropOff } = this.#drag;
     if (link) {
@@ -141,7 +144,7 @@ class HeldBox {
     this.#dropOff = target;
   }
 
-  /** Gives it to what it is over, or leaves it at its new time. */
+  /** Ends the drag: gives the box to the target under it, or saves its new time. */
   release(): void {
     const { element } = this.#box;
     const day = element.parentElement === this.#column ? undefined : element.parentElement?.dataset.date;
@@ -168,7 +171,7 @@ class HeldBox {
   }
 }
 
-/** Lets a box be taken to another time or day, and made longer at its lower edge: by mouse, pen, finger or keys. */
+/** Lets a box be moved to another time or day, and resized at its lower edge, by mouse, pen, touch or keyboard. */
 export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): void {
   const { element } = box;
   element.addEventListener('contextmenu', (event) => event.preventDefault());

@@ -8,7 +8,7 @@ import type { GridBox } from './grid-box.ts';
 import { lastMinute, leastItemMinutes } from './grid-geometry.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
-/** Lets an event be moved about the grid and made longer, and a task be made of it on a list. */
+/** Lets an event be moved and resized on the grid. Dropping it on a list creates a task from it. */
 export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: CalendarEvent): void {
   const { store } = context;
   bindGridDrag(context, box, {

@@ -16,7 +16,7 @@ import type { TimeGridContext } from './time-grid-context.ts';
 
 const movedToastMs = 2_600;
 
-/** Ties a task to the event that it was dropped on. */
+/** Links a task to the event that it was dropped on. */
 export function linkToEventBox(
   { store }: Pick<TimeGridContext, 'store'>,
   { id, title }: Task,
@@ -27,7 +27,7 @@ export function linkToEventBox(
   undoToast(store, `Linked “${title}” to ${event}`);
 }
 
-/** Lets a task be moved about the grid, made longer, and tied to an event. */
+/** Lets a task be moved and resized on the grid, and linked to an event. */
 export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Task, at: ClockTime): void {
   const { store } = context;
   bindGridDrag(context, box, {
@@ -38,7 +38,7 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
       else planTask(store, task.id, day, clockOf(start), 'Moved the task');
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
-    // Among what has no time, it loses its own. The tasks beside the calendar leave it its day.
+    // In the row of untimed items, the task loses its time. In the task panel beside the calendar, it keeps its day.
     dropOff: {
       on: '.tg-allday-cell[data-date], .cal-tasks',
       drop: ({ dataset }) =>
@@ -47,7 +47,7 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
   });
 }
 
-/** Lets the one task of an event that is not the person's to move be moved by the event's box. */
+/** If the person can't move an event but it has a single task, dragging the event's box moves the task. */
 export function bindTaskThroughEvent(
   context: TimeGridContext,
   box: GridBox,
@@ -66,7 +66,7 @@ export function bindTaskThroughEvent(
   });
 }
 
-/** Lets a habit be moved to another time or day: once, or from now on. */
+/** Lets a habit be moved to another time or day, either once or from now on. */
 export function bindHabitBoxDrag(
   context: TimeGridContext,
   box: GridBox,

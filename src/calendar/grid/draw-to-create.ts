@@ -21,10 +21,10 @@ import { endGesture, gridGesture, type TimeGridContext } from './time-grid-conte
 const drawnPx = 5;
 const usualMinutes = 60;
 
-/** What stands on the grid for something that is being made, until its sheet closes. */
+/** The preview of a new item on the grid. It is shown until the Create sheet closes. */
 interface GridDraft {
   readonly day: DayKey;
-  /** None for what lasts all day. */
+  /** Undefined for an all-day item. */
   readonly stretch?: readonly [from: number, to: number];
   readonly title: string;
 }
@@ -32,17 +32,17 @@ interface GridDraft {
 const draftMade = new Remembered<GridDraft | undefined>(undefined);
 
 /**
- * The stretch of a day that the keys have come to. It outlasts a redraw, goes along to another day, and is moved on by
- * what is made, which it would cover otherwise.
+ * The period of a day that is selected by keyboard, in minutes. It survives redraws and moving to another day. After an
+ * item was created, it moves on, because it would cover that item.
  */
 export const keyMark = { start: 9 * 60, length: slotMinutes };
 
-/** Two minutes of a day as they are shown while something is drawn or moved. */
+/** The text for a period that is being drawn or moved. */
 export function stretchText(from: number, to: number): string {
   return `${clockText(clockOf(from))} – ${clockText(clockOf(to))}`;
 }
 
-/** A light box that shows where on a day something will be. */
+/** A light box that previews an item on a day. */
 export function previewBox(
   context: TimeGridContext,
   from: number,
@@ -59,7 +59,7 @@ export function previewBox(
   return box;
 }
 
-/** Whether there is a calendar that takes new events. */
+/** Whether there is a calendar to which events can be added. */
 export function canMakeEvents(plan: PlanDocument): boolean {
   const { connectedAs, lastSyncedAt } = plan.calendar;
   const isGoogleThere = Boolean(connectedAs && lastSyncedAt);
@@ -70,7 +70,9 @@ export function canMakeEvents(plan: PlanDocument): boolean {
 
 const narrowDayPx = 320;
 
-/** Where the sheet for something new opens: beside a narrow day, which it would cover; else where the pointer is. */
+/**
+ * Where the Create sheet opens: beside the day if the day is narrow, so that it doesn't cover it, else at the pointer.
+ */
 function anchorBeside(
   column: HTMLElement | undefined,
   pointer: { x: number; y: number } | undefined,
@@ -83,7 +85,7 @@ function showDraft(day: DayKey, start: number, minutes: number, title = ''): voi
   draftMade.value = { day, stretch: [start, Math.min(lastMinute, start + minutes)], title };
 }
 
-/** What stands on a day, or above it among what lasts all day, for something that is being made there. */
+/** The preview of a new item on a day, or in the all-day row above it. */
 export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: boolean): HTMLElement {
   const drawn = (draft: GridDraft | undefined) => {
     if (draft?.day !== day || isAllDay === Boolean(draft.stretch)) return undefined;
@@ -92,13 +94,13 @@ export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: bool
       ? previewBox(context, ...draft.stretch, title, stretchText(...draft.stretch))
       : makeDiv('tg-chip', title);
   };
-  // By itself: the day stays while somebody types what it is.
+  // A part of its own, so that the rest of the day isn't redrawn while the person types a title.
   return part(`draft ${day}`, () => makeDiv('tg-draft', drawn(draftMade.value)));
 }
 
 /**
- * Opens the Create sheet for a time that was chosen on the grid, or for a whole day, where something stands for what
- * is being made until the sheet closes.
+ * Opens the Create sheet for a time on the grid, or for a whole day. A preview of the new item is shown on the grid
+ * until the sheet closes.
  */
 export function openGridCreate(
   context: TimeGridContext,
@@ -136,14 +138,14 @@ export function openGridCreate(
   gridGesture.draftAnchor = undefined;
 }
 
-/** Lets a press on an empty stretch of a day make something there, and a drawn one say how long it takes. */
+/** Lets the person create an item by pressing an empty time of a day, or by drawing from its start to its end. */
 export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
   const minuteAt = (clientY: number) => floorToSlot(context, clientY - column.getBoundingClientRect().top);
 
-  // What lies behind the boxes leaves the hours as free as they are.
+  // A zone band is behind the boxes, and a press on it counts as a press on free time.
   const isFree = ({ target }: Event) =>
     target === column || (target instanceof Element && target.matches('.zone-band'));
-  // What begins on a box and ends beside it is told as a click on what holds both.
+  // If a press starts on a box and ends beside it, the browser reports a click on the column that contains both.
   let isBegunFree = true;
   column.addEventListener(
     'pointerdown',

@@ -13,11 +13,11 @@ import { clampSlotStart, floorToSlot, leastItemMinutes } from './grid-geometry.t
 import { GridLinkTarget } from './link-target.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
-/** Something that is dragged from a list and can be given a time. */
+/** An item that is dragged from a list and can get a time. */
 interface Dropped {
   title: string;
   minutes: number;
-  /** Only a task can be tied to an event. */
+  /** Only set for tasks, because only they can be linked to an event. */
   task?: Task;
   plan: (day: DayKey, time: ClockTime) => void;
 }
@@ -44,7 +44,7 @@ function draggedItem(store: PlanStore): Dropped | undefined {
   );
 }
 
-/** Lets tasks and habits be dropped on a day, where they get their time, and tasks on an event. */
+/** Lets tasks and habits be dropped at a time of a day, and tasks on an event. */
 export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
   const { store } = context;
   const links = new GridLinkTarget();

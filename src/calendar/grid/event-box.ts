@@ -14,12 +14,15 @@ import { eventItemColor, eventTip } from './grid-events.ts';
 import { clampToGrid, leastItemMinutes } from './grid-geometry.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
-/** How far the tasks of an event are done; its day is drawn anew only when that is another. */
+/** How many tasks of an event are done. The day is only redrawn when this changes. */
 function progressOf({ data }: PlanStore, { id }: CalendarEvent): ReturnType<typeof eventTaskProgress> {
   return answer(() => eventTaskProgress(data, id));
 }
 
-/** The check box of an event: it ticks the one task that follows the event, or shows how far several are done. */
+/**
+ * The checkbox of an event. It completes the only task that follows the event's time, or shows how many of several
+ * tasks are done.
+ */
 function eventCheck(
   { store }: TimeGridContext,
   event: CalendarEvent,
@@ -46,7 +49,7 @@ function eventCheck(
   return check;
 }
 
-/** The box of an event, or nothing when it lies outside the hours that are shown. */
+/** The box of an event. Undefined if it is outside the shown hours. */
 export function renderEventBox(
   context: TimeGridContext,
   event: CalendarEvent,

@@ -1,28 +1,31 @@
 import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
 import { touchHoldMs } from './grid-geometry.ts';
 
-/** How far a finger may tremble while it rests, in pixels. */
+/** How far a finger may move and still count as resting, in pixels. */
 const restsWithin = 8;
 
-/** What a gesture on the grid does. */
+/** The callbacks of a gesture on the grid. */
 export interface GridGesture {
-  /** Whether the pointer has moved far enough from where it was put down. */
+  /** Returns whether the pointer has moved far enough from its start to begin the gesture. */
   begins: (dx: number, dy: number) => boolean;
-  /** A finger has rested long enough to take hold. */
+  /** Called when a finger has rested long enough to start dragging. */
   onHold?: () => void;
-  /** The pointer has moved, or what lies under it has. */
+  /** Called when the pointer has moved, or the page has scrolled under it. */
   onMove: (at: { clientX: number; clientY: number }) => void;
-  /** Called once: whether the gesture was begun, and ended by letting go. */
+  /**
+   * Called once at the end, with whether the gesture had begun, and whether it ended by a release and not by
+   * cancelling.
+   */
   onEnd: (isBegun: boolean, isDone: boolean) => void;
 }
 
 /**
- * Follows a pointer from its press to its release. A mouse takes hold at once; a finger or pen only after it has
- * rested, because one that moves on scrolls.
+ * Follows a pointer from its press to its release. A mouse can start dragging at once. A finger or pen has to rest
+ * first, because moving it immediately scrolls.
  */
 export function followPointer(press: PointerEvent, { begins, onHold, onMove, onEnd }: GridGesture): void {
   const { pointerId, clientX, clientY, target, currentTarget: held } = press;
-  // The browser would drag selected text that lies here, and take the pointer away.
+  // Otherwise the browser would start dragging selected text here, and cancel the pointer.
   getSelection()?.removeAllRanges();
   const listening = new AbortController();
   const { signal } = listening;
@@ -35,11 +38,11 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
     listening.abort();
     clearTimeout(timer);
     cancelAnimationFrame(frame);
-    // What a redraw has taken away stands nowhere any more, and so cannot be let go anywhere.
+    // If a redraw has removed the dragged element, it can't be dropped.
     onEnd(isBegun, isDone && !(held instanceof Node && !held.isConnected));
   };
   const scrollAtEdge = edgeScroller({ x: clientX, y: clientY });
-  // Near an edge the page goes on under the pointer, which then is over something else.
+  // Near an edge the page scrolls, so something else comes under the pointer.
   const follow = () => {
     if (scrollAtEdge({ x: at.clientX, y: at.clientY })) onMove(at);
     frame = requestAnimationFrame(follow);
@@ -79,10 +82,11 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
     },
     { signal, capture: true },
   );
-  // A finger that stops a page on its way scrolls it on: the browser no longer lets anybody else have it.
+  // If a finger touches the page while it is still scrolling, it only scrolls on: the browser no longer lets scripts
+  // prevent that.
   const yieldToScrolling = (event: Event) => event.cancelable || end(false);
   target?.addEventListener('touchstart', yieldToScrolling, { signal, passive: true });
-  // Once it has hold of something, the page stands still under the finger.
+  // During a drag by touch, the page must not scroll.
   const keepStill = (event: Event) => {
     if (hasHold && event.cancelable) event.preventDefault();
   };

@@ -12,34 +12,33 @@ import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import { type BoxExtent, boxExtent } from './grid-geometry.ts';
 import { type GridGeometry, gridGesture } from './time-grid-context.ts';
 
-/** What a box on the grid is made of. */
 export interface GridBoxOptions {
-  /** What it shows, as "event:<id>". */
+  /** The record that it shows, as "event:<id>". */
   record: string;
-  /** The classes that say what it is and in which state. */
+  /** The classes for its type and state. */
   classes: readonly (string | false)[];
   color: string;
   title: string;
-  /** Marks before the title. */
+  /** Symbols before the title. */
   marks?: Child;
   time: string;
   tip: string;
   tick?: Child;
-  /** Its length can be changed at its lower edge. */
+  /** Whether it can be resized at its lower edge. */
   resizes?: boolean;
   open: () => void;
 }
 
-/** A box on the grid, with the parts that a drag changes. */
+/** A box on the grid, with the elements that a drag changes. */
 export interface GridBox {
   element: HTMLElement;
-  /** Says when it is. */
+  /** The element that shows its time. */
   time: HTMLElement;
   /** Whether its length can be changed. */
   resizes: boolean;
 }
 
-/** The Priority Pin as a mark on what has it. */
+/** The mark for items with the Priority Pin. */
 export function pinMark(): HTMLSpanElement {
   return buildElement(
     'span',
@@ -48,7 +47,7 @@ export function pinMark(): HTMLSpanElement {
   );
 }
 
-/** Puts a box to the minutes that it shows. */
+/** Sets the position and size of a box. */
 export function placeBox(element: HTMLElement, { top, height, isShort, lines }: BoxExtent): void {
   element.style.top = `${top}px`;
   element.style.height = `${height}px`;
@@ -56,13 +55,13 @@ export function placeBox(element: HTMLElement, { top, height, isShort, lines }: 
   element.classList.toggle('is-short', isShort);
 }
 
-/** Writes when something is; of a stretch, the end is left out where there is no room for it. */
+/** Shows the time of an item. For a period, the end is hidden if there isn't enough room. */
 export function sayTime(element: HTMLElement, text: string): void {
   const [start = '', end] = text.split('–', 2);
   setChildren(element, start, end && makeSpan('', `–${end}`));
 }
 
-/** Makes the box of something that goes from one minute to another, beside what it overlaps. */
+/** Creates the box of an item that lasts from one minute to another, beside those that it overlaps with. */
 export function gridBox(
   grid: GridGeometry,
   [from, to]: readonly [from: number, to: number],
@@ -82,7 +81,7 @@ export function gridBox(
   const all = ['tg-box', width, resizes && 'has-edge', ...classes];
   const element = makeDiv(all.filter(Boolean).join(' '), tick, opener);
   element.dataset.record = record;
-  // What it has opened gives it the focus back.
+  // A popover that was opened from the box returns the focus to the box, which passes it on to its button.
   element.addEventListener('focus', () => opener.focus({ preventScroll: true }));
   element.style.setProperty('--item', color);
   element.style.left = `${(col * 100) / of}%`;
@@ -91,23 +90,23 @@ export function gridBox(
   return { element, time, resizes };
 }
 
-/** What a drag makes of the time of something. */
+/** The new time of an item after a drag. */
 export interface BoxChange {
   start: number;
   length: number;
   mode: 'move' | 'resize';
-  /** The day it was taken to, when that is another. */
+  /** The new day, or undefined if it is the same. */
   day: DayKey | undefined;
 }
 
-/** Something whose time is changed by hand. */
+/** An item whose time can be changed by dragging. */
 export interface BoxDrag {
   startMin: number;
   lengthMin: number;
-  /** Takes the change over; while it still asks, the box waits where it was let go. */
+  /** Saves the change. The box stays where it was dropped until the returned promise has settled. */
   commit: (change: BoxChange) => unknown;
-  /** Let go over the left half of an event. */
+  /** Called if the item is dropped on the left half of an event. */
   link?: (eventBox: HTMLElement) => void;
-  /** What else takes it when it is let go there: a selector, and what then happens. */
+  /** Another place where the item can be dropped: its selector, and what to do. */
   dropOff?: { on: string; drop: (target: HTMLElement) => void };
 }

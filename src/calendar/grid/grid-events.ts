@@ -7,20 +7,20 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
-/** The pages for which the person chooses which calendars they show. */
+/** The view to which each page belongs in the settings that say where a calendar is shown. */
 const viewOfPage: ReadonlyMap<string, string> = new Map([
   ...['', 'today', 'dashboard', 'released'].map((page) => [page, 'today'] as const),
   ['week', 'week'],
   ['calendar', 'calendar'],
 ]);
 
-/** The open page as the calendars know it, which may be left out of some; none when they don't. */
+/** The view of the open page in those settings. Undefined if the page has none. */
 export function shownView(): string | undefined {
   const [page = ''] = location.hash.replace(/^#/, '').split('?', 1);
   return viewOfPage.get(page);
 }
 
-/** The events of a day that a grid shows on the page that is open. */
+/** The events of a day that are shown on the open page. */
 export function gridEventsOfDay(
   { store, sourceIds }: Pick<TimeGridContext, 'store' | 'sourceIds'>,
   day: DayKey,
@@ -29,13 +29,13 @@ export function gridEventsOfDay(
   return sourceIds ? events.filter(({ sourceId }) => sourceIds.has(sourceId)) : events;
 }
 
-/** The colour of an event, else that of its calendar. */
+/** The colour of an event, or else that of its calendar. */
 export function eventItemColor(plan: PlanDocument, event: CalendarEvent): string | undefined {
   const source = sourceById(plan, event.sourceId);
   return eventColor(event) ?? (source && hueColor(source.hue));
 }
 
-/** What an event is called where it is pointed at: with its calendar, unless that is called alike. */
+/** The tooltip of an event: its title and calendar. If both have the same name, it is shown once. */
 export function eventTip(plan: PlanDocument, event: CalendarEvent): string {
   const source = sourceById(plan, event.sourceId);
   const calendar = source && calendarName(source);

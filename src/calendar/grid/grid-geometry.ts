@@ -1,15 +1,15 @@
 import type { GridGeometry, TimeGridOptions } from './time-grid-context.ts';
 
-/** Draws, drops and moves go by half hours. */
+/** Drawing, dropping and moving snap to half hours. */
 export const slotMinutes = 30;
-/** What the box of anything covers at least. */
+/** The minimum length that an item's box represents. */
 export const leastItemMinutes = 15;
 
-/** How long a finger rests on something to take hold of it. */
+/** How long a finger has to rest on something to start dragging it, in milliseconds. */
 export const touchHoldMs = 320;
 
 const dayMinutes = 24 * 60;
-/** The last minute at which something can end on its day. */
+/** The last minute at which an item can end on its day. */
 export const lastMinute = dayMinutes - 1;
 
 const lastSlotStart = dayMinutes - slotMinutes;
@@ -20,17 +20,17 @@ const shortBox = 34;
 const leastPreview = 20;
 const lineHeight = 15;
 const boxPadding = 5;
-/** Boxes begin a little below their line and end a little before the next one. */
+/** The gaps between a box and the lines above and below it, in pixels. */
 const boxInset = 2;
 const boxGap = 3;
 const previewGap = 4;
 
-/** Whether an hour is one of those that most people sleep in. */
+/** Whether most people are asleep at that hour. */
 export function isNightHour(hour: number): boolean {
   return hour < 6 || hour >= 23;
 }
 
-/** The hours of a grid and their heights; where all 24 are shown, the night takes half the room. */
+/** The hours of a grid with their heights. If all 24 are shown, the night hours have half the height. */
 export function gridGeometry(
   { allHours, row: usualRow = 46, ...hours }: TimeGridOptions,
   textScale = 1,
@@ -43,7 +43,7 @@ export function gridGeometry(
   return { startHour, endHour, row, rowAt, textScale };
 }
 
-/** How far below the top of the grid a minute lies. */
+/** The distance of a minute from the top of the grid, in pixels. */
 export function minuteToY({ startHour, endHour, rowAt }: GridGeometry, minute: number): number {
   let y = 0;
   for (let hour = startHour; hour < endHour && minute > hour * 60; hour++) {
@@ -52,7 +52,7 @@ export function minuteToY({ startHour, endHour, rowAt }: GridGeometry, minute: n
   return y;
 }
 
-/** The minute, with fractions, that lies so far below the top of the grid. */
+/** The minute at a distance from the top of the grid, with fractions. */
 export function yToMinute({ startHour, endHour, rowAt }: GridGeometry, y: number): number {
   let top = 0;
   for (let hour = startHour; hour < endHour; hour++) {
@@ -63,42 +63,42 @@ export function yToMinute({ startHour, endHour, rowAt }: GridGeometry, y: number
   return endHour * 60;
 }
 
-/** The minute, kept within the hours that are shown. */
+/** Limits a minute to the shown hours. */
 export function clampToGrid({ startHour, endHour }: GridGeometry, minute: number): number {
   return Math.min(endHour * 60, Math.max(startHour * 60, minute));
 }
 
-/** The minute, kept where something of half an hour may still begin. */
+/** Limits a minute so that an item of half an hour still fits. */
 export function clampSlotStart(grid: GridGeometry, minute: number): number {
   return Math.min(clampToGrid(grid, minute), lastSlotStart, grid.endHour * 60 - slotMinutes);
 }
 
-/** The half hour that lies under a place. */
+/** The start of the half hour at a position. */
 export function floorToSlot(grid: GridGeometry, y: number): number {
   return clampToGrid(grid, Math.floor(yToMinute(grid, y) / slotMinutes) * slotMinutes);
 }
 
-/** The full or half hour nearest to a place. */
+/** The full or half hour that is nearest to a position. */
 export function roundToSlot(grid: GridGeometry, y: number): number {
   return clampToGrid(grid, Math.round(yToMinute(grid, y) / slotMinutes) * slotMinutes);
 }
 
-/** What anything counts for at least when boxes are placed side by side: no less than the lowest box covers. */
+/** The minimum length for finding out which boxes overlap. At least what the lowest possible box covers. */
 export function leastPlacedMinutes({ row, textScale }: Pick<GridGeometry, 'row' | 'textScale'>): number {
   return Math.min(slotMinutes, Math.ceil(((leastBox * textScale + boxGap) / row) * 60));
 }
 
-/** Where a box stands in its column, from top to bottom. */
+/** The vertical position of a box in its column, in pixels. */
 export interface BoxExtent {
   top: number;
   height: number;
-  /** There is room for one line only. */
+  /** Whether there is only room for one line. */
   isShort: boolean;
-  /** How many lines there is room for. */
+  /** How many lines of text fit. */
   lines: number;
 }
 
-/** Where the box of something stands that goes from one minute to another. */
+/** The position of the box for an item that lasts from one minute to another. */
 export function boxExtent(grid: GridGeometry, from: number, to: number): BoxExtent {
   const top = minuteToY(grid, from);
   const height = Math.max(leastBox * grid.textScale, minuteToY(grid, to) - top - boxGap);
@@ -106,7 +106,7 @@ export function boxExtent(grid: GridGeometry, from: number, to: number): BoxExte
   return { top: top + boxInset, height, isShort: height < shortBox * grid.textScale, lines };
 }
 
-/** Where the box stands that shows what will be there. */
+/** The position of the preview for a new or moved item. */
 export function previewExtent(
   grid: GridGeometry,
   from: number,

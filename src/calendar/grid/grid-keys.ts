@@ -7,7 +7,7 @@ type Step = -1 | 1;
 
 const steps: Readonly<Record<string, Step>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
-/** The grid was last touched with the pointer: the focus that comes back to it marks nothing. */
+/** Whether the grid was last used with a pointer. In that case a returning focus shows no selection. */
 let isByPointer = false;
 
 const openersIn = (day: Element) => [...day.querySelectorAll<HTMLElement>('.tg-open')];
@@ -16,7 +16,7 @@ function nextTo(day: Element, step: Step): HTMLElement | null {
   return (step > 0 ? day.nextElementSibling : day.previousElementSibling) as HTMLElement | null;
 }
 
-/** The box that comes next on a day, or else the one nearest in time on the days beside it. */
+/** The next box on the same day, or the one that is nearest in time on the days beside it. */
 function nextBox(from: HTMLElement, day: Element, step: Step, isAcross: boolean): HTMLElement | undefined {
   if (!isAcross) {
     const all = openersIn(day);
@@ -32,8 +32,8 @@ function nextBox(from: HTMLElement, day: Element, step: Step, isAcross: boolean)
 }
 
 /**
- * Lets the grid be used by keys alone: the arrows go from box to box. On a day itself they choose a half hour, with Shift
- * a longer stretch, and Enter makes something there.
+ * Makes the grid usable by keyboard. The arrow keys move from box to box. When a day has the focus, they select half an
+ * hour, with Shift a longer period, and Enter creates an item there.
  */
 export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void {
   const clearMark = () => days.querySelector('.tg-mark')?.remove();
@@ -93,7 +93,7 @@ export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void 
     event.stopPropagation();
   });
   days.addEventListener('focusin', ({ target }) => {
-    // Whoever presses a day with the pointer sees where that was, also when a title was typed in between.
+    // After a press with a pointer the person knows where it was, even if they have typed a title since.
     if (!isByPointer && target instanceof HTMLElement && target.matches('.tg-day:focus-visible'))
       showMark(target);
   });

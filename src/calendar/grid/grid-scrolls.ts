@@ -3,15 +3,17 @@ import { todayKey } from '#foundation/dates.ts';
 import { standingDiv } from '#foundation/ui/parts.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
 
-/** What scrolls a grid of hours within a page; whoever puts a grid into a box that scrolls names it so. */
+/** Selects the elements in which a grid scrolls by itself. Every scrolling box around a grid needs this class. */
 const scrollers = '.tg-scroll';
 
-/** The places to which the grids in an element are scrolled, in their order. */
+/** The scroll positions of all grids within an element, in order. */
 export function saveGridScrolls(container: HTMLElement): number[] {
   return [...container.querySelectorAll(scrollers)].map(({ scrollTop }) => scrollTop);
 }
 
-/** Where a scroller stands when the present time is in sight, with some room before it; nothing on other days. */
+/**
+ * The scroll position at which the current time is visible, with some room above it. Undefined if today isn't shown.
+ */
 export function nowScrollTop(scroller: HTMLElement, lead?: number): number | undefined {
   const line = scroller.querySelector('.tg-now:not([hidden])');
   if (!line) return undefined;
@@ -25,13 +27,13 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
 const seenPlaces = new WeakMap<Element, { top: number; left: number }>();
 const drawnOn = new WeakMap<Element, DayKey>();
 
-/** How far a scroller stands to the side when today is its first day in sight. */
+/** The horizontal scroll position at which today is the first visible day. */
 const todayScrollLeft = (scroller: HTMLElement) =>
   scroller.querySelector<HTMLElement>('.tg-day.is-today')?.offsetLeft ?? 0;
 
 /**
- * A box in which a grid scrolls by itself. It begins at the present time, and stays where it is through redraws; when it
- * was left open overnight it begins anew, or the morning would show the evening.
+ * A box in which a grid scrolls by itself. It starts at the current time and keeps its position through redraws. On a
+ * new day it starts at the current time again, because otherwise the morning would show the hours of last evening.
  */
 export function scrollingGrid(grid: HTMLElement): HTMLElement {
   const box = standingDiv('tg-scroll', [grid], (made) =>
@@ -43,7 +45,7 @@ export function scrollingGrid(grid: HTMLElement): HTMLElement {
   const today = todayKey();
   const isNewDay = (drawnOn.get(box) ?? today) !== today;
   drawnOn.set(box, today);
-  // What is put somewhere else on the page is scrolled back to its beginning.
+  // Elements that are moved on the page lose their scroll position.
   queueMicrotask(() => {
     if (box.parentElement === parentElement && !isNewDay) return;
     const seen = isNewDay ? undefined : seenPlaces.get(box);
@@ -54,8 +56,8 @@ export function scrollingGrid(grid: HTMLElement): HTMLElement {
 }
 
 /**
- * Scrolls the grids in an element to where they were, or to the present time when the person has just come to them. On a
- * wide screen the page itself then goes there too if its own grid is taller than it.
+ * Scrolls the grids in an element to their previous positions, or to the current time if the person has just opened the
+ * page. On a wide screen, the page itself scrolls there as well if its own grid is taller than the window.
  */
 export function placeGridScrolls(
   container: HTMLElement,
@@ -67,19 +69,19 @@ export function placeGridScrolls(
     const place = toNow ? undefined : saved[index];
     scroller.scrollTop = place ?? nowScrollTop(scroller) ?? scroller.scrollTop;
   });
-  // On a phone a page begins at its top: the bar there goes out of sight with scrolling.
+  // On a phone, a page starts at its top, because the bar there disappears when scrolling.
   if (!toNow || page === document.documentElement) return;
   const isOwnGrid = container.querySelector(`.tg:not(${scrollers} *)`) !== null;
   if (!isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
   page.scrollTop = nowScrollTop(page, page.clientHeight * 0.4) ?? page.scrollTop;
 }
 
-/** What scrolls the whole page: on a phone that is the document. */
+/** The element that scrolls the whole page. On a phone, this is the document. */
 function pageScroller(main: HTMLElement): HTMLElement {
   return document.documentElement.classList.contains('is-phone') ? document.documentElement : main;
 }
 
-/** Shows a page from where it begins, after something else has come to stand in it: a grid of hours at the present time. */
+/** Scrolls to the start of a page after its content was replaced. Grids start at the current time. */
 export function scrollToBeginning(main: HTMLElement): void {
   const page = pageScroller(main);
   page.scrollTop = 0;
@@ -87,7 +89,7 @@ export function scrollToBeginning(main: HTMLElement): void {
 }
 
 registerScrollKeeper<number[] | undefined>({
-  // A grid that was not there yet, because its page has only now loaded, begins at the present time.
+  // If the grid wasn't there yet because the page was still loading, it starts at the current time.
   read: (root) => (root.querySelector('.tg') ? saveGridScrolls(root) : undefined),
   place: (root, places) => placeGridScrolls(root, pageScroller(root), places === undefined, places),
 });

@@ -15,7 +15,7 @@ import { leastItemMinutes } from './grid-geometry.ts';
 import { itemTick } from './item-tick.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
-/** The tick of a task: a sound goes with what is done. */
+/** The checkbox of a task. Completing the task plays a sound. */
 export function taskTick(
   { store }: Pick<TimeGridContext, 'store'>,
   { id, title, status }: Task,
@@ -28,7 +28,7 @@ export function taskTick(
   return tick;
 }
 
-/** The box of a task that begins within the hours that are shown. */
+/** The box of a task. Undefined if it starts outside the shown hours. */
 export function renderTaskBox(
   context: TimeGridContext,
   task: Task,
@@ -53,7 +53,7 @@ export function renderTaskBox(
   return box.element;
 }
 
-/** The box of a habit that begins within the hours that are shown. */
+/** The box of a habit. Undefined if it starts outside the shown hours. */
 export function renderHabitBox(
   context: TimeGridContext,
   habit: Habit,

@@ -4,7 +4,7 @@ import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
 
-/** The tick of a task or habit on the calendar. Pressing it neither opens nor drags what it stands in. */
+/** The checkbox of a task or habit on the calendar. Pressing it neither opens nor drags the item around it. */
 export function itemTick(
   state: 'off' | 'on' | 'missed',
   label: string,

@@ -2,14 +2,17 @@ import { makeDiv } from '#foundation/ui/element.ts';
 
 const tipAbove = 22;
 
-/** The event over which a task is held, and whether letting go there ties the two. */
+/** The event under a dragged task, and whether a drop there links the two. */
 export class GridLinkTarget {
   #over: HTMLElement | undefined;
   #tip: HTMLElement | undefined;
-  /** The event that the task would be tied to. */
+  /** The event that the task would be linked to. */
   box: HTMLElement | undefined;
 
-  /** Shows what letting go over an event does: on its left half it ties the task to it, on its right it does not. */
+  /**
+   * Shows what a drop on an event does: on its left half it links the task, on its right half it gives the task that
+   * time.
+   */
   show(over: HTMLElement | undefined, clientX: number): void {
     if (over !== this.#over) {
       this.clear();
@@ -37,7 +40,7 @@ export class GridLinkTarget {
   }
 }
 
-/** What the box of an event calls it. */
+/** The title of the event that a box shows. */
 export function linkTitle(box: HTMLElement): string {
   return box.querySelector('.tg-title')?.textContent ?? '';
 }

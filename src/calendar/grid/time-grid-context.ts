@@ -2,72 +2,72 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Which hours a grid shows, and how tall they are drawn. */
+/** The hours that a grid shows, and their heights. */
 export interface GridGeometry {
-  /** The first hour that is shown. */
+  /** The first hour. */
   readonly startHour: number;
   /** The hour at which the last row ends. */
   readonly endHour: number;
-  /** The height of an hour by day, in pixels. */
+  /** The height of an hour during the day, in pixels. */
   readonly row: number;
-  /** The height of the hour that begins at this one. */
+  /** The height of the row that starts at this hour, in pixels. */
   rowAt(hour: number): number;
-  /** How large text is drawn beside its usual size; the hours make room for it. */
+  /** The person's text size in relation to the normal one. The hours are higher for larger text. */
   readonly textScale: number;
 }
 
-/** What a caller chooses about a time grid. */
+/** Options for a time grid. */
 export interface TimeGridOptions {
-  /** The columns, from left to right; the one day by default. */
+  /** The days of the columns, from left to right. By default only the given day. */
   days?: readonly DayKey[];
-  /** Heads the columns with their days: by default when there are several. */
+  /** Whether the columns have headers with their days. By default if there are several. */
   heads?: boolean;
-  /** Says below how to add something: by default for one day. */
+  /** Whether there is a hint below on how to add items. By default for a single day. */
   foot?: boolean;
-  /** Shows all 24 hours, the night at half height. */
+  /** Shows all 24 hours, with the night hours at half height. */
   allHours?: boolean;
   startHour?: number;
   endHour?: number;
-  /** Leaves out what happens before and after these hours; otherwise more of them are shown for it. */
+  /** Hides items before and after these hours. Otherwise the grid is extended to show them. */
   onlyHours?: boolean;
   row?: number;
-  /** Keeps room for what lasts all day, tasks without a time among it. */
+  /** Whether there is a row for all-day events and untimed tasks. */
   allDayRow?: boolean;
-  /** Whether tasks are drawn: they are unless this is false. */
+  /** Whether tasks are shown. True by default. */
   withTasks?: boolean;
-  /** Which habits are drawn: by default all, or none where there are no tasks either. */
+  /** Which habits are shown. By default all of them, or none if tasks are hidden. */
   habits?: 'all' | 'pinned' | 'none';
-  /** The place whose choice of lists counts: the calendar by default. */
+  /** The place whose setting for visible lists applies. By default the calendar. */
   place?: string;
-  /** The calendars whose events are drawn: all by default. */
+  /** The ids of the calendars whose events are shown. By default all. */
   sources?: readonly string[];
-  /** Whether dedicated zones are drawn. */
+  /** Whether dedicated zones are shown. */
   blocks?: boolean;
 }
 
-/** What every column, box and drag of one drawn grid works with. */
+/** What all columns, boxes and drags of a drawn grid use. */
 export interface TimeGridContext extends GridGeometry {
   readonly store: PlanStore;
   readonly withTasks: boolean;
   readonly habits: 'all' | 'pinned' | 'none';
   readonly place: string;
   readonly sourceIds: ReadonlySet<string> | undefined;
-  /** The calendars that can be written to. */
+  /** The ids of the calendars that can be changed. */
   readonly writable: ReadonlySet<string>;
-  /** The time now, as hours with fractions. */
+  /** The current time in hours, with fractions. */
   readonly nowHour: number;
   readonly blocks: boolean;
 }
 
-/** What a drag on a grid leaves behind for the press and the sheet that follow it. */
+/** State that a drag on a grid leaves for the click and the sheet that follow it. */
 export const gridGesture: {
-  /** A drag has just ended: the press that ends it opens nothing. */
+  /** Whether a drag has just ended. The click at its end must not open anything. */
   justDragged: boolean;
-  /** Where the pointer was last, for a sheet that opens beside it. */
+  /** The last position of the pointer, for a sheet that opens beside it. */
   draftAnchor: { x: number; y: number } | undefined;
 } = { justDragged: false, draftAnchor: undefined };
 
-/** Notes that a drag has ended: the click that belongs to its release opens nothing. */
+/** To be called at the end of a drag. The click that follows the release is ignored. */
 export function endGesture(): void {
   gridGesture.justDragged = true;
   afterClickOfRelease(() => {

@@ -60,7 +60,7 @@ function makeWeek(records: Parameters<typeof makePlan>[0]): PlanStore {
 const own = (title: string, fields: object = {}) =>
   makeEvent(title, wednesday, { sourceId: localCalendarId, ...fields });
 
-/** Shows three days, each hour 40 px high, from six o'clock on. */
+/** Shows three days from six o'clock on, with 40 pixels per hour. */
 function show(store: PlanStore, options: TimeGridOptions = {}): () => void {
   const days = [tuesday, wednesday, thursday];
   return showInParts(main, () =>
@@ -70,24 +70,24 @@ function show(store: PlanStore, options: TimeGridOptions = {}): () => void {
 
 const column = (day: string): HTMLElement => {
   const found = main.querySelector<HTMLElement>(`.tg-day[data-date="${day}"]`);
-  if (!found) throw new Error(`no day ${day}`);
+  if (!found) throw new Error(`There is no day ${day}`);
   return found;
 };
 const box = (title: string): HTMLElement => {
   const found = [...main.querySelectorAll<HTMLElement>('.tg-box')].find(
     (each) => each.querySelector('.tg-title')?.textContent === title,
   );
-  if (!found) throw new Error(`no box ${title}`);
+  if (!found) throw new Error(`There is no box ${title}`);
   return found;
 };
-/** What the days show for something that is being made. */
+/** The text of the previews of new items on the shown days. */
 const draftText = () =>
   [...main.querySelectorAll('.tg-draft')].map(({ textContent }) => textContent).join('');
 const titles = (day: string) =>
   [...column(day).querySelectorAll('.tg-title')].map((each) => each.textContent);
 const hourY = (hour: number) => (hour - 6) * 40;
 
-/** Takes hold of a box by mouse and lets it go so far from there. */
+/** Drags a box with the mouse by a distance in pixels. `from` is where it is grabbed. */
 function dragBox(title: string, dx: number, dy: number, from = 20): void {
   holdPointer(box(title), 'mouse', [
     [20, from],
@@ -95,8 +95,8 @@ function dragBox(title: string, dx: number, dy: number, from = 20): void {
   ]).lift();
 }
 
-describe('what the days show', () => {
-  test('a task that follows an event shows through its check box, unless it has its own time', () => {
+describe('the shown days', () => {
+  test('show a task that follows an event as the event’s checkbox, unless the task has its own time', () => {
     const store = makeWeek({
       events: [own('Interview'), own('Lunch', { start: '12:00', end: '13:00' })],
       tasks: [
@@ -121,12 +121,12 @@ describe('what the days show', () => {
     press('Mark its task done');
     expect(recordById(store.data.tasks, 't-prepare')?.status).toBe('done');
     expect(box('Interview').matches('.is-done')).toBe(true);
-    // With several tasks the press shows them.
+    // With several tasks, pressing the checkbox opens them.
     press('1 of 2 tasks done');
     expect(opened).toEqual(['ev-lunch']);
   });
 
-  test('what happens earlier or later than the hours that are shown has these shown too', () => {
+  test('are extended by earlier or later hours if something happens then', () => {
     const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
     show(store);
     const firstHour = () => main.querySelector('.tg-hour-label')?.textContent;
@@ -136,7 +136,7 @@ describe('what the days show', () => {
     expect(firstHour()).toBe('6 AM');
   });
 
-  test('habits stand at their time, or at that of the day', () => {
+  test('show habits at their own time, or at the one set for that day', () => {
     const habits = [
       makeHabit('Run', { at: '07:00', planTimes: { [wednesday]: '18:00', [thursday]: '' } }),
       makeHabit('Read', { at: '21:00', pinned: true }),
@@ -148,7 +148,7 @@ describe('what the days show', () => {
     expect(titles(wednesday)).toEqual(['Read']);
   });
 
-  test('what lasts all day can be folded into a count', () => {
+  test('can collapse the all-day row into a number', () => {
     const allDay = { allDay: true, start: null, end: null };
     const store = makeWeek({
       events: [own('Trip', allDay), own('Fair', allDay)],
@@ -169,14 +169,14 @@ describe('what the days show', () => {
     press('Mark done: Shop');
     expect(rows()).toHaveLength(3);
     expect(button('3 done')).toBeTruthy();
-    // It only keeps those of this day that still have no time.
+    // The popover only keeps tasks that are still untimed on this day.
     for (const id of ['t-pack', 't-shop', 't-call']) store.scheduleTask(id, thursday, '10:00');
     drawNow();
     expect(document.querySelector('.field-pop')).toBeNull();
   });
 });
 
-test('a grid in a box begins at the present time, and stays where it was scrolled to', () => {
+test('a grid that scrolls by itself starts at the current time, and keeps its scroll position', () => {
   const store = makeWeek({});
   const scroller = () => {
     const grid = renderTimeGrid(store, wednesday, 15, { row: 40 });
@@ -195,7 +195,7 @@ test('a grid in a box begins at the present time, and stays where it was scrolle
   expect(next.scrollTop).toBe(100);
 });
 
-test('a page of hours begins at the present time, but on a phone at its top', () => {
+test('a page with hours starts at the current time, but on a phone at its top', () => {
   const screen = makeDiv('', renderTimeGrid(makeWeek({}), wednesday, 15, { row: 100 }));
   main.replaceChildren(screen);
   const { documentElement: phone } = document;
@@ -207,17 +207,17 @@ test('a page of hours begins at the present time, but on a phone at its top', ()
   expect(screen.scrollTop).toBeGreaterThan(500);
 });
 
-describe('making something on an empty stretch', () => {
+describe('creating an item at an empty time', () => {
   const asked = () => openNew.mock.calls.map(([, { kind, slot }]) => [kind, slot]);
 
-  test('a press makes it at the half hour, a drawn stretch says how long', () => {
+  test('a press selects the half hour, and drawing selects a longer period', () => {
     show(makeWeek({}));
     const { left, top } = column(thursday).getBoundingClientRect();
     column(thursday).dispatchEvent(
       new MouseEvent('click', { bubbles: true, clientX: left + 30, clientY: top + hourY(10.7) }),
     );
     expect(draftText()).toBe('(No title)10:30 AM – 11:30 AM');
-    // What is drawn anew around it loses nothing.
+    // A redraw of the surroundings must not lose the preview.
     surroundings.note();
     drawNow();
     expect(draftText()).toBe('(No title)10:30 AM – 11:30 AM');
@@ -234,21 +234,21 @@ describe('making something on an empty stretch', () => {
     expect(draftText()).toBe('');
   });
 
-  test('none comes of pulling at an event that nobody can move here', () => {
+  test('dragging an event that can’t be moved creates nothing', () => {
     const hours = { start: '10:00', end: '11:00' };
     show(makeWeek({ events: [makeEvent('Rehearsal', thursday, { sourceId: family.id, ...hours })] }));
     const hit = box('Rehearsal').querySelector('.tg-open') ?? main;
     for (const pressed of [hit, column(thursday)]) {
       expect(openNew).not.toHaveBeenCalled();
       holdPointer(pressed, 'mouse', [[5, 5]]).lift();
-      // Browsers tell it on what holds both where the press began and where it ended.
+      // If a press starts and ends on different elements, browsers dispatch the click on their common parent.
       column(thursday).click();
     }
     expect(openNew).toHaveBeenCalledOnce();
     openNew.mock.lastCall?.[1].onClose(false);
   });
 
-  test('a finger that moves on scrolls; one that rests draws', async () => {
+  test('a moving finger scrolls, and a resting one draws', async () => {
     show(makeWeek({}));
     const scrolls = holdPointer(column(thursday), 'touch', [
       [30, 100],
@@ -264,10 +264,10 @@ describe('making something on an empty stretch', () => {
   });
 });
 
-/** What those are told who have the page read out. */
+/** What screen readers read out. */
 const heard = () => document.querySelector('.spoken')?.textContent;
 
-test('the arrows go about the days and their boxes, and Enter makes something', async () => {
+test('the arrow keys move between days and boxes, and Enter creates an item', async () => {
   const at = (title: string, day: string, scheduledStart: string) =>
     makeTask(title, { scheduledFor: day, scheduledStart });
   show(
@@ -296,7 +296,7 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
   pressKey('Enter');
   expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: wednesday, start: '09:30', lengthMin: 60 });
 
-  // What stands for it goes where its title says.
+  // The preview moves to the time that was typed in the title.
   openNew.mock.lastCall?.[1].onTyped('Tea', { day: thursday, allDay: false, start: '16:00', minutes: 30 });
   drawNow();
   expect(column(thursday).querySelector('.tg-draft')?.textContent).toBe('Tea4 PM – 4:30 PM');
@@ -305,7 +305,8 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
   drawNow();
   expect([draftText(), main.querySelector('.tg-allday .tg-chip')?.textContent]).toEqual(['Tea', 'Tea']);
 
-  // What marks the next stretch does not cover what was made, and whoever uses a pointer needs none.
+  // After creating, the keyboard selection moves on, so that it doesn't cover the new item. Without keyboard use there
+  // is none.
   openNew.mock.lastCall?.[1].onClose(true);
   column(thursday).focus();
   pressKey('Enter');
@@ -319,8 +320,8 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
   expect(main.querySelector('.tg-mark')).toBeNull();
 });
 
-describe('moving things by hand', () => {
-  test('a task goes to another time and day, and back with one undo', async () => {
+describe('dragging', () => {
+  test('moves a task to another time and day, and undoing once moves it back', async () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
     });
@@ -336,7 +337,7 @@ describe('moving things by hand', () => {
 
     dragBox('Report', main.offsetWidth, 80, 8);
     expect(task()).toEqual([wednesday, '09:00', 30]);
-    // Trembling is no drag, and a press on the edge opens it as elsewhere.
+    // Tiny movements don't count as a drag, and a click on the lower edge opens the task as elsewhere.
     dragBox('Report', 0, 3, 8);
     expect(task()).toEqual([wednesday, '09:00', 30]);
     const { height } = box('Report').getBoundingClientRect();
@@ -349,7 +350,7 @@ describe('moving things by hand', () => {
     expect(task()).toEqual([wednesday, '09:00', 120]);
   });
 
-  test('among what has no time a task loses its own', () => {
+  test('to the untimed row removes the time of a task', () => {
     const store = makeWeek({
       tasks: [
         makeTask('Report', { scheduledFor: wednesday, scheduledStart: '07:00' }),
@@ -377,7 +378,7 @@ describe('moving things by hand', () => {
     ]);
   });
 
-  test('what lasts all day goes to another day', async () => {
+  test('moves an all-day event to another day', async () => {
     const store = makeWeek({ events: [own('Trip', { start: null, end: null, allDay: true })] });
     show(store, { allDayRow: true });
     const cell = main.querySelector(`.tg-allday-cell[data-date="${thursday}"]`);
@@ -387,7 +388,7 @@ describe('moving things by hand', () => {
     expect(store.events).toMatchObject([{ date: wednesday }]);
   });
 
-  test('Escape leaves it where it was, and so does a redraw while it is held', () => {
+  test('is cancelled by Escape and by a redraw', () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
     });
@@ -407,7 +408,7 @@ describe('moving things by hand', () => {
     expect(recordById(store.data.tasks, 't-report')?.scheduledStart).toBe('09:00');
   });
 
-  test('the keys move it as well, and keep the focus on it', async () => {
+  test('can be done by keyboard, and the focus stays on the box', async () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
     });
@@ -429,7 +430,7 @@ describe('moving things by hand', () => {
     });
   });
 
-  test('an event of the own calendar is stored where it was taken, and one undo brings it back', async () => {
+  test('saves the new time of an event in the plan’s own calendar, and undoing once moves it back', async () => {
     const store = makeWeek({ events: [own('Interview')] });
     show(store);
     const event = () => {
@@ -443,7 +444,7 @@ describe('moving things by hand', () => {
     expect(event()).toEqual([wednesday, '09:00', '10:00']);
   });
 
-  test('what its calendar does not take is told, and is back where it was', async () => {
+  test('shows a message if the calendar refuses, and the event goes back', async () => {
     const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null };
     const store = makeWeek({
       events: [own('Review', { sourceId: 'home' })],
@@ -461,7 +462,7 @@ describe('moving things by hand', () => {
     ['This event', ['09:00', '10:30', '09:00']],
     ['This and following events', ['09:00', '10:30', '10:30']],
     ['All events', ['10:30', '10:30', '10:30']],
-  ])('of a repeating event it asks which are meant: %s', async (answer, starts) => {
+  ])('of a repeating event asks which ones to move: %s', async (answer, starts) => {
     const store = makeWeek({});
     store.addLocalSeries({
       title: 'Standup',
@@ -484,7 +485,7 @@ describe('moving things by hand', () => {
     expect([...main.querySelectorAll('.tg-time')].map((time) => time.textContent)).toHaveLength(3);
   });
 
-  test('a finger has to rest on a box before it takes it along', async () => {
+  test('by touch needs a long press first', async () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
     });
@@ -502,7 +503,7 @@ describe('moving things by hand', () => {
     expect(start()).toBe('10:00');
   });
 
-  test('a task over the left half of an event is tied to it, over the right half it gets the time', () => {
+  test('a task onto the left half of an event links it, and onto the right half gives it that time', () => {
     const store = makeWeek({
       events: [own('Interview', { sourceId: 'home' })],
       tasks: [makeTask('Prepare'), makeTask('Print')],
@@ -520,7 +521,7 @@ describe('moving things by hand', () => {
     ]);
   });
 
-  test('a habit moves for one day or for good', () => {
+  test('moves a habit for one day or permanently', () => {
     const store = makeWeek({ habits: [makeHabit('Run', { at: '07:00' })] });
     const habit = () => recordById(store.data.habits, 'hb-run');
     show(store);

@@ -23,7 +23,7 @@ function dayHead(day: DayKey): HTMLElement {
   );
 }
 
-/** The hours with their lines, which go through all days. They stay while the days change. */
+/** The hour labels and lines, which run through all days. They stay when the days change. */
 const hourRows = kept(
   () => 'hours',
   (heights: readonly number[], startHour: number, isNightLow: boolean): HTMLElement =>
@@ -33,7 +33,7 @@ const hourRows = kept(
         const hour = startHour + index;
         const row = makeDiv(
           isNightLow && isNightHour(hour) ? 'tg-hour is-night' : 'tg-hour',
-          // What stands at an hour tells its time itself.
+          // Hidden from screen readers, because each item says its own time.
           makeSign('tg-hour-label', clockTextOfHours(hour)),
         );
         row.style.height = `${height}px`;
@@ -42,7 +42,7 @@ const hourRows = kept(
     ),
 );
 
-/** Draws one day or several side by side, with all that happens on them at its time. */
+/** A grid of hours with one or more days side by side, showing everything that happens on them. */
 export function renderTimeGrid(
   store: PlanStore,
   day: DayKey,
@@ -65,14 +65,14 @@ export function renderTimeGrid(
   const { startHour, endHour, rowAt } = context;
   const heights = Array.from({ length: endHour - startHour }, (_, index) => rowAt(startHour + index));
   const { heads = days.length > 1, foot = days.length === 1 } = options;
-  // Tells how wide a day is in what the whole grid has.
+  // This class tells the style sheet how wide a day is in relation to the whole grid.
   const shape = days.length > 4 ? 'is-week' : days.length > 1 ? 'is-days' : '';
   const columns = makeDiv(
     `tg-days ${shape}`,
     days.map((each) => part(each, () => renderDayColumn(context, each))),
   );
   bindGridKeys(context, columns);
-  // A screen reader leaves the arrow keys to it.
+  // With this role, screen readers pass the arrow keys on to the grid.
   columns.role = 'application';
   columns.ariaLabel = 'Hours';
   columns.ariaDescription = 'Arrow keys choose a time, and Enter makes something there.';
@@ -80,7 +80,7 @@ export function renderTimeGrid(
     'tg',
     makeDiv(
       'tg-top',
-      // Each column says its day by itself.
+      // Hidden from screen readers, because each column has its day as its name.
       heads &&
         buildElement(
           'div',

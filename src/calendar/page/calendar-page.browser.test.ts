@@ -50,7 +50,7 @@ const textsOf = (root: ParentNode, selector: string) =>
   [...root.querySelectorAll(selector)].map(({ textContent }) => textContent);
 const chipsOn = (day: string) => textsOf(cellOf(day), '.cal-chip-title');
 
-test('the bar goes through time in the steps of what is shown', () => {
+test('the buttons of the bar move by the period that is shown', () => {
   const store = makeCalendar();
   open(store);
   const shown = [title()];
@@ -80,7 +80,7 @@ test('the bar goes through time in the steps of what is shown', () => {
   ]);
 });
 
-test('without weekends a week has five days and a month thirty, while the title says the whole week', () => {
+test('without weekends a week has five days and a month thirty, but the title still names the whole week', () => {
   const store = makeCalendar({ settings: { calendarWeekends: false } });
   open(store);
   expect([title(), document.querySelectorAll('.tg-day').length]).toEqual(['Mar 2–8', 5]);
@@ -89,8 +89,8 @@ test('without weekends a week has five days and a month thirty, while the title 
   expect(document.querySelectorAll('.cal-cell')).toHaveLength(30);
 });
 
-test('a month tells what it has no room for, and its days open', async () => {
-  // Room for three things a day.
+test('a month shows how many items don’t fit, and its days can be opened', async () => {
+  // At this height, a day has room for three items.
   await screen.viewport(1400, 690);
   const at = (hour: number) => makeEvent(`At ${hour}`, today, { start: `${hour}:00`, end: `${hour}:30` });
   const store = makeCalendar({
@@ -107,7 +107,7 @@ test('a month tells what it has no room for, and its days open', async () => {
   expect(title()).toBe('Wednesday Mar 4th');
 });
 
-test('a trip is one bar in a month, whatever else lasts all day beside it', () => {
+test('a trip is one bar in a month, whatever other all-day events there are', () => {
   const wholeDay = (title: string, day: string) =>
     makeEvent(title, day, { id: `${title}::${day}`, start: null, end: null, allDay: true });
   const days = ['2026-03-10', '2026-03-11', '2026-03-12'];
@@ -131,7 +131,7 @@ test('a trip is one bar in a month, whatever else lasts all day beside it', () =
   expect(chipsOn('2026-03-12')).toEqual(['Birthday', 'Trip']);
 });
 
-test('things go to another day by dragging and by keys, and what a calendar refuses is told', async () => {
+test('items can be moved to another day by dragging and by keyboard, and a refusal of the calendar is shown', async () => {
   const store = makeCalendar({
     tasks: [makeTask('Call', { scheduledFor: today, scheduledStart: '09:30' })],
     events: [
@@ -153,13 +153,13 @@ test('things go to another day by dragging and by keys, and what a calendar refu
   store.undo();
   expect(store.events[0]?.date).toBe(today);
 
-  // Nothing answers for that calendar.
+  // This calendar isn't reachable.
   drag(chip('8 PM · Party'), cellOf('2026-03-05'));
   await expect.poll(() => buttonsNamed('Dismiss')).toHaveLength(1);
   press('Dismiss');
 });
 
-test('an empty place of a day makes something there', () => {
+test('pressing an empty place in a day creates an item there', () => {
   open(makeCalendar());
   press('Month');
   cellOf('2026-03-12').click();
@@ -170,7 +170,7 @@ test('an empty place of a day makes something there', () => {
   });
 });
 
-test('the hours begin at the present time also after a view that was scrolled elsewhere', async () => {
+test('the hours start at the current time even after another view was scrolled', async () => {
   setClock(`${today}T19:00:00Z`);
   main.style.cssText = 'height: 500px; overflow: auto';
   onTestFinished(() => main.removeAttribute('style'));
@@ -185,13 +185,13 @@ test('the hours begin at the present time also after a view that was scrolled el
   main.scrollTop = 0;
   press('Next week');
   press('Previous week');
-  // A step through time leaves the hours where they are.
+  // Going to another week keeps the scroll position of the hours.
   await new Promise((resolve) => setTimeout(resolve));
   expect(main.scrollTop).toBe(0);
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe(title());
 });
 
-test('a narrow phone shows a day in place of the week, unless the week was chosen there', async () => {
+test('a narrow phone shows a day instead of the week, unless the week was chosen there', async () => {
   const drawAnew = open(makeCalendar());
   await screen.viewport(390, 800);
   drawAnew();
@@ -206,7 +206,7 @@ test('a narrow phone shows a day in place of the week, unless the week was chose
   press('Day');
 });
 
-test('a day of the schedule is a list in which things are marked done', () => {
+test('in the schedule, a day is a list in which items can be completed', () => {
   const store = makeCalendar({
     tasks: [makeTask('Call', { scheduledFor: today, scheduledStart: '09:30' })],
     habits: [makeHabit('Read')],
@@ -230,7 +230,7 @@ test('a day of the schedule is a list in which things are marked done', () => {
   expect(chipsOn(today)).toContain('Trip');
 });
 
-test('the tasks beside the calendar are those that wait for the days shown', () => {
+test('the panel beside the calendar shows the tasks for the visible days', () => {
   const on = (name: string, scheduledFor: string | null, scheduledStart: string | null = null) =>
     makeTask(name, { scheduledFor, scheduledStart });
   const store = makeCalendar({
@@ -269,8 +269,8 @@ test('the tasks beside the calendar are those that wait for the days shown', () 
   press('Close');
 });
 
-test('a search finds events of all calendars and leads to their week', async () => {
-  // Away from home, an event is found at the time at which the calendar shows it.
+test('a search finds events in all calendars, and opens their week', async () => {
+  // In another time zone, a found event is shown at the same time as on the calendar.
   setClock(`${today}T10:00:00Z`, 'Asia/Tokyo');
   const trip = (id: string, day: string) =>
     makeEvent('Dental fair', day, { id, start: null, end: null, allDay: true });
@@ -278,7 +278,7 @@ test('a search finds events of all calendars and leads to their week', async () 
     events: [
       makeEvent('Dentist', '2027-06-10', { sourceId: localCalendarId, start: '15:00', end: '16:00' }),
       makeEvent('Lunch', today, { sourceId: localCalendarId }),
-      // Its calendar can't be reached.
+      // The calendar of this event isn't reachable.
       trip('fair::2026-05-01', '2026-05-01'),
       trip('fair::2026-05-02', '2026-05-02'),
     ],
@@ -307,7 +307,7 @@ test('a search finds events of all calendars and leads to their week', async () 
   expect(isAway()).toBe(true);
 });
 
-test('a search that finds much of the past still tells what is to come', async () => {
+test('a search with many past results still shows what is coming up', async () => {
   const lesson = (day: string) =>
     makeEvent('Lesson', day, { id: day, sourceId: localCalendarId, start: null });
   const past = Array.from({ length: 50 }, (_, days) => addDays(today, -days - 1)).map(lesson);
@@ -320,7 +320,7 @@ test('a search that finds much of the past still tells what is to come', async (
   expect(textsOf(document, '.cal-hit')).toHaveLength(40);
 });
 
-test('whether to connect Google Calendar is asked once, where it can be', async () => {
+test('whether to connect Google Calendar is asked only once, and only where that is possible', async () => {
   const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
   onTestFinished(() => canConnect.mockRestore());
   const store = makeCalendar();

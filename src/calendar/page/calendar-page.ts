@@ -21,12 +21,13 @@ import { renderTaskPanel } from './task-panel.ts';
 import { renderTimeBar } from './time-bar.ts';
 import { pageHeight } from './window-height.ts';
 
-// What stands above the hours of a grid, and how many rows of a whole hour a day comes to, the night being half as high.
+// The height of what is above the hours, in pixels, and the number of full-height hours in a day: the night hours have
+// half the height.
 const aboveHours = 144;
 const dayHeads = 44;
 const rowsOfDay = 20.5;
 
-/** How high an hour is drawn: a day fills the page, unless its hours would get too low to be read. */
+/** The height of an hour, in pixels. A day fills the page unless its hours would be too low to read. */
 function hourHeight(columns: number): number {
   const room = pageHeight() - aboveHours - (columns > 1 ? dayHeads : 0);
   return Math.max(isPhoneWidth() ? 46 : 44, Math.floor(room / rowsOfDay));
@@ -54,7 +55,7 @@ function shapeShown(): Shape {
   return view === 'week' ? 'week' : 'list';
 }
 
-// How far somebody has scrolled one shape says nothing of the next.
+// The scroll position of one layout means nothing in another.
 let shapeBefore: Shape | undefined;
 
 function renderBody(store: PlanStore): HTMLElement {
@@ -79,12 +80,12 @@ function renderBody(store: PlanStore): HTMLElement {
   return body;
 }
 
-/** The calendar: a day, some days, a week or a month of what the plan holds, with the tasks that wait beside it. */
+/** The calendar page: a day, several days, a week or a month, with the task panel beside it. */
 export function renderCalendarPage({ store, query }: Pick<PageContext, 'store' | 'query'>): HTMLElement {
   followAddress(query);
   fitViewToWidth();
   inviteToGoogle(store);
-  // A step through time leaves the page itself as it is.
+  // Moving to another period doesn't redraw the page itself.
   const shape = answer(() => {
     const { view, layout } = calendarState();
     return `is-${view} ${view !== 'month' && layout === 'agenda' ? 'is-agenda' : 'is-grid'}`;
@@ -101,7 +102,7 @@ export function renderCalendarPage({ store, query }: Pick<PageContext, 'store' |
   );
 }
 
-// The day that the address asks for is gone to once; from there the person goes on by themselves.
+// The day in the address is opened once. After that, the person is free to go elsewhere.
 let dayOfAddress = '';
 
 function followAddress(query: string): void {

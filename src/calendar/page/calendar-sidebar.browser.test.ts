@@ -53,7 +53,7 @@ const rows = () =>
     (row) => (row.querySelector('input')?.checked ? '✓ ' : '– ') + row.textContent,
   );
 
-test('the little month marks days that hold something, and leads to them', () => {
+test('the mini month marks days with items, and opens them', () => {
   const store = openSidebar({
     events: [makeEvent('Dinner', '2026-03-10'), makeEvent('Meeting', '2026-03-11', { sourceId: 'work' })],
     tasks: [
@@ -70,7 +70,7 @@ test('the little month marks days that hold something, and leads to them', () =>
   expect([calendarState().cursor, went]).toEqual(['2026-04-02', ['calendar']]);
 });
 
-test('the little month marks no day for what is in another space', () => {
+test('the mini month ignores items of other spaces', () => {
   const space = { id: 'sp-work', name: 'Work', hue: 210, order: 0, createdAt: '2024-01-01T00:00:00Z' };
   openSidebar({
     spaces: [space],
@@ -87,7 +87,7 @@ test('the little month marks no day for what is in another space', () => {
   expect([marked(), withSpace(space.id, marked)]).toEqual([['12', '20'], ['12']]);
 });
 
-test('the little month goes along with the calendar', () => {
+test('the mini month follows the calendar', () => {
   const months = [undefined, '2026-07-01', undefined].map((cursor) => {
     showOnCalendar({ cursor });
     openSidebar();
@@ -100,17 +100,17 @@ test('the little month goes along with the calendar', () => {
   expect(months).toEqual([march, ['July 2026', 'August 2026'], march]);
 });
 
-test('the box of a calendar hides it, and turns on one that is off', () => {
+test('the checkbox of a calendar hides it, and turns on one that is off', () => {
   const store = openSidebar({ events: [makeEvent('Dinner', today)] });
   expect(rows()).toEqual(['✓ Family', '– Work', '✓ Orvane only', '✓ Your tasks']);
   for (const name of ['Show Family', 'Show Work', 'Show your tasks']) field(name).click();
   expect(rows()).toEqual(['– Family', '✓ Work', '✓ Orvane only', '– Your tasks']);
-  // It is hidden, not let go.
+  // The calendar is only hidden, and its events are kept.
   expect(store.events).toHaveLength(1);
   expect(store.data.settings.calendarTasks).toBe(false);
 });
 
-test('a calendar has a name of the person’s, places, a kind of event and colors', () => {
+test('a calendar’s name, pages, event type and colors can be set', () => {
   const store = openSidebar();
   const source = () => store.calendar.sources[0];
   press('Family Settings');
@@ -136,7 +136,7 @@ test('a calendar has a name of the person’s, places, a kind of event and color
   expect(source()?.taskShade).toBe('muted');
   expect(button('Muted').ariaPressed).toBe('true');
   press('General');
-  // Without a way to Google, its events would be gone for good.
+  // Without access to Google, turning off the sync would lose the events for good.
   expect(document.querySelector('[aria-label="Sync this calendar"]')).toBeNull();
   const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
   onTestFinished(() => canConnect.mockRestore());
@@ -147,7 +147,7 @@ test('a calendar has a name of the person’s, places, a kind of event and color
   press('Close');
 });
 
-test('the connection tells when its picture of the calendars may be old, and lets go of them', () => {
+test('the connection says if the calendars may be out of date, and can be disconnected', () => {
   const store = openSidebar();
   const shown = () => {
     const bar = calendarBar(store);

@@ -14,7 +14,7 @@ import { renderMiniMonth } from './mini-month.ts';
 
 type SidebarOptions = Parameters<FramePieces['renderCalendarSidebar']>[0];
 
-/** The sidebar of the calendar: a month to go by, and the calendars with what is shown of them. */
+/** The sidebar of the calendar: a mini month, and the list of calendars. */
 export function renderCalendarSidebar({ store, go, sync, month }: SidebarOptions): HTMLElement {
   const { data } = store;
   const { lastSyncedAt, lastError } = store.calendar;

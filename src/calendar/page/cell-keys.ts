@@ -2,10 +2,10 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 
-/** The keys that take something in a cell to the days around it. */
+/** The keys that move an item in a cell to a day nearby. */
 export const moveKeys = 'Alt+ArrowLeft Alt+ArrowRight Alt+ArrowUp Alt+ArrowDown';
 
-/** Lets the arrows go from day to day, and with Alt take what has the focus along. */
+/** Lets the arrow keys move between days. With Alt, they take the focused item along. */
 export function bindCellKeys(
   grid: HTMLElement,
   columns: number,
@@ -17,7 +17,7 @@ export function bindCellKeys(
     ArrowUp: -columns,
     ArrowDown: columns,
   };
-  // One day is a tab stop, and so is each item in the cells.
+  // Only one of the days is a tab stop, but every item in the cells is.
   const days = [...grid.querySelectorAll<HTMLElement>('.cal-day')];
   const stop = days.find((day) => day.ariaCurrent) ?? days[0];
   for (const day of days) day.tabIndex = day === stop ? 0 : -1;
@@ -32,7 +32,7 @@ export function bindCellKeys(
       const [kind = '', ...id] = (target.draggable && target.dataset.record?.split(':')) || [];
       if (kind) {
         move({ kind, id: id.join(':') }, other.dataset.date ?? '');
-        // The focus has gone with it.
+        // The moved item has kept the focus, so its new day can be read out.
         sayAloud(() => {
           const day = document.activeElement?.closest<HTMLElement>('[data-date]')?.dataset.date;
           return day && longDateLabel(day);

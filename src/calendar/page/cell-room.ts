@@ -17,27 +17,30 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 
-/** How a day's habits stand, where there are too many to mark each. */
+/** How many habits of a day are done. Used if there are too many to show each. */
 export interface HabitShare {
   readonly done: number;
   readonly all: number;
 }
 
-/** Something with a chip of its own. */
+/** An item with its own chip. */
 export interface CellItem extends AgendaItem {
-  /** Over how many cells of its row its name may go. */
+  /** Across how many cells of its row the title may extend. */
   readonly cells?: number;
 }
 
-/** What stands in the cell of a day. */
+/** The content of a day's cell. */
 export interface CellContent {
-  /** The habits, as marks beside the day's number: they come back too often to be read each time. */
+  /** The habits, as small marks beside the day's number. They return too often to be worth reading each time. */
   readonly habits: readonly AgendaItem[] | HabitShare;
-  /** Where nothing stands, what lasts several days passes by in the cells beside it. */
+  /**
+   * The chips from top to bottom. An empty entry keeps the place free for an event of several days in the cells beside
+   * it.
+   */
   readonly chips: readonly (CellItem | undefined)[];
-  /** Whether there are tasks without a time; they share one chip. */
+  /** Whether there are untimed tasks. They share one chip. */
   readonly hasTasks: boolean;
-  /** How many things the cell has no room for. */
+  /** How many items don't fit into the cell. */
   readonly more: number;
 }
 
@@ -47,7 +50,7 @@ const isWholeDay = ({ allDay, start }: CalendarEvent) => allDay || !start;
 
 function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
   const habits = habitsOfDay(plan, day);
-  // Of many, there is something to tell only once the day has come.
+  // If there are too many habits for single marks, a future day shows nothing, because there is no progress yet.
   if (habits.length > mostMarks && day > todayKey()) return [];
   const planned = withoutResting(plan, habits, day);
   if (planned.length <= mostMarks) return planned.map((habit) => agendaHabit(plan, habit, day));
@@ -55,13 +58,13 @@ function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
   return { done: done.length, all: planned.length };
 }
 
-/** What lasts all day, for each day of a row: what lasts several days stands at the same height on all of them. */
+/** The all-day events for each day of a row. An event of several days is at the same height on all of them. */
 export function allDayOfRow(plan: PlanDocument, days: readonly DayKey[]): CellContent['chips'][] {
   const events = days.map((day) => eventsForView(plan, day, 'calendar').filter(isWholeDay));
   return allDayLanes(events).map((lanes) => lanes.map((piece) => piece && agendaEvent(plan, piece.event)));
 }
 
-/** Shares the room of a cell between the things of a day, the chip for tasks without a time, and what leads to the rest. */
+/** Distributes the room of a cell among the items of a day, the chip for untimed tasks, and the link to the rest. */
 export function cellContent(
   plan: PlanDocument,
   day: DayKey,
@@ -81,7 +84,7 @@ export function cellContent(
   };
 }
 
-/** Lets the names of what lasts several days go over all cells that it has in a row. */
+/** Lets the titles of events of several days extend across their cells in the same row. */
 export function spreadNames<Cell extends CellContent>(cells: readonly Cell[], columns: number): Cell[] {
   const length = (at: number, lane: number, { id }: CellItem) => {
     const [shared] = id.split('::', 1);

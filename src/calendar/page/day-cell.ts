@@ -18,15 +18,15 @@ import { moveKeys } from './cell-keys.ts';
 import type { CellContent, CellItem, HabitShare } from './cell-room.ts';
 import { openAgendaItem } from './open-item.ts';
 
-/** What a day's cell is drawn from. */
+/** What the cell of a day is drawn from. */
 export interface DayCell extends CellContent {
-  /** Which one of the cells it is. */
+  /** The position of the cell among all cells. */
   readonly place: number;
   readonly day: DayKey;
   readonly isToday: boolean;
-  /** It belongs to the month before or after. */
+  /** Whether the day belongs to the previous or next month. */
   readonly isOutside: boolean;
-  /** It is the first of its row. */
+  /** Whether it is the first cell of its row. */
   readonly isFirst: boolean;
 }
 
@@ -47,7 +47,7 @@ function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaI
 function cellChip(store: PlanStore, item: CellItem): HTMLElement {
   const { kind, id, title, at, colour, done, movable, cells } = item;
   const time = clockText(at);
-  // Cells are narrow: 3:15p
+  // The time is shortened to the form 3:15p, because cells are narrow.
   const shortTime = time.replace(/ ([AP])M$/, (_, half: string) => half.toLowerCase());
   const chip = buildElement(
     'button',
@@ -66,7 +66,7 @@ function cellChip(store: PlanStore, item: CellItem): HTMLElement {
   return movable ? makeDraggable(chip, id, kind) : chip;
 }
 
-/** A habit as a mark: open, done, or missed. */
+/** A small mark for a habit: open, done, or missed. */
 function habitMark(store: PlanStore, item: AgendaItem): HTMLElement {
   const { title, colour, done, missed } = item;
   const says = done ? `${title} · done` : missed ? `${title} · missed` : title;
@@ -81,7 +81,7 @@ function habitMark(store: PlanStore, item: AgendaItem): HTMLElement {
   return mark;
 }
 
-/** How many of a day's habits are done, as a ring that closes. */
+/** A ring that fills up as the habits of a day are done. */
 function habitRing({ done, all }: HabitShare): HTMLElement {
   const says = `${done} of ${all} habits done`;
   return buildElement('span', {
@@ -93,7 +93,7 @@ function habitRing({ done, all }: HabitShare): HTMLElement {
   });
 }
 
-/** Begins something new for a whole day, beside the pointer. */
+/** Opens the Create sheet for a whole day, beside the pointer. */
 function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent): void {
   const order: CreateKind[] = canMakeEvents(store.data) ? ['event', 'task'] : ['task'];
   openScreen('openNew', store, {
@@ -124,7 +124,7 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
           'aria-current': isToday && 'date',
           onClick: open,
         },
-        // Elsewhere it stands over the cells.
+        // On wide screens, the weekdays are above the cells.
         isPhoneWidth() && makeSpan('cal-day-name', dayNameShort(day)),
         makeSpan(
           'cal-day-number',
@@ -165,7 +165,7 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
 }
 
 /**
- * A day as a cell: what is on it, and the way to more. Things can be dragged from one to another. It is known by its
- * place: another month has the same places.
+ * A day as a cell with its items, which can be dragged to other cells. The cell is identified by its position, so it is
+ * reused when the month changes.
  */
 export const renderDayCell = kept((_store, { place }) => String(place), drawDayCell);

@@ -12,27 +12,27 @@ import { type DayCell, renderDayCell } from './day-cell.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
 import { pageHeight, withLetters } from './window-height.ts';
 
-// What stands over the cells of a month, what a cell keeps for its number, and the height of a chip, in pixels.
+// In pixels: the height of what is above the cells of a month, of the number in a cell, and of a chip.
 const aboveCells = 142;
 const dayNumberHeight = 30;
 const chipHeight = 19;
 const weeksOfMonth = 6;
 
-/** How many things a cell of the month has room for. */
+/** How many items fit into a cell of the month. */
 function monthCellRoom(): number {
   if (isPhoneWidth()) return Number.POSITIVE_INFINITY;
   const cellHeight = (pageHeight() - withLetters(aboveCells)) / weeksOfMonth;
   return Math.max(1, Math.floor((cellHeight - withLetters(dayNumberHeight)) / withLetters(chipHeight)));
 }
 
-/** Days as cells that hold their things: those of a month, or those of a week. */
+/** The days of a month or a week as cells with their items. */
 export function renderDayCells(store: PlanStore, shape: 'month' | 'week'): HTMLElement {
   const { data } = store;
   const cursor = calendarCursorDay();
   const days = shape === 'month' ? monthDaysShown(data, cursor) : weekDaysShown(data, cursor);
   const columns = weekendsShown(data) ? 7 : 5;
   const today = todayKey();
-  // Only what the cells are drawn from is gone by: a change elsewhere in the plan draws none of them.
+  // With `answer`, the cells are only redrawn when their own content changes, not after every change of the plan.
   const cells = answer(() => {
     const room = shape === 'month' ? monthCellRoom() : Number.POSITIVE_INFINITY;
     const allDay = days.flatMap((_, at) =>

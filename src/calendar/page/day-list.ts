@@ -63,7 +63,7 @@ function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement
   return row;
 }
 
-/** A day as a list of what it holds. */
+/** The items of a day as a list. */
 export function renderDayList(store: PlanStore, day: DayKey): HTMLElement {
   const items = dayAgendaItems(store.data, day);
   if (items.length === 0) return makeDiv('cal-list', emptyText('Nothing on this day.'));

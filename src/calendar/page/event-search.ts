@@ -19,7 +19,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const mostHits = 40;
 
-/** An event that a search has found. */
+/** An event that was found. */
 interface Hit {
   day: DayKey;
   time: ClockTime | undefined;
@@ -27,12 +27,12 @@ interface Hit {
   calendar: string;
 }
 
-/** What is typed to be searched for. */
+/** The text in the search field. */
 let query = '';
-/** What came of the search, or how it stands; nothing once that was put away. */
+/** The results, or a text about the state of the search. Undefined if no results are shown. */
 const found = new Remembered<readonly Hit[] | string | undefined>(undefined);
 
-/** A found event, at the time at which the calendar shows it. */
+/** Converts a found event, with the time at which the calendar shows it. */
 function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit | undefined {
   if (status === 'cancelled') return undefined;
   const title = summary || '(no title)';
@@ -42,7 +42,7 @@ function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit |
   return { day: date, time: clock, title, calendar };
 }
 
-/** What the plan itself holds of a calendar. */
+/** The matching events of a calendar that are stored in the plan. */
 function hitsInPlan({ events }: PlanStore, source: CalendarSource, text: string): Hit[] {
   const found = events.filter((event) => event.sourceId === source.id && eventSays(event, text));
   return eachEventOnce(found).map(({ date, allDay, start, title }) => ({
@@ -53,7 +53,7 @@ function hitsInPlan({ events }: PlanStore, source: CalendarSource, text: string)
   }));
 }
 
-/** Asks every calendar that is shown. Of one that can't be reached, the plan tells what it knows. */
+/** Searches all visible calendars. For one that can't be reached, the events in the plan are searched. */
 async function searchEvents(store: PlanStore, text: string): Promise<Hit[]> {
   const asked = store.calendar.sources.filter(({ enabled, hidden }) => enabled && !hidden);
   const answers = await Promise.all(
@@ -70,7 +70,7 @@ async function searchEvents(store: PlanStore, text: string): Promise<Hit[]> {
   return answers.flat().sort((a, b) => compareKeys(key(a), key(b)));
 }
 
-/** Those that there is room for, in the order of time; what is long past gives way to what is to come. */
+/** As many results as fit, in chronological order. Past events are dropped first. */
 function hitsShown(hits: readonly Hit[]): readonly Hit[] {
   const today = todayKey();
   const coming = hits.filter(({ day }) => day >= today).length;
@@ -78,13 +78,13 @@ function hitsShown(hits: readonly Hit[]): readonly Hit[] {
   return hits.slice(first, first + mostHits);
 }
 
-/** Searches for what is typed, and shows what comes of it. */
+/** Searches for the typed text and shows the results. */
 async function search(store: PlanStore): Promise<void> {
   const asked = query.trim();
   found.value = asked ? 'Searching…' : undefined;
   if (!asked) return;
   const hits = await searchEvents(store, asked).catch((error: unknown) => googleErrorText(error));
-  // Another search may have begun, or this one was put away.
+  // In the meantime, another search may have started, or the results may have been closed.
   if (asked === query.trim() && found.value !== undefined) found.value = hits.length ? hits : 'Nothing found';
 }
 
@@ -93,7 +93,7 @@ function openHit({ day }: Hit): void {
   showOnCalendar({ cursor: day, ...(calendarState().view === 'month' && { view: 'week' }) });
 }
 
-/** When an event is. Its year is told where it is not this one. */
+/** The date and time of a result, with the year if it isn't the current one. */
 function whenText({ day, time }: Hit): string {
   const year = day.slice(0, 4);
   const date = todayKey().startsWith(year) ? dayTitle(day) : `${dayTitle(day)}, ${year}`;
@@ -123,7 +123,7 @@ function renderFound(): HTMLElement {
   return results;
 }
 
-// What lies under the results is not pressed along with putting them away.
+// The press that closes the results must not trigger what is below them.
 document.addEventListener(
   'pointerdown',
   (event) => {
@@ -135,14 +135,14 @@ document.addEventListener(
   true,
 );
 
-/** Finds events in all calendars, also those of years that the plan does not hold. */
+/** A field that searches the events of all calendars, including those of years that the plan doesn't store. */
 export function renderEventSearch(store: PlanStore): HTMLElement {
   const field = textInput('Search events', query);
   field.type = 'search';
   field.ariaLabel = 'Search events';
   field.addEventListener('input', () => {
     query = field.value;
-    // The cross in the field empties it as well.
+    // The browser's clear button in the field also triggers this event.
     if (!query) found.value = undefined;
   });
   field.addEventListener('keydown', (event) => {

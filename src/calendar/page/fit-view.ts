@@ -1,12 +1,12 @@
 import { type CalendarPageState, peekCalendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { isNarrowPhone } from '#foundation/ui/screen-mode.ts';
 
-// A week of hours can't be read on a narrow phone. It gives way to a day there, and comes back with the width, unless
-// the person has chosen something themselves.
+// A week of hours isn't readable on a narrow phone, so a single day is shown instead. When the window gets wider, the
+// week returns, unless the person has chosen a view.
 let viewBeforeNarrow: CalendarPageState['view'] | undefined;
 let weekChosenOnNarrow = false;
 
-/** Shows a single day where the screen has become too narrow for the week, and the week again once it is wider. */
+/** Shows a single day if the window has become too narrow for a week, and the week again when it is wider. */
 export function fitViewToWidth(): void {
   const { view, layout } = peekCalendarState();
   if (isNarrowPhone()) {
@@ -19,7 +19,7 @@ export function fitViewToWidth(): void {
   }
 }
 
-/** Notes that the person has chosen a view: on a narrow phone it stays, even the week. */
+/** To be called when the person chooses a view. On a narrow phone that view is kept, even if it is the week. */
 export function noteViewChosen(view: CalendarPageState['view']): void {
   if (!isNarrowPhone()) return;
   viewBeforeNarrow = undefined;

@@ -5,12 +5,15 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 let isOpen = false;
 
-/** Asks once whether to connect Google Calendar, where this build can. Any answer is the last. */
+/**
+ * Asks once whether to connect Google Calendar, if this build can do that. It isn't asked again, whatever the answer
+ * is.
+ */
 export function inviteToGoogle(store: PlanStore): void {
   const { calendarInviteSeen } = store.data.settings;
   if (isOpen || calendarInviteSeen || store.calendar.connectedAs || !googleClient().isConfigured()) return;
   isOpen = true;
-  // The page stands before something is asked on it.
+  // In a new task, so that the page is shown before the question.
   setTimeout(async () => {
     const connects = await askChoice('Google Calendar', undefined, [
       { label: 'Not now', value: false },

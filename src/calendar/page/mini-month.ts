@@ -24,17 +24,18 @@ import { monthTitle } from './shown-days.ts';
 
 const weeksShown = 6;
 
-// The month that somebody leafed to, and the day that was chosen then: the next one that is chosen brings its own month.
+// The month that the person has browsed to, and the day that was selected then. When another day is selected, its own
+// month is shown.
 let leafed: { to: DayKey; from: DayKey } | undefined;
 const leafings = new ChangeSignal();
 
-/** Has the little month show the month of the chosen day again. */
+/** Makes the mini month show the month of the selected day again. */
 export function endLeafing(): void {
   leafed = undefined;
   leafings.note();
 }
 
-/** Whether a day holds an event that is shown, or something to do. */
+/** Whether a day has a visible event or an open task. */
 function hasItems(plan: PlanDocument, day: DayKey): boolean {
   return (
     (tasksByDay(plan).get(day) ?? []).some((task) => task.status === 'open' && taskInSpace(plan, task)) ||
@@ -42,20 +43,20 @@ function hasItems(plan: PlanDocument, day: DayKey): boolean {
   );
 }
 
-/** What the days of a week look like in a little month. */
+/** What a week of the mini month is drawn from. */
 interface WeekLook {
   days: readonly DayKey[];
-  /** The month that is shown, as "2026-03". */
+  /** The shown month, such as "2026-03". */
   month: string;
-  /** Today and the chosen day, if they are among them. */
+  /** Today and the selected day, if they are in this week. */
   now: DayKey | undefined;
   selected: DayKey | undefined;
   marked: readonly DayKey[];
-  /** The day that the Tab key reaches, if it is among them. */
+  /** The day that is the tab stop, if it is in this week. */
   stop: DayKey | undefined;
 }
 
-/** A week of the little month: it stays while the chosen day is in none of its days. */
+/** A week of the mini month. It isn't redrawn if another week's day is selected. */
 const weekOfDays = kept(
   ({ days }: WeekLook) => days[0] ?? '',
   ({ days, month, now, selected, marked, stop }: WeekLook, open: (day: DayKey) => void): HTMLElement => {
@@ -93,7 +94,10 @@ const dayNames = kept(
   },
 );
 
-/** What leads to another month: it stays under the pointer, and keeps the focus, while somebody leafs on. */
+/**
+ * A button to another month. It isn't redrawn, so it stays under the pointer and keeps the focus while the person
+ * browses.
+ */
 const leafButton = kept(
   (label) => label,
   (label: string, mark: string, press: () => void): HTMLElement => {
@@ -104,14 +108,13 @@ const leafButton = kept(
   },
 );
 
-/** What a little month shows, and where it leads. */
 export interface MiniMonthOptions {
   data: PlanDocument;
   selected: DayKey;
   open: (day: DayKey) => void;
 }
 
-/** A month of days to go to; those that hold something are marked. */
+/** A month for choosing a day. Days with items are marked. */
 export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTMLElement {
   noteRead(leafings);
   const today = todayKey();
@@ -120,7 +123,7 @@ export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTM
   const first = weekStart(monthStart(shown));
   const days = Array.from({ length: weeksShown * 7 }, (_, index) => addDays(first, index));
   const weeks = Array.from({ length: weeksShown }, (_, index) => days.slice(index * 7, index * 7 + 7));
-  // Only the marks are gone by, not the tasks and events behind them.
+  // With `answer`, the month is only redrawn when the marks change, not with every task or event.
   const marked = answer(() => days.filter((day) => hasItems(data, day)));
 
   const leaf = (months: 1 | -1) => () => {

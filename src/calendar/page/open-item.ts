@@ -3,7 +3,7 @@ import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Opens what stands in a cell or a list of the calendar; an event opens beside what was pressed. */
+/** Opens an item from a cell or a list of the calendar. An event opens beside the pressed element. */
 export function openAgendaItem(
   store: PlanStore,
   { kind, id }: Pick<AgendaItem, 'kind' | 'id'>,

@@ -27,7 +27,7 @@ function settingRows(store: PlanStore): SidePane['body'] {
   ];
 }
 
-/** The button for what can be set about the calendar page. */
+/** The button that opens the settings of the calendar page. */
 export function renderCalendarGear(store: PlanStore): HTMLElement {
   const open = () =>
     openSideWindow({

@@ -21,7 +21,7 @@ import { columnsOf } from './shown-days.ts';
 
 const mostUndated = 15;
 
-// What the window has room for, and the height of a row for as long as it is not drawn.
+// How many rows fit into the window, and the height of a row before it is drawn, in pixels.
 const rowsInSight = 12;
 const usualRowPx = 56;
 
@@ -29,7 +29,7 @@ type Rows = readonly Task[];
 
 const isUntimed = ({ scheduledStart }: Task) => !scheduledStart;
 
-/** The open tasks of a day, or of none, that the calendar shows. */
+/** The open tasks of a day, or of no day, that are visible on the calendar. */
 function openOn(plan: PlanDocument, day: DayKey | null): Task[] {
   return (tasksByDay(plan).get(day) ?? []).filter(
     (task) => task.status === 'open' && !isHiddenForPlace(plan, task, 'calendar'),
@@ -43,21 +43,21 @@ const overdueTasks = derived((plan, today: DayKey): Rows => {
 
 const undatedTasks = derived((plan): Rows => openOn(plan, null));
 
-/** The tasks without a time on the days to come that are shown. */
+/** The untimed tasks of the shown days after today. */
 function comingTasks(plan: PlanDocument): Task[] {
   const today = todayKey();
   const days = columnsOf(plan, calendarState().view, calendarCursorDay());
   return days.filter((day) => day > today).flatMap((day) => openOn(plan, day).filter(isUntimed));
 }
 
-/** Tasks under a heading. Their rows are drawn once they come into sight. */
+/** Tasks below a heading. Their rows are only drawn when they come into view. */
 interface Section {
   name: string;
   all: Rows;
   isInSight: boolean;
-  /** It stands there without any as well, and its tasks don't say their day. */
+  /** Shown even without tasks, and its tasks don't mention their day. */
   isToday?: true;
-  /** So many of them are shown; absent: all. */
+  /** The maximum number of shown tasks. Without it, all are shown. */
   most?: number;
 }
 
@@ -80,7 +80,8 @@ function renderSection(
     () => buildElement('div', { style: { height: `${tasks.length * usualRowPx}px` } }),
   );
   const heading = buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', count));
-  // The rows stay where they are when one of them goes: taken out and put back, all would be laid out anew.
+  // The rows stay in the same element when one of them goes. Otherwise the browser would have to lay out all of them
+  // again.
   const section = standingDiv(
     'cal-tasks-part',
     tasks.length > 0 ? [heading, rows] : [heading, makeDiv('cal-tasks-none', 'None'), rows],
@@ -90,7 +91,7 @@ function renderSection(
   return section;
 }
 
-/** The tasks beside the calendar, to be dragged onto it. An event that is dropped here becomes a task. */
+/** The tasks beside the calendar, which can be dragged onto it. An event that is dropped here becomes a task. */
 export function renderTaskPanel(store: PlanStore): HTMLElement {
   const { data } = store;
   const add = makeButton(

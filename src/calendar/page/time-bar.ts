@@ -31,10 +31,13 @@ type ViewChoice = (typeof views)[number]['id'];
 
 const steps = { day: 'day', '4day': '4 days', week: 'week', month: 'month' };
 
-/** Whether a small screen shows the search and the choice of a view under the bar. */
+/** Whether the search and the view menu are shown below the bar on a small screen. */
 const isUnfolded = new Remembered(false);
 
-/** The choice that is shown; none for a single day of the Schedule, from which both it and the hours can be gone to. */
+/**
+ * The selected view in the menu. Undefined for a single day of the Schedule, so that both the Schedule and the hours
+ * can be chosen from there.
+ */
 function shownChoice(): ViewChoice | undefined {
   const { view, layout } = calendarState();
   if (layout === 'schedule' || view === 'month' || view === '4day') return view;
@@ -52,7 +55,9 @@ function viewButtons(shown: ViewChoice | undefined): HTMLElement {
   return buttons;
 }
 
-/** What stays in sight below the bar goes by its height, which follows from what is unfolded in it. */
+/**
+ * Measures the height of the bar for what stays in sight below it. The height depends on what is expanded in the bar.
+ */
 function noteHeight(bar: HTMLElement): void {
   new ResizeObserver(([size]) => {
     const height = size?.borderBoxSize[0]?.blockSize;
@@ -60,11 +65,11 @@ function noteHeight(bar: HTMLElement): void {
   }).observe(bar);
 }
 
-/** The ways through time. They stay as they are while the view does, and keep the focus from step to step. */
+/** The buttons for moving through time. They are only redrawn when the view changes, so they keep the focus. */
 const renderSteps = kept(
   () => 'steps',
   (view: CalendarView): HTMLElement => {
-    // The focus stays on the button while the title beside it changes.
+    // Since the focus stays on the button, the new title has to be read out.
     const sayWhere = () => sayAloud(() => bar.closest('.cal-page')?.querySelector('h1')?.textContent);
     const step = (direction: 1 | -1, mark: string, label: string) => {
       const button = makeButton(
@@ -94,16 +99,16 @@ const renderSteps = kept(
   },
 );
 
-/** What the search looks for, and how many days are shown. */
+/** The search field and the view menu. */
 const renderChoices = kept(
   () => 'choices',
   (store: PlanStore, shown: ViewChoice | undefined, isOpen: boolean): HTMLElement =>
     makeDiv(isOpen ? 'cal-choices is-open' : 'cal-choices', renderEventSearch(store), viewButtons(shown)),
 );
 
-/** The bar on top of the calendar: what it shows, the ways through time, and what can be chosen about it. */
+/** The bar at the top of the calendar: its title, the buttons for moving through time, the search and the view menu. */
 export function renderTimeBar(store: PlanStore): HTMLElement {
-  // A step through time leaves the bar as it is, but for its title.
+  // With `answer`, moving through time only redraws the title.
   const view = answer(() => calendarState().view);
   const isOpen = isUnfolded.value;
   const says = isOpen ? 'Hide calendar choices' : 'Calendar choices';

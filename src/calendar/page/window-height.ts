@@ -1,24 +1,24 @@
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 
-// The rows of the calendar are made to fit the window. Its height is known from when it changed last: asking for it
-// while drawing would cost a layout.
+// The rows of the calendar are fitted to the height of the window. It is remembered from the last resize, because
+// reading it while drawing would force a layout.
 let height = typeof window === 'undefined' ? 0 : window.innerHeight;
 let letters = typeof window === 'undefined' ? 1 : letterSize();
 const changes = new ChangeSignal();
 
-/** How large the person has letters, in times of their usual size. */
+/** The person's text size in relation to the normal one. */
 function letterSize(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
 }
 
-/** How many pixels something takes that is so many high with letters of the usual size. */
+/** Converts a height at normal text size to the person's text size, in pixels. */
 export function withLetters(pixels: number): number {
   noteRead(changes);
   return pixels * letters;
 }
 
-/** How much of the window a page has, in pixels. */
+/** The height of the window that is available to a page, in pixels. */
 export function pageHeight(): number {
   noteRead(changes);
   return height;
@@ -26,7 +26,8 @@ export function pageHeight(): number {
 
 if (typeof window !== 'undefined') {
   addEventListener('resize', () => {
-    // On a phone the page is as long as it needs to be, while bars and keyboards come and go.
+    // On a phone a page can be of any length, and the height changes whenever bars or the keyboard appear, so it is
+    // ignored.
     if (window.innerHeight === height || isPhoneWidth()) return;
     height = window.innerHeight;
     letters = letterSize();

@@ -16,7 +16,7 @@ const notBuiltIn = 'This copy was built without a Google client id (GOOGLE_CLIEN
 
 const hint = (text: string, title?: string) => buildElement('span', { class: 'cal-bar-hint', title }, text);
 
-/** How things stand with Google Calendar, with what can be done about it. */
+/** The state of the connection to Google Calendar, with its actions. */
 function connection(store: PlanStore): Child {
   const { connectedAs, lastSyncedAt, lastError } = store.calendar;
   const isConfigured = googleClient().isConfigured();
@@ -69,7 +69,7 @@ function connection(store: PlanStore): Child {
   ];
 }
 
-/** The connection to Google Calendar, and below it the calendars unless they are left out. */
+/** The connection to Google Calendar, followed by the list of calendars unless `sources` is false. */
 export function calendarBar(store: PlanStore, { sources = true }: { sources?: boolean } = {}): HTMLElement {
   const { data } = store;
   const own = sourceById(data, localCalendarId);

@@ -10,20 +10,21 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openSourceSettings, sourceWindowKey } from './source-settings.ts';
 import { turnOnSourceSync } from './source-sync.ts';
 
-/** A row of the calendars: whether it is shown, its colour and name, and the way to its settings. */
+/**
+ * A row in the list of calendars: a checkbox for its visibility, its colour and name, and a button for its settings.
+ */
 export interface CalendarRow {
   name: string;
-  /** What its box is called. */
+  /** The accessible name of its checkbox. */
   shows: string;
   isOn: boolean;
-  /** None for what has many colours. */
+  /** Undefined if its items have various colours. */
   colour: string | undefined;
   windowKey: string;
   flip: () => void;
   openSettings: () => void;
 }
 
-/** Builds a row of the calendars. */
 export function calendarRow({
   name,
   shows,
@@ -57,7 +58,7 @@ export function calendarRow({
   );
 }
 
-/** A calendar among the others: whether it is shown, and the way to its settings. */
+/** The row of a calendar in the list. */
 export function calendarSourceRow(store: PlanStore, source: CalendarSource): HTMLElement {
   const { id, enabled, hidden, hue } = source;
   const name = calendarName(source);

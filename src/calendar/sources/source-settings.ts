@@ -18,14 +18,14 @@ import { turnOnSourceSync } from './source-sync.ts';
 
 const wide = { wide: true };
 
-/** The pages that show events. */
+/** The pages on which events can be shown. */
 const places = [
   { id: 'calendar', label: 'Calendar' },
   { id: 'today', label: 'Today' },
   { id: 'week', label: 'The week' },
 ] as const;
 
-/** Makes a choice that is pressed while it holds. */
+/** A toggle button for one option. */
 function choice(isOn: boolean, label: Child, onPress: () => void, tip?: string): HTMLElement {
   return buildElement(
     'button',
@@ -53,15 +53,12 @@ function nicknameField({ name, nickname }: CalendarSource, save: (nickname: stri
   return field;
 }
 
-/**
- * Whether a calendar has somewhere to be fetched from. To turn off another would only lose its events: nothing brings
- * them back.
- */
+/** Whether the events of a calendar can be loaded again. If not, turning the calendar off would lose them for good. */
 function canBeFetched({ id, ics }: CalendarSource): boolean {
   return !isLocalCalendarId(id) && (Boolean(ics) || googleClient().isConfigured());
 }
 
-/** What can be set about a calendar. */
+/** The settings of a calendar. */
 export function calendarSettingsPanes(store: PlanStore, source: CalendarSource): SidePane[] {
   const { id, name, ics, enabled, hue, showIn, taskShade = 'light' } = source;
   const change = (changes: Changes<CalendarSource>) => store.updateSource(id, changes);
@@ -161,12 +158,11 @@ export function calendarSettingsPanes(store: PlanStore, source: CalendarSource):
   ];
 }
 
-/** The key of the window with the settings of a calendar. */
+/** The key of the side window with the settings of a calendar. */
 export function sourceWindowKey(id: string): string {
   return `calendar:${id}`;
 }
 
-/** Opens the settings of a calendar. */
 export function openSourceSettings(store: PlanStore, id: string): void {
   openSideWindow({
     key: sourceWindowKey(id),

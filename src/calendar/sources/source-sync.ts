@@ -3,7 +3,7 @@ import { refreshIcsSources } from '#cloud/ics-sources.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Has a calendar's events kept up to date from now on. */
+/** Starts syncing a calendar. */
 export function turnOnSourceSync(store: PlanStore, sourceId: string): void {
   store.setSourceSync(sourceId, true);
   if (!sourceById(store.data, sourceId)?.ics) {

@@ -6,7 +6,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { calendarRow } from './source-row.ts';
 import { sourceWindowKey } from './source-settings.ts';
 
-// The person's tasks stand among the calendars as if they were one.
+// In the list of calendars, the person's tasks look like another calendar.
 const name = 'Your tasks';
 const shows = 'Show your tasks';
 const windowKey = sourceWindowKey('tasks');
@@ -17,7 +17,7 @@ function flip(store: PlanStore): void {
   store.updateSettings({ calendarTasks: !areShown(store) });
 }
 
-/** Opens what can be set about the tasks on the calendar. */
+/** Opens the settings for tasks on the calendar. */
 export function openTaskCalendarSettings(store: PlanStore): void {
   openSideWindow({
     key: windowKey,
@@ -39,7 +39,7 @@ export function openTaskCalendarSettings(store: PlanStore): void {
   });
 }
 
-/** The row of the person's tasks among the calendars. */
+/** The row for the person's tasks in the list of calendars. */
 export function taskCalendarRow(store: PlanStore): HTMLElement {
   const { taskHue } = store.data.settings;
   return calendarRow({

@@ -21,7 +21,7 @@ beforeEach(() => {
   };
 });
 
-/** The section over a plan with these links, and what the backend is told; its answers can be replaced. */
+/** Shows the section for a plan with these links. The backend's answers can be replaced. */
 function open(calendarFeeds: Record<string, string> = {}) {
   const store = makeStore({ settings: { calendarFeeds } });
   const told: string[] = [];
@@ -38,7 +38,7 @@ function open(calendarFeeds: Record<string, string> = {}) {
   return { store, sync, told, answers, links: () => store.data.settings.calendarFeeds };
 }
 
-/** Presses a button in the row of a list, or of all tasks. */
+/** Presses a button in the row of a list, or in the row for all tasks. */
 function pressAt(row: string, name: string): void {
   press(name, document.querySelector(`[role=group][aria-label="${row}"]`) ?? undefined);
 }
@@ -48,7 +48,7 @@ function leave(): void {
   document.dispatchEvent(new Event('visibilitychange'));
 }
 
-test('a calendar is added once its address has answered, and comes back after it was deleted', async () => {
+test('a calendar is added after its address was checked, and can be restored after it was deleted', async () => {
   const asked = vi.fn(async () => Response.json({ error: 'That calendar is not public.' }, { status: 502 }));
   vi.stubGlobal('fetch', asked);
   const { store } = open();
@@ -79,7 +79,7 @@ test('a calendar is added once its address has answered, and comes back after it
   expect(buttonsNamed('Delete')).toHaveLength(1);
 });
 
-test('a link is stored only when the backend has given a proper one', async () => {
+test('a link is only stored if the backend has returned a valid one', async () => {
   const { answers, links, told } = open();
   answers.calendar_feed_new = () => 'No such procedure';
   press('Get a link');
@@ -94,7 +94,7 @@ test('a link is stored only when the backend has given a proper one', async () =
   expect(links()).toEqual({ 'l-inbox': `${location.origin}/api/cal/local/${token}.ics` });
 });
 
-test('a link that is turned off ends when the time to take that back is over, or the page is left', async () => {
+test('a link that is turned off is ended when that can no longer be undone, or when the page is closed', async () => {
   const { sync, links, told, answers } = open({ all: 'link' });
   button('Turn off').focus();
   press('Turn off');
@@ -114,7 +114,7 @@ test('a link that is turned off ends when the time to take that back is over, or
   await vi.waitFor(() => expect(toastText()).toBe('Couldn’t turn it off. Try again.'));
   expect(links()).toEqual({ all: 'link' });
 
-  // A closing page breaks off what it has sent.
+  // A closing page aborts its requests.
   press('Turn off');
   leave();
   await vi.waitFor(() => expect(told).toHaveLength(2));
@@ -122,7 +122,7 @@ test('a link that is turned off ends when the time to take that back is over, or
   expect(feedsToEnd(sync)).toEqual(['all']);
 });
 
-test('a new link is not ended by what was turned off before it', async () => {
+test('a new link isn’t ended by turning off the previous one', async () => {
   const { links, told, answers } = open({ all: 'link' });
   pressAt('All tasks', 'Turn off');
   pressAt('All tasks', 'Get a link');
@@ -131,7 +131,7 @@ test('a new link is not ended by what was turned off before it', async () => {
   expect(told).toEqual(['calendar_feed_new all']);
   expect(links()?.all).toContain(token);
 
-  // Where none could be made, the old one still has to end.
+  // If no new link could be created, the old one still has to be ended.
   pressAt('All tasks', 'Turn off');
   answers.calendar_feed_new = () => null;
   pressAt('All tasks', 'Get a link');
@@ -139,11 +139,11 @@ test('a new link is not ended by what was turned off before it', async () => {
   expect(links()).toEqual({});
 });
 
-test('a link that was turned off as the page closed ends at the next start', async () => {
+test('a link that was turned off while the page was closed is ended at the next start', async () => {
   const { store, sync, told, answers } = open({ all: 'link', 'l-inbox': 'link' });
   pressAt('All tasks', 'Turn off');
   expect(feedsToEnd(sync)).toEqual(['all']);
-  // It can still be taken back here.
+  // On this page, it can still be undone.
   await endLeftFeedLinks(store, sync);
   press('Undo');
   expect(feedsToEnd(sync)).toEqual([]);
@@ -154,7 +154,7 @@ test('a link that was turned off as the page closed ends at the next start', asy
   answers.calendar_feed_off = () => {
     if (told.length === 1) throw new TypeError('Failed to fetch');
   };
-  // The Inbox has a link again, and what fails is tried the next time.
+  // The Inbox has a new link, and what fails is tried again next time.
   await endLeftFeedLinks(store, sync);
   expect(told).toEqual(['calendar_feed_off l-a', 'calendar_feed_off l-b']);
   expect(feedsToEnd(sync)).toEqual(['l-a']);

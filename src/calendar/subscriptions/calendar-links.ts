@@ -21,9 +21,9 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderFeedLinkRow } from './feed-link-row.ts';
 
-/** What is typed in the fields for a new calendar. */
+/** The text in the fields for a new calendar. It is kept while the page is open. */
 const typed = { name: '', url: '' };
-/** Whether its address is being tried. */
+/** Whether the address of a new calendar is being checked. */
 const icsAddBusy = new Remembered(false);
 
 const heading = (text: string) => buildElement('h3', { class: 'cal-links-head' }, text);
@@ -97,7 +97,7 @@ function addForm(store: PlanStore): HTMLElement {
     event.preventDefault();
     add();
   });
-  // By itself: the answer comes while the person may still stand in a field.
+  // A part of its own, so that it can be redrawn while the person is still in a field.
   const button = part('add', () => {
     const isBusy = icsAddBusy.value;
     const made = makeButton('mini-btn', add, isBusy ? 'Checking…' : 'Add');
@@ -107,7 +107,10 @@ function addForm(store: PlanStore): HTMLElement {
   return makeDiv('cal-links-add', fields.name, fields.url, button);
 }
 
-/** What there is of both: what the person has from before can be taken away where nothing new can be had. */
+/**
+ * Which of the two lists to show. Existing entries are always shown, so that they can be removed even if new ones can't
+ * be added.
+ */
 function offered(plan: PlanDocument) {
   return {
     subscriptions: hasServerPart('ics') || icsSources(plan).length > 0,
@@ -115,12 +118,15 @@ function offered(plan: PlanDocument) {
   };
 }
 
-/** Whether there is anything in this section. */
+/** Whether this section has any content. */
 export function hasCalendarLinks(plan: PlanDocument): boolean {
   return Object.values(offered(plan)).some(Boolean);
 }
 
-/** The calendars that the person has subscribed to, and the private links at which others can read their tasks. */
+/**
+ * The calendars that the person has subscribed to, and the private links by which others can see their tasks in a
+ * calendar.
+ */
 export function renderCalendarLinksSection(store: PlanStore, sync: AccountSync | undefined): HTMLElement {
   const { subscriptions, links } = offered(store.data);
   return makeDiv(

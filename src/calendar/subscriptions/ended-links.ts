@@ -4,18 +4,18 @@ import { choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import type { FeedScope } from '#plan/calendar/subscribed-calendars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// A link that is turned off is gone from the plan at once. The backend hears of it when the time to take that back is
-// over, or when the page is left.
+// A link that is turned off disappears from the plan at once. The backend is only told when that can no longer be
+// undone, or when the page is closed.
 
-/** By scope, what ends the time in which its link can be taken back. It gives what then tells the backend. */
+/** By scope: ends the time for undoing, and returns the function that then tells the backend. */
 const waiting = new Map<string, () => () => Promise<void>>();
 
-/** Turns a link off, and lets the person take that back. */
+/** Turns a link off, and offers to undo that. */
 export function turnOffFeedLink(store: PlanStore, sync: AccountSync, { id: scope, label }: FeedScope): void {
   const link = store.data.settings.calendarFeeds?.[scope];
   if (!link) return;
   const bringBack = () => {
-    // Another may have been made meanwhile.
+    // Another link may have been created in the meantime.
     if (!store.data.settings.calendarFeeds?.[scope]) setCalendarFeed(store, scope, link);
     noteFeedToEnd(sync, scope, false);
   };
@@ -23,7 +23,7 @@ export function turnOffFeedLink(store: PlanStore, sync: AccountSync, { id: scope
     try {
       await endFeedLink(sync, scope);
     } catch {
-      // The page may just be closing, which breaks requests off: it is tried again at the next start.
+      // If the page is being closed, the browser aborts the request. It is then repeated at the next start.
       if (document.hidden) return;
       bringBack();
       showPlainToast('Couldn’t turn it off. Try again.');
@@ -35,7 +35,7 @@ export function turnOffFeedLink(store: PlanStore, sync: AccountSync, { id: scope
     closeToast();
     return tell;
   };
-  /** Whether it can still be taken back. */
+  /** Whether it can still be undone. */
   const isWaiting = () => waiting.get(scope) === settle;
   const onHide = () => {
     if (document.hidden) void settle()();
@@ -58,18 +58,18 @@ export function turnOffFeedLink(store: PlanStore, sync: AccountSync, { id: scope
   document.addEventListener('visibilitychange', onHide);
 }
 
-/** Keeps a link that was turned off from being ended by itself. Gives what ends it after all. */
+/** Stops the pending end of a link that was turned off, and returns the function that ends it after all. */
 export function holdTurnOff(scope: string): (() => Promise<void>) | undefined {
   return waiting.get(scope)?.();
 }
 
-/** Ends the links that were turned off on a page which was closed before the backend heard of it. */
+/** Ends links that were turned off on a page which was closed before it could tell the backend. */
 export async function endLeftFeedLinks(store: PlanStore, sync: AccountSync): Promise<void> {
   for (const scope of feedsToEnd(sync)) {
     if (waiting.has(scope)) continue;
-    // It was made anew elsewhere.
+    // The link was created again, possibly on another device.
     if (store.data.settings.calendarFeeds?.[scope]) noteFeedToEnd(sync, scope, false);
-    // What fails is tried again at the next start.
+    // If this fails, it is tried again at the next start.
     else await endFeedLink(sync, scope).catch(() => {});
   }
 }

@@ -8,10 +8,10 @@ import type { FeedScope } from '#plan/calendar/subscribed-calendars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { holdTurnOff, turnOffFeedLink } from './ended-links.ts';
 
-/** The scope whose link is being made. */
+/** The scope whose link is being created. */
 const feedLinkBusy = new Remembered<string | undefined>(undefined);
 
-/** Makes the private link of a scope, in place of the one that it may have. */
+/** Creates the private link of a scope. It replaces an existing one. */
 export async function makeFeedLink(
   store: PlanStore,
   sync: AccountSync,
@@ -41,7 +41,7 @@ async function copyLink(link: string): Promise<void> {
   }
 }
 
-/** A list, or all tasks, with the private link at which they can be read elsewhere. */
+/** The row of a list, or of all tasks, with its private link. */
 export function renderFeedLinkRow(store: PlanStore, sync: AccountSync, scope: FeedScope): HTMLElement {
   const link = store.data.settings.calendarFeeds?.[scope.id];
   const isBusy = feedLinkBusy.value === scope.id;

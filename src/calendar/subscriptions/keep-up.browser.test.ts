@@ -6,7 +6,7 @@ import { keepUpCalendarLinks } from './keep-up.ts';
 
 const anHour = 60 * 60_000;
 
-test('subscribed calendars are read at the start, from time to time while somebody looks, and when turned on', async () => {
+test('subscribed calendars are loaded at the start, regularly while the page is visible, and when they are turned on', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
   const start = { date: todayKey() };
   const events = [{ id: 'fair', summary: 'Fair', start, end: { date: addDays(start.date, 1) } }];

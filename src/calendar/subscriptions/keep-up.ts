@@ -5,17 +5,16 @@ import { endLeftFeedLinks } from './ended-links.ts';
 
 const refreshEveryMs = 30 * 60_000;
 
-/** What is kept up: the open plan, and its account. */
 interface Kept {
   readonly store: PlanStore;
   readonly sync: AccountSync | undefined;
 }
 
-/** Reads the subscribed calendars anew from time to time while somebody looks, and ends links that were turned off. */
+/** Regularly reloads the subscribed calendars while the page is visible, and ends links that were turned off. */
 export function keepUpCalendarLinks({ store, sync }: Kept): void {
   let readAt = Number.NEGATIVE_INFINITY;
   const keepUp = () => {
-    // A device without a network would only find every calendar faulty.
+    // Without a network, every calendar would be reported as broken.
     if (document.hidden || !navigator.onLine || Date.now() - readAt < refreshEveryMs) return;
     readAt = Date.now();
     void refreshIcsSources(store);

@@ -16,7 +16,7 @@ const [monday, nextMonday] = ['2026-03-02', '2026-03-09'];
 const hourHeight = 46;
 
 beforeEach(async () => {
-  // The press that ended the last drag is over by then.
+  // Wait until the click at the end of the last drag is over.
   await new Promise((resolve) => setTimeout(resolve));
   setClock(`${monday}T08:00:00Z`);
   onTestFinished(() => {
@@ -26,7 +26,7 @@ beforeEach(async () => {
   });
 });
 
-/** A Monday on the grid, with work from nine to twelve. */
+/** Shows a Monday on the grid, with a zone for work from nine to twelve. */
 function openDay(): PlanStore {
   const work = makeList('Work');
   const tasks = [makeTask('Report', { listId: work.id }), makeTask('Elsewhere')];
@@ -41,7 +41,7 @@ function openDay(): PlanStore {
 const startsOn = (store: PlanStore, ...days: string[]) =>
   days.map((day) => zonesForDay(store.data, day)[0]?.start);
 
-/** The name of the zone on each day on which it is seen; to be heard, it has its hours as well. */
+/** The name of the zone on each day on which it is visible. For screen readers, its hours are included. */
 const offices = () =>
   [...document.querySelectorAll<HTMLElement>('button')].filter(({ textContent }) => textContent === 'Office');
 const office = () => offices()[0] as HTMLElement;
@@ -55,7 +55,7 @@ function dragName(pixels: number): void {
   name.click();
 }
 
-test('a zone is dragged by its name, once or every week, and goes back when that is called off', async () => {
+test('a zone can be dragged by its name, once or every week, and returns if that is cancelled', async () => {
   const store = openDay();
   const top = () => office().getBoundingClientRect().top;
   const before = top();
@@ -71,12 +71,12 @@ test('a zone is dragged by its name, once or every week, and goes back when that
   dragName(-hourHeight / 2);
   press('Every week');
   expect(startsOn(store, monday, nextMonday)).toEqual(['08:30', '08:30']);
-  // However soon it follows, the next press is one.
+  // Even if it follows immediately, the next press counts as a new one.
   dragName(2);
   expect(buttonsNamed('Skip this day')).toHaveLength(1);
 });
 
-test('its name can be pressed where nothing is to be scheduled, too', () => {
+test('the name can also be pressed in hours in which nothing is scheduled', () => {
   const store = openDay();
   const hours = { start: '09:00', end: '10:00' };
   const windows = [{ id: 'w', day: 1, ...hours }];
@@ -87,7 +87,7 @@ test('its name can be pressed where nothing is to be scheduled, too', () => {
   expect(document.elementFromPoint(left + 8, top + 5)).toBe(office());
 });
 
-test('a press on its name leads to filling it, leaving it out and changing it', () => {
+test('pressing the name offers to fill the zone with tasks, to skip it and to edit it', () => {
   const store = openDay();
   dragName(2);
   const card = () => document.querySelector('[role="dialog"]');
@@ -96,7 +96,7 @@ test('a press on its name leads to filling it, leaving it out and changing it', 
   press('Fill with tasks');
   expect([card(), toastText()]).toEqual([null, 'Placed 1 task in Office']);
   expect(store.data.tasks.map(({ scheduledStart }) => scheduledStart)).toEqual(['09:00', null]);
-  // Its name makes room for what lies over it now.
+  // The name moves out of the way of the new task.
   const task = document.querySelector('.tg-task')?.getBoundingClientRect();
   expect(office().getBoundingClientRect().top).toBeGreaterThanOrEqual(task?.bottom ?? Infinity);
 

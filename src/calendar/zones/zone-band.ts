@@ -23,17 +23,20 @@ import { zonesToDraw } from './zones-shown.ts';
 const step = 15;
 const dragPx = 4;
 const nameMinutes = 20;
-/** What keeps a name clear of the tick above it, so that a finger finds either. */
+/**
+ * In pixels: the gap between a name and the checkbox above it, so that both can be hit by touch, and the minimum
+ * heights of a name and of hours in which nothing is scheduled.
+ */
 const nameGap = 3;
 const leastHeight = 14;
 const leastGreyHeight = 4;
 
-/** The hours of a zone in words; midnight at the end of a day is written as any midnight. */
+/** The hours of a zone as text. Midnight at the end of a day is written like any other. */
 export function zoneHoursText({ start, end }: Pick<ZoneOccurrence, 'start' | 'end'>): string {
   return clockRange(start, end === '24:00' ? '00:00' : end);
 }
 
-/** Takes a zone to other hours: always when there is only one day of it, else as the person says. */
+/** Moves a zone to other hours. If it takes place on several days, the person is asked whether to move all of them. */
 function moveZone(store: PlanStore, zone: ZoneOccurrence, minutes: number, putBack: () => void): void {
   const { block, from, win } = zone;
   const to = movedZoneTime(zone, minutes);
@@ -57,7 +60,7 @@ function moveZone(store: PlanStore, zone: ZoneOccurrence, minutes: number, putBa
   );
 }
 
-/** Lets a zone be taken up and down its day by its name: by mouse, finger or keys. */
+/** Lets a zone be dragged up and down its day by its name, by mouse, touch or keyboard. */
 function bindMoves(
   store: PlanStore,
   zone: ZoneOccurrence,
@@ -102,8 +105,8 @@ function bindMoves(
 }
 
 /**
- * A dedicated zone as it lies behind the hours of a day, with its name to open and move it by. The name stands where
- * nothing of what is taken lies over it, if there is such a place.
+ * A dedicated zone behind the hours of a day. Its name opens it, and can be used to drag it. If possible, the name is
+ * placed where no item covers it.
  */
 function zoneBand(
   store: PlanStore,
@@ -138,8 +141,8 @@ function zoneBand(
 }
 
 /**
- * The zones of a day, as far as the grid shows their hours. What else the day holds lies over them, and they over the hours
- * in which nothing is scheduled: these have no name to be found by.
+ * The zones of a day within the shown hours. They are behind the other items, but above the hours in which nothing is
+ * scheduled, which have no name.
  */
 export function zoneBands(
   { store, ...grid }: TimeGridContext,

@@ -14,7 +14,7 @@ import { zoneLinkNames } from './zone-links.ts';
 
 const namedTasks = 5;
 
-/** Gives the tasks that wait for a zone a time in it, as far as there is room. */
+/** Schedules the tasks that are waiting for a zone, as far as there is room. */
 function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly Task[]): void {
   const { block, date } = zone;
   const now = isToday(date) ? padClock(minutesNow()) : undefined;
@@ -29,7 +29,7 @@ function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly
   undoToast(store, `Placed ${taskCount(placed.length)} in ${block.name}`);
 }
 
-/** Opens what there is to know of a zone on a day and to do about it, beside its name on the calendar. */
+/** Opens the details and actions of a zone on one day, beside its name on the calendar. */
 export function openZoneCard(store: PlanStore, zone: ZoneOccurrence, anchor: HTMLElement): void {
   const { block, date, from, win, start, end } = zone;
   const weekday = dayNameShort(date);

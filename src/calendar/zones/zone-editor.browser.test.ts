@@ -53,7 +53,7 @@ test('a new zone gets its days, hours and links', async () => {
   expect(store.undo()).toBe('Made a dedicated zone');
 });
 
-test('without any hours it says so and stays', () => {
+test('without any hours it shows an error and stays open', () => {
   const store = makeStore();
   openZoneEditor(store);
   setTimes('09:00', '09:00');
@@ -64,7 +64,7 @@ test('without any hours it says so and stays', () => {
   expect([isOpen(), store.data.timeBlocks ?? []]).toEqual([true, []]);
 });
 
-test('hours of which a time is emptied keep what they had', () => {
+test('clearing a time keeps the previous one', () => {
   const store = makeStore();
   openZoneEditor(store, { seed: { date: monday, start: '09:00', end: '11:00', name: 'Office' } });
   setTimes('10:00', '');
@@ -73,7 +73,7 @@ test('hours of which a time is emptied keep what they had', () => {
   expect(heldIn(store)).toEqual(['2 10:00–11:00']);
 });
 
-test('days that were moved by themselves stay moved, also of a zone that had no windows', () => {
+test('days that were moved separately stay moved, even in a zone that had no hours before', () => {
   const store = makeStore();
   const zone = store.addTimeBlock({
     name: 'Gym',
@@ -86,13 +86,13 @@ test('days that were moved by themselves stay moved, also of a zone that had no 
   store.moveTimeBlock(zone.id, '2026-03-06', { date: '2026-03-07', start: '18:00', end: '19:00' }, 'one');
   openZoneEditor(store, { block: zone });
   setTimes('06:00', '07:00');
-  // Its moved day goes with the Fridays.
+  // The moved day keeps its offset from the Fridays.
   press('Friday');
   press('Save');
   expect(heldIn(store)).toEqual(['3 18:00–19:00', '4 06:00–07:00']);
 });
 
-test('the built-in zone keeps its name and can’t be deleted; any other can, and comes back', () => {
+test('the built-in zone can’t be renamed or deleted, while any other can be deleted and restored', () => {
   const store = makeStore();
   const window = { id: 'n1', day: 1, start: '21:00', end: '07:00' };
   const dns: TimeBlock = {

@@ -30,10 +30,10 @@ import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { keptField } from '#tasks/settled-field.ts';
 import { type ZoneLinks, zoneLinkChips } from './zone-links.ts';
 
-/** What is known of a new zone. */
+/** The initial values of a new zone. */
 type ZoneSeed = Partial<Pick<TimeBlock, 'date' | 'start' | 'end' | 'name' | 'boardIds'>>;
 
-/** A zone as the person is changing it, but for its name. */
+/** A zone while it is being edited, without its name. */
 interface ZoneDraft extends ZoneLinks {
   hue: number;
   hours: ZoneHours[];
@@ -55,7 +55,7 @@ function draftOf(zone: TimeBlock | undefined, seed: ZoneSeed): ZoneDraft {
   };
 }
 
-/** One set of hours: its days, its two times, and the way to be rid of it. */
+/** A set of hours: its days, its start and end, and a button to remove it. */
 function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
   const replace = (...next: ZoneHours[]) => {
     draft.hours = draft.hours.flatMap((each) => (each === hours ? next : each));
@@ -68,7 +68,7 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
     'Every day',
   );
   everyDay.ariaPressed = String(isEveryDay);
-  // The field shows it already.
+  // Only the draft changes, because the field already shows the new time.
   const timeField = (side: 'start' | 'end', label: string) => {
     const field = keptField('time', hours[side], label, (time) => {
       hours[side] = time;
@@ -89,7 +89,7 @@ function line(name: string, ...control: Child[]): HTMLElement {
   return buildElement('section', { class: 'zone-line' }, buildElement('h3', null, name), control);
 }
 
-/** Opens the editor of a dedicated zone, or of a new one that begins as the seed says. */
+/** Opens the editor for a dedicated zone, or for a new one with initial values. */
 export function openZoneEditor(
   store: PlanStore,
   { block: zone, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
@@ -170,7 +170,7 @@ export function openZoneEditor(
   });
 }
 
-/** Saves a zone and gives its name. */
+/** Saves a zone and returns its name. */
 function saveZone(
   store: PlanStore,
   { name, hue, boardIds, pillarIds, habitIds }: ZoneDraft & { name: string },

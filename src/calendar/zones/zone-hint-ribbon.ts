@@ -8,7 +8,7 @@ import { openZoneEditor } from './zone-editor.ts';
 
 const [firstHour, lastHour] = [9, 21];
 
-/** Offers a first dedicated zone on a day, until there is one or the person doesn't want it. */
+/** Suggests creating a first dedicated zone, until there is one or the person has dismissed the hint. */
 export function zoneHintRibbon(store: PlanStore, day: DayKey): HTMLElement | undefined {
   if (store.data.settings.timeBlockHintOff || zonesOf(store.data).some(({ dns }) => !dns)) return undefined;
   const open = () => {

@@ -6,16 +6,16 @@ import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 
-/** What a zone is kept for. */
+/** The lists, pillars and habits that a zone is reserved for. */
 export type ZoneLinks = Required<Pick<TimeBlock, 'boardIds' | 'pillarIds' | 'habitIds'>>;
 
-/** Something that a zone can be kept for. */
+/** Something that a zone can be reserved for. */
 interface LinkTarget {
   id: string;
   label: string;
 }
 
-/** The boards of the sidebar, by the list that holds their tasks. */
+/** The boards in the sidebar, each by the list that contains its tasks. */
 function boardLists(plan: PlanDocument): LinkTarget[] {
   return listBoards(plan).flatMap(({ kind, id, name }) => {
     const listId = kind === 'goal' ? defaultListOfGoal(plan, id)?.id : id;
@@ -23,7 +23,7 @@ function boardLists(plan: PlanDocument): LinkTarget[] {
   });
 }
 
-/** The kinds of link: what is there to be linked, and what one that is no longer offered is called. */
+/** For each kind of link: what can be linked, and the name of a link that is no longer offered. */
 const linkKinds: readonly {
   kind: string;
   field: keyof ZoneLinks;
@@ -50,7 +50,7 @@ const linkKinds: readonly {
   },
 ];
 
-/** What a zone is kept for, by name; what is no longer there is left out. */
+/** The names of what a zone is reserved for. Deleted records are left out. */
 export function zoneLinkNames(plan: PlanDocument, zone: Partial<ZoneLinks>): string[] {
   return linkKinds.flatMap(({ field, offered, nameOf }) => {
     const ids = zone[field] ?? [];
@@ -59,7 +59,7 @@ export function zoneLinkNames(plan: PlanDocument, zone: Partial<ZoneLinks>): str
   });
 }
 
-/** The chips that link a zone to lists, pillars and habits. */
+/** Chips for linking a zone to lists, pillars and habits. */
 export function zoneLinkChips(plan: PlanDocument, links: ZoneLinks): HTMLElement {
   const kinds = linkKinds.map(({ kind, field, offered, nameOf }) => {
     const targets = offered(plan).map(({ id, label }) => ({ id, key: `${field}:${id}`, label }));

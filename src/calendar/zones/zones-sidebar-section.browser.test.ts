@@ -22,7 +22,7 @@ beforeEach(() => {
   });
 });
 
-test('the sidebar hides zones one by one or all, and remembers that it was unfolded', () => {
+test('the sidebar can hide single zones or all of them, and remembers that it was expanded', () => {
   const store = makeStore();
   store.addTimeBlock({ name: 'Do not schedule', dns: true, ...zone });
   store.addTimeBlock({ name: 'Work', ...zone });
@@ -52,7 +52,7 @@ test.each([
   ['10:40', '11:00', '13:00'],
   ['20:40', '21:00', '23:00'],
   ['23:20', '21:00', '23:00'],
-])('at %s a first zone is offered from %s to %s', (now, start, end) => {
+])('at %s a first zone is suggested from %s to %s', (now, start, end) => {
   setClock(`${monday}T${now}:00Z`);
   const store = makeStore();
   const ribbon = () => zoneHintRibbon(store, monday);

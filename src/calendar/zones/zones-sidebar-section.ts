@@ -33,14 +33,14 @@ function zoneRow(store: PlanStore, zone: TimeBlock): HTMLElement {
   return row;
 }
 
-/** The dedicated zones in the calendar's sidebar: whether they are shown, and the way to each and to a new one. */
+/** The dedicated zones in the calendar's sidebar, with their visibility, and a button for adding one. */
 export function zonesSidebarSection(store: PlanStore): HTMLElement {
   const isShown = zonesShown(store);
   const isOpen = readStoredText(openKey) === '1';
   const box = smallCheckbox(isShown, 'Show Dedicated zones');
   box.addEventListener('change', () => store.updateSettings({ timeBlocksHidden: isShown }));
   const fold = () => writeStoredText(openKey, isOpen ? '0' : '1');
-  // Its own name comes first: the focus finds it among the buttons that come and go with the zones.
+  // This button is always the first one, so that the focus returns to it although other buttons appear and disappear.
   const caret = makeButton('zones-caret side-act is-steady', fold, isOpen ? '▾' : '▸');
   caret.ariaLabel = isOpen ? 'Hide the zones' : 'Show the zones';
   caret.ariaExpanded = String(isOpen);
