@@ -65,7 +65,7 @@ test.each<[string, GoalMeasure, () => void]>([
   ['a list', criteria(true, null), () => press('Yes')],
   ['a yes or no', { kind: 'binary', done: false }, () => press('✓ Mark done')],
 ])(
-  'a goal measured by %s is reached on its card, and that is told and can be taken back',
+  'a goal measured by %s is achieved on its card, with a toast whose Undo restores it',
   (_name, measure, reach) => {
     const { goal } = show(renderGoalCard, { measure: structuredClone(measure) });
     reach();

@@ -103,7 +103,7 @@ test('lists and a pillar are linked in a picker above the goal', async () => {
 test.each([
   ['+ Milestone', 'A number to move'],
   ['+ Criterion', 'A list that must be true'],
-])('what %s adds is named at once, also when another field was left for it', async (add, kind) => {
+])('after %s, the new name can be typed at once, even if another field had the focus', async (add, kind) => {
   const { goal } = openGoal();
   choose('Type', kind);
   await userEvent.fill(field('Finish line'), 'Over the line');

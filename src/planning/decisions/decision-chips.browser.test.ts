@@ -45,7 +45,7 @@ test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undef
   ['Yes, keep it', { stale: true }, 'Kept. Not asking again for 90 days', { keptOn: '2026-04-16' }],
   ['Mark done', {}, 'Marked done', { status: 'done' }],
   ['Delete', {}, 'Deleted', undefined],
-])('“%s” with %o does as it says, and its own Undo takes that back alone', (name, options, says, becomes) => {
+])('“%s” with %o changes the task, and its Undo takes back only that', (name, options, says, becomes) => {
   const calls: string[] = [];
   const store = show(planned, {
     ...options,
