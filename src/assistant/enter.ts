@@ -5,7 +5,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import { dockUnread } from './chat/dock-unread.ts';
 import './apps/connect-layer.ts';
 
-// The Assistant as the rest of the application knows it. Its screens load ahead of their use.
+// Registers the Assistant with the rest of the application. Its screens load later, before they are used.
 
 registerPages({ chat: drawnLate(async () => (await import('./chat/chat-page.ts')).renderChatPage) });
 

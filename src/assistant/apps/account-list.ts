@@ -2,7 +2,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
-/** What is known of a list, and of whom. */
+/** The last loaded state of a list, and the account to which it belongs. */
 interface Known<Item> {
   readonly userId: AccountSync['userId'];
   readonly items?: readonly Item[] | undefined;
@@ -10,14 +10,14 @@ interface Known<Item> {
 }
 
 /**
- * A list that the backend keeps for the account. It is asked for on each visit to a page that shows it, and what was known
- * before stands there until it comes.
+ * A list that the backend stores for the account. It is loaded again on each visit to a page that shows it. Until then,
+ * the previous state is shown.
  */
 export class AccountList<Item extends { readonly id: string }> {
   readonly #procedure: string;
   readonly #body: object;
   readonly #known = new Remembered<Known<Item> | undefined>(undefined);
-  /** Whose list is on its way. */
+  /** Set while the list is being loaded, with the account for which it is. */
   #loading: Known<Item> | undefined;
   #isOld = false;
 
@@ -34,28 +34,31 @@ export class AccountList<Item extends { readonly id: string }> {
     return known?.userId === userId ? known : undefined;
   }
 
-  /** The list, as soon as it has come. */
+  /** The list, or undefined while it hasn't been loaded yet. */
   items(sync: AccountSync): readonly Item[] | undefined {
     return this.#knownTo(sync)?.items;
   }
 
-  /** Whether it could not be had the last time. */
+  /** Whether the last attempt to load the list has failed. */
   hasFailed(sync: AccountSync): boolean {
     return this.#knownTo(sync)?.hasFailed === true;
   }
 
-  /** Has the list come when it is asked for next. */
+  /** Forgets the list, so that the next page that shows it loads it again. */
   forget(): void {
     this.#known.value = undefined;
     this.#loading = undefined;
   }
 
-  /** Asks for the list unless it was asked for on this visit. */
+  /** Loads the list, unless that has happened on this visit. */
   need(sync: AccountSync): void {
     if (this.#isOld || !this.#knownTo(sync)) void this.load(sync);
   }
 
-  /** Asks for the list anew, unless it is on its way. What is known holds until it comes, and when it doesn't. */
+  /**
+   * Loads the list again, unless that is already in progress. The previous state is kept until then, and also if
+   * loading fails.
+   */
   async load(sync: AccountSync): Promise<void> {
     const { userId } = sync;
     if (this.#loading && this.#loading.userId === userId) return;
@@ -70,12 +73,12 @@ export class AccountList<Item extends { readonly id: string }> {
       : { userId, items: this.items(sync), hasFailed: true };
   }
 
-  /** Notes what has changed about one of them. */
+  /** Changes an item in the local copy. */
   change(sync: AccountSync, id: string, changes: Partial<Item>): void {
     this.#replace(sync, (items) => items.map((item) => (item.id === id ? { ...item, ...changes } : item)));
   }
 
-  /** Takes one off the list. */
+  /** Removes an item from the local copy. */
   remove(sync: AccountSync, id: string): void {
     this.#replace(sync, (items) => items.filter((item) => item.id !== id));
   }

@@ -7,10 +7,13 @@ import { type AiAppChange, changeAge, type SharedChangeUndo } from '#plan/assist
 import type { PlanStore } from '#store/plan-store.ts';
 import { agentChanges, mostChanges } from './ai-app-lists.ts';
 
-/** The change that is being taken back. */
+/** The id of the change that is being undone. */
 const undoing = new Remembered<string | undefined>(undefined);
 
-/** Puts a shared record back as it was, or deletes it where the AI app has added it; tells whether that was allowed. */
+/**
+ * Restores a shared record as it was, or deletes it if the AI app has added it. Resolves to whether the server allowed
+ * that.
+ */
 async function undoShared(
   sync: AccountSync,
   { share_id, record_id, before }: SharedChangeUndo,
@@ -37,7 +40,8 @@ async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): P
         return;
       }
     } else {
-      // What the app has made may not have reached this device yet, and would come back from the account.
+      // The app's change may not have reached this device yet. Without a sync first, it would come back from the
+      // account.
       await sync.run();
       store.restoreAgentChange(record);
     }
@@ -49,7 +53,7 @@ async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): P
   }
 }
 
-/** What AI apps changed last, with the way to take it back. */
+/** The latest changes by AI apps, each with an Undo if it can be undone. */
 export function renderAgentChanges(store: PlanStore, sync: AccountSync): Child {
   agentChanges.need(sync);
   const changes = agentChanges.items(sync) ?? [];

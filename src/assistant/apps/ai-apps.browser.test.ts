@@ -29,7 +29,7 @@ const ada: ConnectedAiApp = {
   kinds: null,
 };
 
-/** The settings of somebody with these AI apps; the backend answers as it is told, and what it is asked is noted. */
+/** Opens the settings with these AI apps. The backend gives the prepared answers, and its requests are recorded. */
 function open(apps: ConnectedAiApp[], changes: AiAppChange[] = []) {
   const store = makeStore({ tasks: [makeTask('Oat milk')] });
   const answers: Record<string, unknown> = {
@@ -60,7 +60,7 @@ function open(apps: ConnectedAiApp[], changes: AiAppChange[] = []) {
 
 const text = () => document.querySelector('main')?.textContent ?? '';
 
-test('an AI app gets a level for each area, and keeps the one that it had until the backend has agreed', async () => {
+test('an AI app gets a level for each area, and keeps the old one until the backend has confirmed the change', async () => {
   const { answers, told, account } = open([ada]);
   await vi.waitFor(() => expect(text()).toContain('Adds and changes tasks'));
   expect(aiAppsSummary(account)).toBe('Ada');
@@ -88,7 +88,7 @@ test('an AI app gets a level for each area, and keeps the one that it had until 
   expect(field('What Ada can do').value).toBe('custom');
 });
 
-test('an AI app that was disconnected can be connected again', async () => {
+test('a disconnected AI app can be connected again', async () => {
   const { answers, told, account } = open([ada]);
   await vi.waitFor(() => press('Disconnect'));
   await vi.waitFor(() => expect(toastText()).toBe('Ada disconnected'));
@@ -102,7 +102,7 @@ test('an AI app that was disconnected can be connected again', async () => {
   button('Disconnect');
 });
 
-test('what an AI app changed is taken back, in the plan or on the share that it belongs to', async () => {
+test('a change by an AI app is undone, in the plan or on the share to which it belongs', async () => {
   const change = (id: string, undo: AiAppChange['undo']): AiAppChange => ({
     id,
     summary: `Changed ${id}`,
@@ -124,7 +124,7 @@ test('what an AI app changed is taken back, in the plan or on the share that it 
     buttonsNamed('Undo', document.querySelector(`[aria-label="Changed ${id}"]`) ?? undefined);
   await vi.waitFor(() => expect(undoIn('own')).toHaveLength(1));
   expect(undoIn('lasting')).toEqual([]);
-  // What the app did has to be here before it is taken back.
+  // The app's change must be on this device before it is undone.
   let titleWhileSyncing = '';
   sync.run.mockImplementation(async () => {
     titleWhileSyncing = store.data.tasks[0]?.title ?? '';
@@ -145,7 +145,7 @@ test('what an AI app changed is taken back, in the plan or on the share that it 
   expect(told.at(-2)).toEqual([path, { deleted_at: expect.any(String) }]);
 });
 
-test('a list that could not be had is asked for again on the next visit, and is nobody else’s', async () => {
+test("a list that couldn't be loaded is requested again on the next visit, and never shown to another account", async () => {
   const { answers, sync, draw } = open([ada]);
   await vi.waitFor(() => button('Disconnect'));
   sync.userId = 'ben';
@@ -159,7 +159,7 @@ test('a list that could not be had is asked for again on the next visit, and is 
   await vi.waitFor(() => expect(text()).not.toContain('Couldn’t load'));
 });
 
-test('whoever comes back from connecting an AI app finds it, and can disconnect it', async () => {
+test('a newly connected AI app is listed when the person comes back, and can be disconnected', async () => {
   const { answers, draw } = open([]);
   await vi.waitFor(() => expect(text()).not.toContain('Loading…'));
   answers.agent_list = [ada];
@@ -168,7 +168,7 @@ test('whoever comes back from connecting an AI app finds it, and can disconnect 
   answers.agent_list = [];
   closeAllOverPage();
   draw();
-  // Until the answer comes, what was known stands there.
+  // The previous state is shown until the answer arrives.
   button('Disconnect');
   await vi.waitFor(() => expect(buttonsNamed('Disconnect')).toEqual([]));
 });

@@ -28,7 +28,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderAgentChanges } from './agent-changes.ts';
 import { agentChanges, connectedAiApps } from './ai-app-lists.ts';
 
-/** The AI apps that the help tells how to connect, each with its article there. */
+/** The AI apps for which the help explains how to connect them, each with the id of its help article. */
 const guides = [
   ['Claude', 'connect-claude'],
   ['ChatGPT', 'connect-chatgpt'],
@@ -48,7 +48,7 @@ async function copyAddress(): Promise<void> {
   }
 }
 
-/** The address that an AI app wants to be connected. */
+/** The address that has to be entered in an AI app to connect it. */
 function addressRow(): HTMLElement {
   return settingsRow(
     'Address',
@@ -60,7 +60,7 @@ function addressRow(): HTMLElement {
   );
 }
 
-/** The steps in each AI app. */
+/** The links to the help articles. */
 function guidesRow(): HTMLElement {
   return settingsRow(
     'How to connect',
@@ -75,7 +75,7 @@ function guidesRow(): HTMLElement {
 
 const scopeName = (scope: AiAppScope) => (scope === 'custom' ? 'Custom' : (aiAppLevelNames.get(scope) ?? ''));
 
-/** Gives an AI app another access, and says so once that holds. */
+/** Changes what an AI app may do, and shows a message once the server has confirmed it. */
 async function setAccess(
   sync: AccountSync,
   app: ConnectedAiApp,
@@ -86,7 +86,8 @@ async function setAccess(
   const kinds = scope === 'custom' ? levels : null;
   const body = { p_id: app.id, p_scope: scope, p_kinds: kinds };
   const isDone = await sync.rest('POST', 'rpc/agent_set_access', body).catch(() => false);
-  // Its control shows what was picked: it is drawn anew also where that does not hold.
+  // The select menu already shows the picked value. This redraws it, also after a failure, so that it shows the stored
+  // one.
   connectedAiApps.change(sync, app.id, isDone === true ? { scope, kinds } : {});
   showLightToast(isDone === true ? said : 'Couldn’t change that. Try again.');
 }
@@ -107,7 +108,7 @@ async function disconnect(sync: AccountSync, app: ConnectedAiApp): Promise<void>
   });
 }
 
-/** A choice for each area of an AI app with an access of its own making. */
+/** The levels for each area, for an AI app with custom access. */
 function areaChoices(sync: AccountSync, app: ConnectedAiApp): HTMLElement {
   const levels = aiAppLevels(app);
   return makeDiv(
@@ -121,7 +122,7 @@ function areaChoices(sync: AccountSync, app: ConnectedAiApp): HTMLElement {
         void setAccess(sync, app, 'custom', { ...levels, [id]: level }, said);
       };
       const select = selectControl(`${app.client_name}: ${label}`, levels[id], choices, pick);
-      // The shorter ones would become buttons beside the others.
+      // A short list of choices would otherwise turn into buttons, which look different from the other areas.
       select.dataset.keepSelect = '';
       return buildElement('label', { class: 'ai-app-area' }, label, select);
     }),
@@ -161,21 +162,21 @@ function aiAppRow(sync: AccountSync, app: ConnectedAiApp, apps: readonly Connect
   );
 }
 
-/** The names of the connected AI apps, as soon as they are known. */
+/** The names of the connected AI apps, or an empty text while they aren't loaded. */
 export function aiAppsSummary(sync: AccountSync | undefined): string {
   const apps = sync && connectedAiApps.items(sync);
   return apps ? nameAiApps(apps) : '';
 }
 
-/** Where the AI apps are shown, and what asks for them anew. */
+/** The element that shows the AI apps, and the function that loads them again. */
 let shown: { readonly place: HTMLElement; readonly update: () => void } | undefined;
 
-// The person comes back from the AI app that they have connected, or that has done something for them.
+// The person may have just connected an AI app, or used one that has changed something.
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden && shown?.place.isConnected) shown.update();
 });
 
-/** The AI apps that the person has connected, how another is connected, and what they changed last. */
+/** The settings for AI apps: how to connect one, the connected ones, and their latest changes. */
 export function renderAiApps(store: PlanStore, sync: AccountSync | undefined): Child {
   if (!sync?.configured) return makeDiv('ai-app', 'Sign in to connect an AI app');
   const address = addressRow();

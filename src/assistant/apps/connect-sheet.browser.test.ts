@@ -11,7 +11,7 @@ const sync = {
   accessToken: async () => 'token',
 } as unknown as AccountSync;
 
-/** Comes to the page as an AI app sends people there. */
+/** Opens the page with the request of an AI app in its address. */
 function arriveWith(ask: string): void {
   const address = new URL(location.href);
   address.searchParams.set('connect', ask);
@@ -24,7 +24,7 @@ const ask = encode({ r: 'https://ai.example/back', c: `c_${encode({ n: '<b>Ada</
 const sheet = () => document.querySelector('[role="dialog"]');
 const problem = () => sheet()?.querySelector('[role="alert"]')?.textContent;
 
-/** Waits until the person has had the time to see what they are asked. */
+/** Waits until the button can be pressed. */
 const readSheet = () => vi.waitFor(() => expect(button('Connect <b>Ada</b>').ariaDisabled).toBeNull(), 5_000);
 
 afterEach(() => {
@@ -33,7 +33,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('an AI app gets what the person chose, once the server has taken it', async () => {
+test('an AI app gets the chosen level once the server has confirmed it', async () => {
   arriveWith(ask);
   const [here] = location.href.split('#');
   const answers = [
@@ -71,7 +71,7 @@ test('an AI app gets what the person chose, once the server has taken it', async
   expect(JSON.parse(String(request?.body))).toEqual({ ask, allow: true, level: 'write', write: true });
 });
 
-test('nothing is connected by what was pressed before the sheet was seen', async () => {
+test('a press before the person could read the sheet connects nothing', async () => {
   const asked = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.error());
   arriveWith(ask);
   openConnectSheet(sync);
@@ -80,7 +80,7 @@ test('nothing is connected by what was pressed before the sheet was seen', async
   const held = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true, cancelable: true });
   button('Connect <b>Ada</b>').dispatchEvent(held);
   expect(held.defaultPrevented).toBe(true);
-  // Another page can hand this window the focus while keys are pressed there.
+  // Another page can give this window the focus while the person is pressing keys there.
   dispatchEvent(new FocusEvent('focus'));
   press('Connect <b>Ada</b>');
   expect(asked).not.toHaveBeenCalled();
@@ -89,7 +89,7 @@ test('nothing is connected by what was pressed before the sheet was seen', async
   await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
 });
 
-test('whoever closes the sheet has answered nothing, and is not asked again', () => {
+test("closing the sheet sends no answer, and the request isn't shown again", () => {
   const asked = vi.spyOn(window, 'fetch');
   arriveWith(ask);
   openConnectSheet(undefined);

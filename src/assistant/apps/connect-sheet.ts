@@ -13,7 +13,7 @@ import { connectedAiApps } from './ai-app-lists.ts';
 const sheetKind = 'ai-ask-back';
 const tryAgain = 'Couldn’t connect right now. Try again in a minute.';
 
-/** What an AI app can be given at first, each with what that means. */
+/** The levels that an AI app can get at first, each with an explanation. */
 const offers: readonly { level: Exclude<AiAppLevel, 'none'>; about: (name: string) => string }[] = [
   {
     level: 'read',
@@ -33,7 +33,10 @@ const offers: readonly { level: Exclude<AiAppLevel, 'none'>; about: (name: strin
   },
 ];
 
-/** Tells the server what the person said. Gives where they go on, and fails with words for them. */
+/**
+ * Sends the person's answer to the server. Resolves to the address to which the person returns. Throws `Refused` with a
+ * message for the person.
+ */
 async function sendAnswer(sync: AccountSync, ask: string, allow: boolean, level: AiAppLevel): Promise<URL> {
   const token = await sync.accessToken();
   const response = await fetch(apiUrl('/api/oauth/approve'), {
@@ -47,13 +50,13 @@ async function sendAnswer(sync: AccountSync, ask: string, allow: boolean, level:
   throw new Refused(typeof answer.error === 'string' && answer.error ? answer.error : tryAgain);
 }
 
-/** The message is for the person. */
+/** A refusal by the server. Its message is shown to the person. */
 class Refused extends Error {}
 
-/** Sends the person back to the AI app, which may be a page or another program. */
+/** Returns to the AI app, which may be a web page or another program. */
 function goBackTo(address: URL, close: () => void): void {
-  // A sheet that closes steps back in the browser's history, which would keep the page from leaving. It is still
-  // there when the person comes back to the page as they left it, or when another program has opened.
+  // Closing a sheet steps back in the browser's history, which would cancel the move to the other page. So the sheet
+  // stays open. It closes when the person comes back to this page, or after another program has opened.
   addEventListener('pageshow', close, { once: true });
   if (!safeLink(address.href)) setTimeout(close, 1_000);
   location.assign(address);
@@ -62,14 +65,14 @@ function goBackTo(address: URL, close: () => void): void {
 const readingMs = 1_000;
 
 /**
- * Lets a button be pressed only once the person has had a moment to see what for. Any page can bring them here while
- * they press keys or click there, and again whenever it hands them this window.
+ * Makes a button work only after the person has had a moment to read the sheet. Another page could open this one while
+ * the person is pressing keys or clicking, and could do so again by giving this window the focus.
  */
 function pressedOnceSeen(button: HTMLButtonElement, press: () => void): void {
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const wait = () => {
     answerOnce();
-    // Not disabled, which would take the focus away.
+    // The `disabled` property would remove the focus from the button.
     button.ariaDisabled = 'true';
     clearTimeout(waiting);
     waiting = setTimeout(() => {
@@ -107,7 +110,7 @@ function levelChoice({ name }: AskingApp, pick: (level: AiAppLevel) => void): HT
   );
 }
 
-/** Asks the person about the AI app that wants to be connected, if one does and is not asked about already. */
+/** Opens the sheet that asks whether an AI app may be connected, if there is a request and no such sheet yet. */
 export function openConnectSheet(sync: AccountSync | undefined): void {
   const ask = pendingConnectAsk();
   if (!ask || !sync?.configured || !hasServerPart('oauth') || document.querySelector(`.${sheetKind}`)) return;

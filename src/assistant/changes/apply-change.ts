@@ -17,14 +17,17 @@ import { changeEvent } from './change-event.ts';
 
 type Patch = ChangeProposal['patch'];
 
-/** Changes of a task or a habit in which a new main pillar leaves it the others. */
+/** Changes to a task or habit. If only the main pillar changes, the other pillars are kept. */
 function withPillars<Kind extends Task | Habit>(record: Kind, changes: Changes<Kind>): Changes<Kind> {
   const { pillarId, pillarIds } = changes;
   if (!pillarId && !pillarIds) return changes;
   return { ...changes, ...pillarFields(pillarIds ?? [pillarId, ...pillarIdsOf(record)]) };
 }
 
-/** The new rule of a task, with what it says beyond an answer: how often, until when, counted from when. */
+/**
+ * The new repeat rule of a task. The Assistant only gives parts of a rule, so the rest comes from the old one, such as
+ * the end of the series.
+ */
 function repeatFrom(before: RepeatRule | null | undefined, asked: RepeatRule): RepeatRule {
   if (!before) return asked;
   const { days: _, ...same } = before;
@@ -40,11 +43,12 @@ function changeTask(store: PlanStore, id: string, patch: Patch): void {
       done?: true;
     };
   if (Object.keys(others).length) store.updateTask(id, withPillars(task, others));
-  // An event gives the task its time; a day or a time that was agreed to as well stands above that.
+  // Linking a task to an event sets its time. The day or time in the same proposal is applied after that, so it takes
+  // precedence.
   if (eventId) store.linkTaskToEvent(id, eventId);
   else if (eventId === null) store.unlinkTaskFromEvent(id);
 
-  // A task begins to repeat on a day, or else on the first one of its rule.
+  // A repeating task needs a day. If it has none, this is the first day that matches the rule.
   const firstDay = task.scheduledFor ?? (repeat ? nextMatchingDay(repeat) : null);
   const day = scheduledFor === undefined ? firstDay : scheduledFor;
   const start = scheduledStart === undefined ? task.scheduledStart : scheduledStart;
@@ -77,7 +81,7 @@ function changeZone(store: PlanStore, id: string, patch: Patch): void {
   const changes = patch as Changes<TimeBlock>;
   const { start = hours?.start, end = hours?.end, repeat: days = hours?.days } = changes;
   if (zone && hours && changes.repeat?.length === 0) {
-    // It is held once more: the day on which it began may be long over.
+    // The zone no longer repeats. Its stored first day may be long past, so it gets its next day.
     const rule = { unit: 'week', days: hours.days } as const;
     const { date = nextMatchingDay(rule, laterDay(zone.date, todayKey())) } = changes;
     const once = { until: undefined, windows: undefined, moved: undefined, skip: undefined };
@@ -98,7 +102,7 @@ function changeZone(store: PlanStore, id: string, patch: Patch): void {
   });
 }
 
-/** How the changes of each kind of record are written. */
+/** How changes to each kind of record are stored. */
 const writers: Readonly<Record<ChangedKind, (store: PlanStore, id: string, patch: Patch) => void>> = {
   pillar: (store, id, patch) => {
     const { name, ...others } = patch as Changes<Pillar>;
@@ -121,7 +125,7 @@ const writers: Readonly<Record<ChangedKind, (store: PlanStore, id: string, patch
   block: changeZone,
 };
 
-/** Writes a change that the person has agreed to; the caller makes it one step to undo. */
+/** Stores a change that the person has accepted. The caller opens the undo step. */
 export function applyChange(store: PlanStore, { kind, targetId, patch }: ChangeProposal): void {
   writers[kind](store, targetId, patch);
 }

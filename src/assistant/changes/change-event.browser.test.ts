@@ -9,7 +9,7 @@ import { validateChange } from '#plan/assistant/read-change.ts';
 import { applyChange } from './apply-change.ts';
 import { isChangeMade, takeChangeBack } from './change-event.ts';
 
-test('an event shows its change at once, and no longer when its calendar does not take it or it is taken back', async () => {
+test('an event shows its change at once, and the old values again if its calendar refuses the change or it is undone', async () => {
   setClock('2026-03-04T10:00:00Z');
   const at = (clock: string) => ({ dateTime: `2026-03-04T${clock}:00Z` });
   const lunch = { id: 'ev-lunch', summary: 'Lunch', start: at('09:00'), end: at('10:00') };
@@ -39,7 +39,7 @@ test('an event shows its change at once, and no longer when its calendar does no
   expect(isChangeMade(store, change)).toBe(true);
   await vi.waitFor(() => expect(updateEvent).toHaveBeenLastCalledWith('work', 'ev-lunch', told));
 
-  // The plan alone cannot take it back.
+  // Undoing steps of the plan alone doesn't change the event back.
   await expect.poll(() => store.events[0]?.title).toBe('Tea');
   expect(store.undo()).toBeUndefined();
   expect(store.events).toMatchObject([{ title: 'Tea', start: '15:00' }]);

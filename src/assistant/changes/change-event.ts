@@ -17,7 +17,7 @@ const failure = 'Assistant event change not saved';
 
 type EventChanges = Pick<EventFields, 'title' | 'date' | 'start' | 'end' | 'location'>;
 
-/** Changes an event of a calendar at Google, of which the plan may show one day only. */
+/** Changes an event in Google Calendar. The plan may contain only a part of the event, such as one of its days. */
 async function writeToGoogle(
   client: GoogleCalendarClient,
   event: CalendarEvent,
@@ -37,24 +37,27 @@ async function writeToGoogle(
 
 type Patch = ChangeProposal['patch'];
 
-/** The changes that were agreed to a moment ago and are about to show in the plan. */
+/** Accepted changes that the plan will show in a moment. */
 const aboutToShow = new RememberedSet<Patch>();
 
-/** Whether a change holds already, or was just agreed to. */
+/** Whether a change is already in the plan, or has just been accepted. */
 export function isChangeMade(store: PlanStore, change: ChangeProposal): boolean {
   return aboutToShow.has(change.patch) || changeDone(store, change);
 }
 
-/** An event as it was before a change: in the plan, and in its calendar elsewhere once that has taken the change. */
+/**
+ * An event before a change: as it was in the plan, and as it was in Google Calendar. The latter is undefined if the
+ * change failed.
+ */
 interface Before {
   readonly event: CalendarEvent;
   readonly stored: Promise<GoogleEvent | undefined>;
 }
 
-/** What the changes that were agreed to have changed elsewhere. */
+/** The accepted changes to events in Google Calendar, so that they can be undone. */
 const changedElsewhere = new WeakMap<Patch, Before>();
 
-/** What of an event a change can touch, as the plan has it. */
+/** The fields of an event that a change can affect. */
 const changeable = ({ title, date, start, end, location, allDay }: CalendarEvent) => ({
   ...{ title, date, start, end, location, allDay },
 });
@@ -68,7 +71,8 @@ function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): v
   });
   changedElsewhere.set(patch, { event, stored });
   aboutToShow.add(patch);
-  // No part of the step that is open now: undone, it would be back with the next look into the calendar.
+  // This must not be part of the current undo step. If it were undone there, the next sync with the calendar would
+  // bring it back.
   queueMicrotask(() => {
     store.patchEvent(id, { ...changes, ...(changes.start && { allDay: false }) });
     aboutToShow.delete(patch);
@@ -88,7 +92,7 @@ function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): v
   });
 }
 
-/** Takes back what a change has changed in a calendar elsewhere; the rest is for the plan's own undo. */
+/** Undoes a change in Google Calendar. Changes to other records are undone by the plan's own Undo. */
 export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal): Promise<void> {
   const before = changedElsewhere.get(patch);
   changedElsewhere.delete(patch);
@@ -114,8 +118,7 @@ export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal
 }
 
 /**
- * Changes an event in its calendar. The plan shows that at once, and no longer when a calendar elsewhere does not take
- * it.
+ * Changes an event in its calendar. The plan shows the change at once, and takes it back if Google Calendar refuses it.
  */
 export function changeEvent(store: PlanStore, id: string, patch: Patch): void {
   const event = recordById(store.events, id);
@@ -125,7 +128,7 @@ export function changeEvent(store: PlanStore, id: string, patch: Patch): void {
     changeAtGoogle(store, { ...event }, patch);
     return;
   }
-  // It lies in the plan: this is written before the step to undo ends.
+  // The calendar is part of the plan, so the change is stored before the current undo step ends.
   const write = (client: GoogleCalendarClient) => client.updateEvent(calendarId, id, patch);
   void writeToCalendar(store, { calendarId, write, failure });
 }

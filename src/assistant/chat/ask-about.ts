@@ -2,9 +2,9 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { closeAllOverPage } from '#shell/cells.ts';
 import { showConversation } from './dock.ts';
 
-/** Begins to talk with the Assistant about a goal or project. */
+/** Starts a conversation with the Assistant about a goal or project. */
 export function askAssistantAbout(kind: 'goal' | 'project', title: string): void {
-  // It may be asked for in a window that lies over the page.
+  // The button may be in a window that covers the page.
   closeAllOverPage();
   showConversation();
   void assistantChat.send(

@@ -13,7 +13,7 @@ import { applyFollowupDraft } from './followup-draft.ts';
 import { keepThread } from './thread.ts';
 import { typeOnIn } from './type-on.ts';
 
-/** The conversation that was shown last on a page of its own. */
+/** The conversation on this page, as it was drawn last. */
 let shown: { readonly store: PlanStore; readonly thread: HTMLElement } | undefined;
 
 const composer = kept(
@@ -21,17 +21,17 @@ const composer = kept(
   () => renderComposer(),
 );
 
-/** The whole conversation, with the place to go on with it. */
+/** The page with the whole conversation and the field for messages. */
 export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLElement {
   applyFollowupDraft(store);
   const thread = standingDiv('coach-thread chat-thread', undefined, (made) => {
     Object.assign(made, { role: 'log', tabIndex: 0, ariaLabel: 'Conversation' });
     keepThread(made, store);
     shown = { store, thread: made };
-    // The Assistant may have said something by itself.
+    // The Assistant may have sent a message by itself.
     queueMicrotask(() => void assistantChat.refresh());
   });
-  // On a phone the bar above says it.
+  // On a phone, the bar at the top shows the title.
   const title = buildElement(
     'h1',
     { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
@@ -40,14 +40,14 @@ export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLEleme
   return standingDiv('view chat-page', [title, thread, composer()], typeOnIn);
 }
 
-// A reminder may lead here while the conversation is open.
+// A reminder may link to this page while it is already open.
 addEventListener('hashchange', () => {
   if (!shown?.thread.isConnected) return;
   applyFollowupDraft(shown.store);
   showDraft();
 });
 
-// A notification of what the Assistant has said by itself may bring the page back to the front.
+// The person may have pressed a notification about a new message.
 document.addEventListener('visibilitychange', () => {
   if (document.visibilityState === 'visible' && shown?.thread.isConnected) void assistantChat.refresh();
 });

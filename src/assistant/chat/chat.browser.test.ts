@@ -36,7 +36,7 @@ function openChatPage(store = makeStore()) {
   onTestFinished(() => document.body.replaceChildren());
 }
 
-test('a conversation says what to do where there is none', async () => {
+test('an empty conversation explains what to do', async () => {
   const coming = Promise.withResolvers<Response>();
   service.mockReturnValueOnce(coming.promise);
   openChatPage();
@@ -52,7 +52,7 @@ test('a conversation says what to do where there is none', async () => {
   expect(lines()).toEqual(['Sign in to talk to Assistant.']);
 });
 
-test('whoever reads further up stays there when the page is drawn anew', async () => {
+test('the scroll position in an older part of the conversation survives a redraw', async () => {
   const store = makeStore();
   answerWith(...Array.from({ length: 60 }, (_, at) => said(at % 2 ? 'out' : 'in', `Line ${at}`)));
   const frame = makeDiv('');
@@ -75,7 +75,7 @@ test('whoever reads further up stays there when the page is drawn anew', async (
   expect(thread().scrollTop).toBe(200);
 });
 
-test('an answer that came whole is typed out before the eyes of the person, and says what it goes by', async () => {
+test('an answer that arrives as a whole is typed out step by step, and lists what it is based on', async () => {
   openChatPage();
   await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));
   const messages = [said('in', 'Hello'), said('out', 'Good morning to you, and to everybody else.')];
@@ -94,7 +94,7 @@ test('an answer that came whole is typed out before the eyes of the person, and 
   ]);
 });
 
-test('what is typed stands wherever one can write, and stays while an answer is awaited', async () => {
+test('the typed text is kept while the person waits for an answer', async () => {
   const coming = Promise.withResolvers<Response>();
   openChatPage();
   await vi.waitFor(() => expect(assistantChat.loaded).toBe(true));
@@ -110,8 +110,8 @@ test('what is typed stands wherever one can write, and stays while an answer is 
   coming.resolve(Response.json({}));
 });
 
-test('whoever types on after pressing something in the conversation writes to the Assistant', async () => {
-  // There letters open things, unless they come from a field.
+test('typing after a press in the conversation goes to the message field', async () => {
+  // Elsewhere on the page, single letters are shortcuts, unless they are typed in a field.
   const opened: string[] = [];
   const onPage = ({ target, key }: KeyboardEvent) => {
     if (target !== field('Message Assistant')) opened.push(key);
@@ -124,7 +124,7 @@ test('whoever types on after pressing something in the conversation writes to th
   expect([field('Message Assistant').value, opened]).toEqual(['test', []]);
 });
 
-test('what could not be sent stands where it was written, to be sent again', async () => {
+test("a message that couldn't be sent returns to its field", async () => {
   openChatPage();
   await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));
   service.mockResolvedValue(new Response('', { status: 500 }));
@@ -133,7 +133,7 @@ test('what could not be sent stands where it was written, to be sent again', asy
   await vi.waitFor(() => expect(field('Message Assistant').value).toBe('A long story'));
 });
 
-test('a reminder begins a message about its task, once, unless the person has begun another', () => {
+test('a reminder starts a message about its task once, unless there is already a draft', () => {
   const store = makeStore({ tasks: [makeTask('Call Ben', { id: 'a&b' })] });
   const drafts = ['a%26b', 'gone', 'a%26b'].map((id, at) => {
     location.hash = `#chat?followup=${id}&q=x`;
@@ -150,7 +150,7 @@ test('a reminder begins a message about its task, once, unless the person has be
   location.hash = '';
 });
 
-test('the panel in the corner shows today, and says when an answer came while it was away', async () => {
+test("the panel in the corner shows today's messages, and marks answers that arrive while it is closed", async () => {
   const store = makeStore();
   const layers = showLayers(store);
   const dock = document.querySelector('.coach-dock') as HTMLElement;
@@ -178,7 +178,7 @@ test('the panel in the corner shows today, and says when an answer came while it
   expect(buttonsNamed('Minimize')).toContain(button('Minimize'));
 });
 
-test('nothing is left of a conversation for the next person who signs in', async () => {
+test('the next person who signs in sees nothing of the previous conversation', async () => {
   showLayers(makeStore());
   openChatPage();
   answerWith(said('in', 'A secret'));

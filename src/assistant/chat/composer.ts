@@ -8,7 +8,7 @@ const tallestPx = 140;
 
 function fitHeight(field: HTMLTextAreaElement): void {
   field.style.height = 'auto';
-  // Out of sight it has no height.
+  // A hidden field has no height.
   if (field.scrollHeight > 0) field.style.height = `${Math.min(tallestPx, field.scrollHeight)}px`;
 }
 
@@ -17,25 +17,25 @@ function showDraftIn(field: HTMLTextAreaElement): void {
   fitHeight(field);
 }
 
-/** Shows what is written to the Assistant in every place where it can be written. */
+/** Updates all message fields on the page to the current draft. */
 export function showDraft(): void {
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.coach-input')) showDraftIn(field);
 }
 
 export interface ComposerOptions {
   placeholder?: string;
-  /** Called when a message is on its way. */
+  /** Called when a message has been sent off. */
   onSent?: () => void;
 }
 
-/** Where the person writes to the Assistant. What they have typed stands in all of these places. */
+/** The form for messages to the Assistant. All of these forms share one draft. */
 export function renderComposer({
   placeholder = 'Message Assistant…',
   onSent,
 }: ComposerOptions = {}): HTMLFormElement {
   const send = () => {
     const text = assistantChat.draft.trim();
-    // What can't go out yet stays to be sent.
+    // While an answer is awaited, the text stays in the field.
     if (!text || assistantChat.state === 'sending') return;
     void assistantChat.send(text);
     onSent?.();
@@ -51,7 +51,7 @@ export function renderComposer({
       assistantChat.draft = field.value;
       showDraft();
     },
-    // It may have been out of sight until now.
+    // The field may have been hidden until now, so its height couldn't be measured.
     onFocus: () => fitHeight(field),
     onKeyDown: (event) => {
       if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
@@ -60,7 +60,7 @@ export function renderComposer({
     },
   });
   requestAnimationFrame(() => fitHeight(field));
-  // What could not be sent comes back, to be sent again, also while the person writes on.
+  // A message that couldn't be sent becomes the draft again.
   followChanges(field, () => {
     if (field.value !== assistantChat.draft) showDraftIn(field);
   });

@@ -2,7 +2,7 @@ import { Remembered } from '#foundation/reads.ts';
 
 const isUnread = new Remembered(false);
 
-/** Whether the Assistant has answered while nobody was looking. */
+/** Whether there is an answer that the person hasn't seen yet. */
 export function dockUnread(): boolean {
   return isUnread.value;
 }

@@ -17,24 +17,24 @@ import { beginAtEnd, keepThread } from './thread.ts';
 import { typeOnIn } from './type-on.ts';
 
 const stateKey = 'orvane.coach.dock';
-/** The panel has come in by then. */
+/** The panel has slid in after this time. */
 const focusAfterMs = 120;
-/** What was sent just before midnight belongs to the answer. */
+/** A question from just before midnight is shown together with its answer. */
 const beforeTodayMs = 60_000;
 
-/** A small panel in the corner of wide screens, with today's part of the conversation. */
+/** The small panel in the corner of wide screens. It shows today's part of the conversation. */
 interface Dock {
   readonly element: HTMLElement;
   readonly thread: HTMLElement;
   readonly name: HTMLElement;
-  /** The last message that was on the screen. */
+  /** The id of the last message that was visible. */
   seen: string | undefined;
   opener: ReturnType<typeof noteOpener>;
 }
 
 let dock: Dock | undefined;
 const isOpen = new Remembered(false);
-/** The page itself shows the conversation, or the person has none. */
+/** Whether the panel is hidden, because the current page shows the conversation or the Assistant is turned off. */
 const isHidden = new Remembered(false);
 let goTo = (_page: string): void => {};
 
@@ -47,7 +47,7 @@ function showWholeConversation(): void {
   goTo('chat');
 }
 
-/** Tells the frame around the page when an answer has come that nobody sees, and when it was seen. */
+/** Updates the mark for unread answers. */
 function noteUnread(current: Dock): void {
   const last = assistantChat.messages.at(-1);
   if (isOpen.value || isHidden.value) current.seen = last?.id;
@@ -60,16 +60,16 @@ function show({ element, thread }: Dock, open: boolean): void {
   writeStoredText(stateKey, open ? 'open' : 'shut');
   if (!open) return;
   beginAtEnd(thread);
-  // The Assistant may have said something by itself.
+  // The Assistant may have sent a message by itself.
   void assistantChat.refresh();
 }
 
-/** Whether the panel lies over the page. */
+/** Whether the panel is visible. */
 export function isDockOpen(): boolean {
   return isOpen.value && !isHidden.value;
 }
 
-/** Opens the panel of the conversation, ready to type, or closes it. */
+/** Opens the panel and focuses its text field, or closes the panel. */
 export function openDock(open: boolean): void {
   if (!dock) return;
   const { element, opener } = dock;
@@ -78,15 +78,15 @@ export function openDock(open: boolean): void {
   show(dock, open);
   if (open) setTimeout(() => element.querySelector<HTMLElement>('.coach-input')?.focus(), focusAfterMs);
   else if (hadFocus) {
-    // What is only hidden keeps the focus for a while.
+    // A hidden element can keep the focus for a moment, so the focus is removed explicitly.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     giveFocusBack(opener);
   }
 }
 
-/** Brings the conversation before the eyes of the person; a phone has a page for it. */
+/** Shows the conversation: in the panel, or on its own page on a phone. */
 export function showConversation(): void {
-  // What is pressed first may be what has brought this code, and the panel with it.
+  // This code may have just been loaded by the press that calls it. The redraw adds the panel to the page.
   drawNow();
   if (isPhoneWidth()) goTo('chat');
   else openDock(true);
@@ -99,10 +99,10 @@ function headButton(label: string, icon: IconName, press: () => void): HTMLButto
   return button;
 }
 
-/** How much of a control has to stand out from under the panel to be seen there, in pixels. */
+/** How far a control has to extend beyond the panel to count as visible, in pixels. */
 const leastSeen = 4;
 
-/** Has the panel fade away while the keys have led to something that lies under it. */
+/** Fades the panel while the keyboard focus is on a control behind it. */
 function fadeOverFocus(element: HTMLElement): void {
   document.addEventListener('focusout', () => element.classList.remove('is-faded'));
   document.addEventListener('focusin', ({ target }) => {
@@ -114,7 +114,7 @@ function fadeOverFocus(element: HTMLElement): void {
   });
 }
 
-/** Puts the panel on the page, closed unless the person has left it open. */
+/** Adds the panel to the page. It is closed, unless the person has left it open last time. */
 export function mountDock(store: PlanStore, go: (page: string) => void): void {
   goTo = go;
   if (dock || !assistantChat.available) return;
@@ -149,11 +149,11 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
     earlier: showWholeConversation,
   });
   dock = { element, thread, name, seen: undefined, opener: undefined };
-  // The person may be in the middle of something else: they keep the focus there.
+  // The panel doesn't take the focus here, because the person may be doing something else.
   if (readStoredText(stateKey) === 'open' && !isPhoneWidth()) show(dock, true);
 }
 
-/** Hides the panel, open or not, where the conversation has no place or is shown already. */
+/** Hides the panel where it isn't needed, whether it is open or not. */
 export function setDockHidden(hidden: boolean): void {
   isHidden.value = hidden;
   dock?.element.classList.toggle('coach-hidden', hidden);

@@ -4,7 +4,10 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const parameter = 'followup';
 
-/** Takes the task that the address asks about out of it: a reminder leads here but once. */
+/**
+ * Returns the id of the task in the address of a reminder, and removes it from the address. So the reminder applies
+ * only once.
+ */
 function takeAskedTask(): string | undefined {
   const [page = '', ...rest] = location.hash.slice(1).split('?');
   const query = new URLSearchParams(rest.join('?'));
@@ -15,7 +18,7 @@ function takeAskedTask(): string | undefined {
   return id;
 }
 
-/** Begins a message about the task of a reminder that has led to the conversation, unless the person has begun another. */
+/** If a reminder has opened the conversation, starts a message about its task. An existing draft is kept. */
 export function applyFollowupDraft(store: PlanStore): void {
   const id = takeAskedTask();
   if (id === undefined || assistantChat.draft.trim()) return;

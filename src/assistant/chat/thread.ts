@@ -11,26 +11,26 @@ import { type SplitAnswer, splitProposals } from '#plan/assistant/proposal-block
 import type { PlanStore } from '#store/plan-store.ts';
 import { isBeingTyped, typeOut } from './typing-out.ts';
 
-/** Whoever reads this near the end of the conversation goes along with what is added to it. */
+/** If the reader is this close to the end of the conversation, new messages scroll into view. */
 const nearEndPx = 60;
-/** How many frames a thread that is not on the page yet waits for its place there. */
+/** How many frames to wait until a new thread is on the page and can be scrolled. */
 const framesToWait = 4;
 
 export interface ThreadOptions {
-  /** Whether anybody can see it: otherwise it stays as it is. */
+  /** Whether the thread is visible. A hidden one isn't updated. */
   isShown?: () => boolean;
-  /** Leaves out what is older. */
+  /** Older messages are left out. */
   since?: () => Date;
-  /** Leads to what is left out. */
+  /** Opens the messages that are left out. */
   earlier?: () => void;
 }
 
 const isArriving = (id: string): boolean => id.startsWith('stream-');
 
-// While an answer comes, all others are looked at again for each frame.
+// Cached, because the whole conversation is redrawn for each part of an answer that arrives.
 const known = new WeakMap<AssistantMessage, SplitAnswer>();
 
-/** What of a message is shown as its text; an answer may hold proposals beside that. */
+/** The text of a message, separate from the proposals that an answer may contain. */
 function partsOf(message: AssistantMessage): SplitAnswer {
   const { direction, body } = message;
   const parts = known.get(message) ?? (direction === 'out' ? splitProposals(body) : { text: body, raw: [] });
@@ -49,7 +49,7 @@ const renderBubble = kept(
       isMine ? 'You' : 'Assistant',
       text,
     );
-    // Whoever wrote it knows it; only answers are read out as they come.
+    // Only answers are announced by screen readers, not the person's own messages.
     if (isMine) bubble.ariaLive = 'off';
     bubble.classList.toggle('coach-pending', message.id.startsWith('pending-'));
     bubble.classList.toggle('coach-writing', isWriting);
@@ -57,7 +57,7 @@ const renderBubble = kept(
   },
 );
 
-// What is offered goes by the plan, and by which day it is.
+// The proposals depend on the plan and on the current day.
 const renderOffers = kept(
   (_store: PlanStore, { id }: AssistantMessage, _today: string) => id,
   (store: PlanStore, message: AssistantMessage, _today: string) => {
@@ -72,7 +72,7 @@ function renderMessage(store: PlanStore, message: AssistantMessage): (HTMLElemen
     typeOut(bubble, message.id, text);
     return [bubble];
   }
-  // Of an answer that was broken off, nothing more comes.
+  // An answer that was interrupted stays incomplete.
   const isWriting = isArriving(message.id) && assistantChat.state === 'sending';
   return [
     renderBubble(message, isWriting),
@@ -94,7 +94,7 @@ function typingSign(): HTMLElement {
   return buildElement('div', { class: 'coach-typing', role: 'status' }, dots, 'Assistant is typing');
 }
 
-/** What stands in the place of a conversation. */
+/** The text for an empty conversation. */
 function emptyNote(hasEarlier: boolean): HTMLElement {
   const isNew = !hasEarlier && assistantChat.state !== 'loading';
   const text =
@@ -129,7 +129,7 @@ function renderParts(store: PlanStore, { since, earlier }: ThreadOptions): HTMLE
   return parts.filter((part) => part instanceof HTMLElement);
 }
 
-/** Threads that have stood where they begin with a message in them: from then on the person decides where they read. */
+/** Threads that have already been scrolled to their end. From then on, the scroll position is up to the reader. */
 const settled = new WeakSet<HTMLElement>();
 
 function scrollToEnd(thread: HTMLElement, framesLeft = framesToWait): void {
@@ -142,24 +142,24 @@ function scrollToEnd(thread: HTMLElement, framesLeft = framesToWait): void {
 const isNearEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement): boolean =>
   scrollHeight - scrollTop - clientHeight < nearEndPx;
 
-/** Has a thread show its end when it is drawn next. */
+/** Makes a thread scroll to its end when it is drawn next. */
 export function beginAtEnd(thread: HTMLElement): void {
   settled.delete(thread);
 }
 
-/** Keeps the conversation drawn in an element, for as long as that stands on the page. */
+/** Draws the conversation in an element, and keeps it up to date while the element is on the page. */
 export function keepThread(thread: HTMLElement, store: PlanStore, options: ThreadOptions = {}): void {
   const { isShown = () => true } = options;
   keepFilled(thread, () => {
     if (!isShown()) return;
     const wasNearEnd = isNearEnd(thread);
     placeChildren(thread, renderParts(store, options));
-    // What is being written is read out once it is there.
+    // Screen readers announce an answer only once it is complete.
     thread.ariaBusy = String(thread.querySelector('.coach-writing') !== null);
     const { state, messages, loaded } = assistantChat;
     const hasJustSent = state === 'sending' && messages.at(-1)?.id.startsWith('pending-');
     if (!settled.has(thread) || wasNearEnd || hasJustSent) scrollToEnd(thread);
-    // Somebody else may have signed in.
+    // Another person may have signed in.
     if (!loaded && state === 'idle') queueMicrotask(() => void assistantChat.refresh());
   });
 }

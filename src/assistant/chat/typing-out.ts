@@ -5,23 +5,23 @@ const tickMs = 30;
 const msPerCharacter = 18;
 const shortestMs = 500;
 const longestMs = 3_000;
-/** Whoever reads the end of the conversation goes along with what is typed. */
+/** If the reader is this close to the end of the conversation, it scrolls along with the typed text. */
 const nearEndPx = 120;
 
-/** An answer that came whole is typed out before the eyes of the person. */
+/** An answer that is being typed out. This is only an effect for answers that have arrived as a whole. */
 interface Typing {
   readonly id: string;
   readonly text: string;
-  /** Where it is typed: the same answer may be shown in several places. */
+  /** The elements that show the answer, because it may be visible in several places. */
   readonly bubbles: Set<HTMLElement>;
   readonly timer: ReturnType<typeof setInterval>;
 }
 
-/** How many characters of an answer were shown, so that one that is drawn anew goes on where it was. */
+/** The number of characters already shown of each answer, so that a redraw continues from there. */
 const shown = new Map<string, number>();
 let typing: Typing | undefined;
 
-/** Whether an answer is not yet shown whole, because it is typed out. */
+/** Whether an answer still has to be typed out, at least partly. */
 export function isBeingTyped(id: string, text: string): boolean {
   if (assistantChat.fresh !== id || prefersReducedMotion()) return false;
   return (shown.get(id) ?? 0) < text.length;
@@ -54,7 +54,7 @@ function typeOn(current: Typing, step: number): void {
   assistantChat.endTypingOut();
 }
 
-/** Has an answer typed out in a bubble, from where it was. */
+/** Types out an answer in an element, starting where it was left. */
 export function typeOut(bubble: HTMLElement, id: string, text: string): void {
   if (typing && typing.id !== id) leaveOff(typing);
   bubble.textContent = text.slice(0, shown.get(id) ?? 0);

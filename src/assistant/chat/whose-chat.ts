@@ -4,7 +4,7 @@ import { registerLayer } from '#shell/layers.ts';
 
 let whose = storedSession()?.userId;
 
-// Nothing of one person's conversation is left for the next one who signs in here.
+// When another person signs in, the previous person's conversation is removed.
 registerLayer(() => {
   const person = storedSession()?.userId;
   if (person === whose) return;

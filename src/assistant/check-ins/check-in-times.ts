@@ -9,7 +9,7 @@ import type { CheckInPrefs } from '#plan/document/settings-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What was changed and not saved yet. */
+/** Changes that haven't been saved yet. */
 let changed: Partial<CheckInPrefs> = {};
 onLeavePage(() => {
   changed = {};
@@ -17,7 +17,7 @@ onLeavePage(() => {
 
 const weekdays = shortDayNames.map((label, day) => ({ id: String(day), label }));
 
-/** Whether the Assistant starts to talk by itself, and at which times its messages come. */
+/** The settings for messages that the Assistant starts by itself: whether it does, and at which times. */
 export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
   const { enabled } = store.checkInPrefs;
   const flip = () => store.setCheckInPrefs({ enabled: !enabled });

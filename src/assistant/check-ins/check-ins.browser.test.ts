@@ -8,7 +8,7 @@ import { renderCheckInSettings } from './check-in-times.ts';
 import { renderFollowUpControl } from './follow-up-control.ts';
 import { renderRoutines } from './routines.ts';
 
-/** Shows what can be set. */
+/** Shows the settings and keeps them up to date. */
 function open(store: PlanStore, draw: (store: PlanStore) => HTMLElement[]): void {
   const place = document.createElement('main');
   document.body.replaceChildren(place);
@@ -19,7 +19,7 @@ const shown = () => document.querySelector('main')?.textContent ?? '';
 
 beforeEach(() => document.body.replaceChildren());
 
-test('the Assistant comes back to a goal when it was asked to, about what it was asked, until it is stopped', () => {
+test('the Assistant asks about a goal at the chosen times, with the chosen question, until it is stopped', () => {
   const learn = makeGoal('Learn Dutch');
   const store = makeStore({ goals: [learn] });
   open(store, () => [renderFollowUpControl(store, 'goal', learn.id)]);
@@ -54,7 +54,7 @@ test('the Assistant comes back to a goal when it was asked to, about what it was
   expect(shown()).toContain('How was the lesson?');
 });
 
-test('the times of the messages are saved together, once one was changed', () => {
+test('changed times of the messages are saved together', () => {
   const store = makeStore();
   store.addCheckIn('goal', 'g-run', 'evening');
   open(store, renderCheckInSettings);
@@ -69,7 +69,7 @@ test('the times of the messages are saved together, once one was changed', () =>
   expect(button('Save')).toHaveProperty('disabled', true);
 });
 
-test('a routine keeps a day at least, stays off what is private, and comes back when it was deleted by mistake', () => {
+test("a routine keeps at least one day, can't include private items, and can be restored after deletion", () => {
   const store = makeStore({
     pillars: [makePillar('Health'), makePillar('Love')],
     settings: { coach: { privateRefs: [{ kind: 'pillar', id: 'p-love' }] } },

@@ -11,7 +11,10 @@ import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 
-/** The board whose control shows something else than its list, and what: one of its check-ins, or the choice of a time. */
+/**
+ * The control that shows a check-in or the choice of a time instead of its list. Without `checkInId`, it is the choice
+ * of a time.
+ */
 interface OpenPart {
   readonly boardId: string;
   readonly checkInId?: string;
@@ -24,12 +27,12 @@ onLeavePage(() => {
 
 const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
-/** What the control of a board is drawn from. */
+/** The board of the control, and the function that switches between its parts. */
 interface FollowUps {
   readonly store: PlanStore;
   readonly kind: Exclude<BoardKind, 'list'>;
   readonly boardId: string;
-  /** Shows a check-in, the choice of a time (nothing given), or with `null` the list. */
+  /** Shows a check-in. Without an id, shows the choice of a time. With null, shows the list. */
   show(checkInId?: string | null): void;
 }
 
@@ -57,7 +60,7 @@ function checkInList(followUps: FollowUps, checkIns: readonly CheckIn[]): HTMLEl
   return makeDiv(
     'follow-ups',
     checkIns.map((checkIn) => checkInRow(followUps, checkIn)),
-    // Nobody should wait for what does not come.
+    // Otherwise the person would wait for messages that never come.
     checkIns.length > 0 &&
       !followUps.store.checkInPrefs.enabled &&
       makeDiv(
@@ -130,7 +133,7 @@ function slotPicker(followUps: FollowUps): HTMLElement {
   );
 }
 
-/** When the Assistant comes back to the person about a goal or project. */
+/** The control that schedules when the Assistant asks about a goal or project. */
 export function renderFollowUpControl(
   store: PlanStore,
   kind: Exclude<BoardKind, 'list'>,

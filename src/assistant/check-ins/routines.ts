@@ -30,7 +30,7 @@ const pauseChoices = [
   { id: 'running', label: 'Running' },
 ] as const;
 
-/** A check-in on the mornings of the work week. */
+/** A new routine: a check-in on weekday mornings. */
 export function newRoutine(): AssistantRoutine {
   return {
     id: randomId('ci'),
@@ -67,13 +67,13 @@ function nameField(store: PlanStore, { id, name }: AssistantRoutine): HTMLInputE
   return field;
 }
 
-/** The weekdays of a routine: at least one of them, or the one of a weekly one. */
+/** The weekdays of a daily routine, of which at least one stays selected, or the single weekday of a weekly one. */
 function daysRow(
   { every, days, day }: AssistantRoutine,
   change: (changes: Partial<AssistantRoutine>) => void,
 ) {
   if (every === 'week') {
-    // A press gives the day that was chosen with another one, or none when it was on that day itself.
+    // `picked` contains the old day and the newly pressed one. It is empty if the old day was pressed again.
     const pick = (picked: Weekday[]) => change({ day: picked.find((other) => other !== day) ?? day });
     return settingsRow('Day', makeGroup('follow-up-days', 'Day', weekdayButtons([day], pick)));
   }
@@ -134,7 +134,7 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
   );
 }
 
-/** When the Assistant comes by itself, what it then looks at, and when it keeps quiet. */
+/** The routine check-ins of the Assistant, with their topics and the quiet hours. */
 export function renderRoutines(store: PlanStore): HTMLElement[] {
   const { routinesOn, quietFrom = '21:00', quietTo = '07:00', paused } = store.data.settings.coach ?? {};
   const change = (changes: CoachPrefs) => store.updateCoach(changes);

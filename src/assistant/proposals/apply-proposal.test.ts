@@ -10,18 +10,18 @@ import { readProposals } from './read-proposals.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 
-/** Says yes to one proposal of an answer, as one step. */
+/** Accepts one proposal of an answer as one undo step. */
 function accept(store: PlanStore, raw: readonly object[], at = 0): void {
   const group = readProposals(store, raw);
   const item = group[at];
   if (item) store.batch('Added', () => applyProposal(store, item, group));
 }
 
-/** Which proposals of an answer count as done. */
+/** For each proposal of an answer, whether it counts as done. */
 const doneOf = (store: PlanStore, raw: readonly object[]) =>
   readProposals(store, raw).map((item) => proposalDone(store, item));
 
-test('a task makes what it is to belong to, and one undo takes all of it back', () => {
+test('adding a task also creates the records that it refers to, and one undo removes everything', () => {
   const store = makeStore({ pillars: [makePillar('Home')] });
   const answer = [
     { type: 'task', title: 'Buy goggles', goalId: '@swim', listId: '@gear', pillarId: '@sport' },
@@ -46,7 +46,7 @@ test('a task makes what it is to belong to, and one undo takes all of it back', 
   expect(store.data.pillars).toHaveLength(1);
 });
 
-test('each kind is added as its card says, and is then there', () => {
+test('each kind of proposal is added as its card says, and then counts as done', () => {
   const store = makeStore({
     pillars: [makePillar('Home'), makePillar('Health')],
     lists: [makeList('Errands', { lanes: [{ id: 'done', name: 'Done', order: 0, done: true }] })],
@@ -137,7 +137,7 @@ describe('on a list', () => {
   });
 });
 
-test('a list whose name a project has gets another one, and is made only once', () => {
+test('a list gets another name if a project has the same one, and is created only once', () => {
   const store = makeStore({ projects: [makeProject('Trip')] });
   const answer = [
     { type: 'list', title: 'Trip', ref: 'trip' },
@@ -152,7 +152,7 @@ test('a list whose name a project has gets another one, and is made only once', 
   expect(doneOf(store, answer)).toEqual([true, true, true]);
 });
 
-test('a zone that repeats is the same on the days that follow', () => {
+test('a repeating zone still counts as done on the following days', () => {
   const store = makeStore();
   const answer = [{ type: 'block', name: 'Deep work', start: '09:00', days: [3, 5] }];
   accept(store, answer);
@@ -161,7 +161,7 @@ test('a zone that repeats is the same on the days that follow', () => {
   expect(doneOf(store, answer)).toEqual([true]);
 });
 
-test('a habit that was let go can be taken up again', () => {
+test('a habit can be added again after it was released', () => {
   const store = makeStore();
   const answer = [{ type: 'habit', title: 'Run' }];
   accept(store, answer);
@@ -170,7 +170,7 @@ test('a habit that was let go can be taken up again', () => {
   expect(doneOf(store, answer)).toEqual([false]);
 });
 
-test('proposals that point at each other in a circle are all added', () => {
+test('proposals that refer to each other in a circle are all added', () => {
   const store = makeStore({ pillars: [makePillar('Home')] });
   const answer = [
     { type: 'goal', title: 'A', ref: 'a', pillarId: '@b' },
@@ -183,14 +183,14 @@ test('proposals that point at each other in a circle are all added', () => {
   expect(store.data.pillars.map(({ name }) => name)).toEqual(['Home', 'D']);
 });
 
-test('a goal can not be added to a plan without pillars, and is not said to be', () => {
+test("a goal isn't added to a plan without pillars, and doesn't count as done", () => {
   const store = makeStore({ pillars: [] });
   const answer = [{ type: 'goal', title: 'Swim' }];
   accept(store, answer);
   expect([store.data.goals, doneOf(store, answer)]).toEqual([[], [false]]);
 });
 
-test('what is deleted lies in the trash', () => {
+test('a deleted task goes to the trash', () => {
   const store = makeStore({
     tasks: [makeTask('Pack')],
     settings: { coach: { general: 'delete' } },

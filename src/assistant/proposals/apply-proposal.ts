@@ -21,7 +21,10 @@ import { createdRecordId, proposalDone } from './made-already.ts';
 
 const containers: readonly ContainerKind[] = ['goal', 'pillar', 'list', 'notebook'];
 
-/** A proposal whose references have become ids; what they mean is made first, if it isn't there. */
+/**
+ * Replaces references to other proposals by ids. The records to which they refer are created first, if they don't exist
+ * yet.
+ */
 function withContainers<Item extends AssistantProposal>(
   store: PlanStore,
   item: Item,
@@ -42,7 +45,7 @@ function withContainers<Item extends AssistantProposal>(
   return { ...item, ...found };
 }
 
-/** What a task or a habit is made with, whatever it is. */
+/** The fields that new tasks and habits share. */
 function filedFields({ goalId, pillarId, pillarIds, tags }: TaskProposal | HabitProposal) {
   return {
     goalId: goalId ?? null,
@@ -53,7 +56,10 @@ function filedFields({ goalId, pillarId, pillarIds, tags }: TaskProposal | Habit
   };
 }
 
-/** Puts a new task into the first column of a list. What the list does not say itself, the proposal does. */
+/**
+ * Moves a new task into the first column of a list. The goal and pillar of the list take precedence over those of the
+ * proposal.
+ */
 function putOnList(store: PlanStore, taskId: string, item: TaskProposal): void {
   const { listId, goalId, pillarId, pillarIds = [pillarId] } = item;
   const list = recordById(store.data.lists, listId);
@@ -103,7 +109,7 @@ function addNote(store: PlanStore, { title, body, notebookId }: NoteProposal): v
   if (notebookId) store.fileNote(id, notebookId);
 }
 
-/** Adds a goal, which always has a pillar: without any in the plan, nothing is added. */
+/** Adds a goal. A goal needs a pillar, so nothing is added to a plan without any. */
 function addGoal(store: PlanStore, item: GoalProposal): void {
   const { title, why = '', stage, targetDate = null, impact } = item;
   const { pillars } = store.data;
@@ -171,8 +177,8 @@ const appliers: Appliers = {
 };
 
 /**
- * Does what a proposal says, after making whatever it is to belong to. `group` is all that its answer offers. The caller
- * makes one step of it.
+ * Applies a proposal, after creating the records to which it refers. `group` has all proposals of the answer. The
+ * caller opens the undo step.
  */
 export function applyProposal(
   store: PlanStore,

@@ -3,23 +3,23 @@ import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Something that the Assistant writes to a calendar. */
+/** A change to a calendar that the Assistant has proposed. */
 export interface CalendarWrite {
   calendarId: string;
-  /** Writes it; what fails throws. */
+  /** Saves the change. Throws if that fails. */
   write(client: GoogleCalendarClient): Promise<unknown>;
-  /** What the developer log says when that fails. */
+  /** The message in the browser's console if that fails. */
   failure: string;
-  /** What the person is told then, if trying again is not what helps. */
+  /** The message for the person if that fails. By default, it suggests to try again. */
   problem?: string;
-  /** Has the plan say again what the calendar still holds, when it could not be written to. */
+  /** Restores the plan to what the calendar still contains, after a failure. */
   takeBack?: () => void;
 }
 
 /**
- * Writes to a calendar what the person has agreed to, and shows what it holds then; tells whether that went well. If not,
- * the person is told, and can try again. What is written to the application's own calendar is there when this returns,
- * and belongs to the step that is open then.
+ * Saves an accepted change in a calendar, and then updates the plan from that calendar. Resolves to whether saving
+ * succeeded. If not, the person gets a message. A change to the application's own calendar is stored before this
+ * function returns, so it belongs to the current undo step.
  */
 export async function writeToCalendar(store: PlanStore, wanted: CalendarWrite): Promise<boolean> {
   const { calendarId, failure, problem, takeBack } = wanted;

@@ -14,7 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { writeToCalendar } from './calendar-write.ts';
 
-/** Events count as the same when they are called alike and begin alike. */
+/** Events count as the same if they have the same title and start. */
 const keyOf = (title: string, date: DayKey, start: ClockTime | null | undefined) =>
   `${date} ${start ?? ''} ${foldSpaces(title).toLowerCase()}`;
 const keyOfProposal = ({ title, scheduledFor, time }: EventProposal) => keyOf(title, scheduledFor, time);
@@ -24,16 +24,18 @@ const eventsInPlan = derived(
     new Set(events.map(({ title, date, start }) => keyOf(title, date, start))),
 );
 
-/** The events that were agreed to and that the plan does not show yet: calendars elsewhere take their time. */
+/** The keys of accepted events that aren't in the plan yet, because Google Calendar takes a moment. */
 const underWay = new Remembered<ReadonlySet<string>>(new Set());
 
-/** The ids under which events are sent to Google: one that is tried again is not made twice. */
+/**
+ * The ids with which events are sent to Google. A second attempt uses the same id, so that no event is created twice.
+ */
 const newIds = new Map<string, string>();
 
-/** What became of the events that were sent: the id that each has in its calendar, or none when that refused it. */
+/** For each event that was sent, its id in the calendar, or undefined if the calendar refused it. */
 const sent = new Map<string, Promise<string | undefined>>();
 
-/** Whether an event is in the plan or on its way there. */
+/** Whether an event is in the plan, or will be in a moment. */
 export function isEventMade(store: PlanStore, item: EventProposal): boolean {
   const key = keyOfProposal(item);
   return eventsInPlan(store.data).has(key) || underWay.value.has(key);
@@ -44,7 +46,7 @@ function setUnderWay(key: string, on: boolean): void {
   underWay.value = new Set(on ? [...others, key] : others);
 }
 
-/** Sends an event to a calendar elsewhere. */
+/** Creates an event in Google Calendar. */
 async function sendEvent(store: PlanStore, item: EventProposal, fields: EventFields): Promise<void> {
   const { calendarId } = item;
   const key = keyOfProposal(item);
@@ -62,17 +64,21 @@ async function sendEvent(store: PlanStore, item: EventProposal, fields: EventFie
     failure: 'Assistant event not added',
     takeBack: () => {
       noteMade(undefined);
-      // It may have been taken back and agreed to again meanwhile.
+      // Meanwhile, the person may have undone this and accepted it again.
       if (newIds.get(key) === newId) setUnderWay(key, false);
     },
   });
   if (!isWritten) return;
   if (newIds.get(key) === newId) newIds.delete(key);
-  // The plan holds the events of some months only, and never shows one that is further off.
+  // The plan only contains events of some months. An event outside them never appears there, so it stays marked as
+  // accepted.
   if (eventsInPlan(store.data).has(key)) setUnderWay(key, false);
 }
 
-/** Deletes an event that was just put into a calendar elsewhere; the plan's own undo does that for its own calendar. */
+/**
+ * Deletes an event that was just added to Google Calendar. Events of the application's own calendar are removed by the
+ * plan's Undo.
+ */
 export async function takeEventBack(store: PlanStore, item: EventProposal): Promise<void> {
   const { calendarId, title } = item;
   const key = keyOfProposal(item);
@@ -101,7 +107,7 @@ export async function takeEventBack(store: PlanStore, item: EventProposal): Prom
   });
 }
 
-/** Puts an event into its calendar. The application's own has it at once, others a little later. */
+/** Adds an event to its calendar. The application's own calendar has it at once, and Google Calendar after a moment. */
 export function addProposedEvent(store: PlanStore, item: EventProposal): void {
   const { title, scheduledFor, time, end, calendarId, location } = item;
   const fields = {

@@ -26,13 +26,18 @@ const notesByTitle = derived(({ notes }) =>
   groupBy(notes.filter(madeByAssistant), ({ title }) => nameKey(title)),
 );
 
-/** Whether a zone is the one that is offered. The first day of one that repeats is always the next, and tells nothing. */
+/**
+ * Whether a zone matches a proposal. For a repeating zone, the date is ignored, because a proposal always has the next
+ * possible date.
+ */
 function isZoneOf({ name, start, date, repeat, windows }: TimeBlock, item: ZoneProposal): boolean {
   const isWeekly = item.days !== undefined && Boolean(repeat?.length || windows?.length);
   return sameName(name, item.title) && start === item.time && (isWeekly || date === item.scheduledFor);
 }
 
-/** The list that was made by a name; there is a number behind that when something else had it already. */
+/**
+ * Finds the list that was created for a name. It has a number after the name if another board already had that name.
+ */
 function listNamed(plan: PlanDocument, title: string): string | undefined {
   const find = (name: string) => plan.lists.find((list) => !list.archivedAt && sameName(list.name, name))?.id;
   let name = title;
@@ -40,7 +45,7 @@ function listNamed(plan: PlanDocument, title: string): string | undefined {
   return find(name);
 }
 
-/** The goal, pillar, list or notebook that a proposal has made, or that was there by its name. */
+/** The id of the goal, pillar, list or notebook that a proposal has created, or that already existed with its name. */
 export function createdRecordId({ data: plan }: PlanStore, item: ContainerProposal): string | undefined {
   const isNamed = (name: string) => sameName(name, item.title);
   switch (item.type) {
@@ -55,7 +60,7 @@ export function createdRecordId({ data: plan }: PlanStore, item: ContainerPropos
   }
 }
 
-/** Whether the plan is already as a proposal would make it. */
+/** Whether the plan already contains what a proposal would add or change. */
 export function proposalDone(store: PlanStore, item: AssistantProposal, offer?: Offer): boolean {
   const { data: plan } = store;
   switch (item.type) {

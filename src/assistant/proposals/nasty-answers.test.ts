@@ -24,7 +24,7 @@ const records = () => ({
 });
 const ids = ['p-home', 'g-move', 'l-errands', 't-pack', 'hb-read', 'n-plans', 'ev-dentist', 'orvane-local'];
 
-test('whatever an answer holds, reading it changes nothing, and what it offers can be added and taken back', () => {
+test('reading any answer changes nothing, and its proposals can be added and undone', () => {
   fc.assert(
     fc.property(nastyProposals(ids), (propose) => {
       const store = makeStore(records());

@@ -17,7 +17,7 @@ import { readProposals } from './read-proposals.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 
-/** Shows the cards of an answer, as the conversation draws them. */
+/** Shows the proposals of an answer as cards, as in the conversation. */
 function show(store: PlanStore, raw: readonly unknown[], answer = said('out', JSON.stringify(raw))): void {
   const place = document.createElement('main');
   document.body.replaceChildren(place);
@@ -29,7 +29,7 @@ const texts = (selector: string) =>
 const results = () => texts('.coach-offer-result');
 const task = (title: string, more: object = {}) => ({ type: 'task', title, ...more });
 
-test('a card adds what it offers with one press, and its toast takes that back', () => {
+test('one press adds a proposal, and its toast can undo that', () => {
   const store = makeStore({ pillars: [makePillar('Home')] });
   show(store, [
     { type: 'goal', title: 'Swim', ref: 'swim', stage: 'active' },
@@ -54,7 +54,7 @@ test('a card adds what it offers with one press, and its toast takes that back',
   expect([store.data.tasks, store.data.goals]).toEqual([[], []]);
 });
 
-test('many cards are rows; those left out go, by keyboard too, and do not count', async () => {
+test("many proposals are shown as rows, and dismissed ones disappear and aren't counted", async () => {
   const store = makeStore();
   show(
     store,
@@ -81,7 +81,7 @@ test('many cards are rows; those left out go, by keyboard too, and do not count'
   expect(texts('.coach-offer-title')).toEqual(['Seven']);
 });
 
-test('a deletion is said yes to by itself, and its card stays until the answer is shown again', async () => {
+test('a deletion has to be accepted separately, and its card stays until the answer is shown again', async () => {
   const store = makeStore({ tasks: [makeTask('Pack')], settings: { coach: { general: 'delete' } } });
   const answer = [task('One'), { type: 'delete', kind: 'task', id: 't-pack' }, task('Two')];
   show(store, answer);
@@ -101,7 +101,7 @@ test('a deletion is said yes to by itself, and its card stays until the answer i
   expect(results()).toEqual(['Added', 'Added']);
 });
 
-test('tasks of one name are as many tasks, each with a card of its own', () => {
+test('several tasks with the same name each have their own card', () => {
   const store = makeStore();
   show(store, [
     task('Run', { scheduledFor: '2026-03-05' }),
@@ -126,13 +126,13 @@ test('tasks of one name are as many tasks, each with a card of its own', () => {
   const days = store.data.tasks.map(({ scheduledFor }) => scheduledFor).sort();
   expect(days).toEqual(['2026-03-05', '2026-03-07', '2026-03-08']);
   expect(results()).toEqual(['Added', 'Added', 'Added']);
-  // One that was moved since is still there.
+  // The task still counts as added after it was moved.
   store.scheduleTask(store.data.tasks[0]?.id ?? '', '2026-04-01');
   show(store, [task('Run', { scheduledFor: '2026-03-05' })]);
   expect(results()).toEqual(['Added']);
 });
 
-test('what was asked for once can be asked for again', () => {
+test('a proposal can be made and accepted again later', () => {
   const store = makeStore();
   const offer = [task('Call Ann', { scheduledFor: '2026-03-04' }), { type: 'note', title: 'Meeting' }];
   const first = said('out', 'First');
@@ -145,20 +145,20 @@ test('what was asked for once can be asked for again', () => {
   show(store, offer, said('out', 'Second'));
   press('No thanks');
   expect(texts('.coach-offer-title')).toEqual(['Call Ann']);
-  // An answer in the very same words is another one.
+  // This is a different answer, although its text is the same.
   show(store, offer, said('out', 'Third'));
   press('Add all (2)');
   expect([store.data.tasks.length, results()]).toEqual([2, ['Added', 'Added']]);
 });
 
-test('a goal that can not be added yet says why, and stays on offer', () => {
+test("if a goal can't be added yet, the person is told why and the proposal stays", () => {
   show(makeStore({ pillars: [] }), [{ type: 'goal', title: 'Swim' }]);
   press('Add it');
   expect(toastText()).toMatch(/Add a pillar first/);
   expect(button('Add it')).toBeTruthy();
 });
 
-test('an event that its calendar refuses is offered again', async () => {
+test('an event is offered again if its calendar refuses it', async () => {
   const google = standInForGoogle();
   const calendar = { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null };
   const store = makeStore({ calendar });
@@ -173,7 +173,7 @@ test('an event that its calendar refuses is offered again', async () => {
   expect(button('Add it')).toBeTruthy();
 });
 
-test('one press adds to the plan and to a calendar elsewhere, and another takes all of it back', async () => {
+test('one press adds items to the plan and to Google Calendar, and Undo removes them from both', async () => {
   const google = standInForGoogle();
   const calendar = { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null };
   const store = makeStore({ calendar });
@@ -187,7 +187,7 @@ test('one press adds to the plan and to a calendar elsewhere, and another takes 
   expect([results(), store.data.tasks]).toEqual([[], []]);
   await vi.waitFor(() => expect(google.told.map(({ what }) => what)).toEqual(['saved', 'deleted']));
 
-  // Taken back once it shows in the plan, and nothing else with it.
+  // This Undo comes after the event has appeared in the plan. It must remove nothing else.
   store.addTask('Own');
   press('Add it', document.querySelectorAll('.coach-offer')[1]);
   await vi.waitFor(() => expect(google.events.size).toBe(1));
@@ -202,7 +202,7 @@ test('one press adds to the plan and to a calendar elsewhere, and another takes 
   expect(store.data.tasks).toMatchObject([{ title: 'Own' }]);
 });
 
-test('what an answer says is shown as text, whatever it is, and can be pressed', () => {
+test('whatever an answer contains is shown as plain text, and its buttons work', () => {
   fc.assert(
     fc.property(nastyProposals(['p-home', 't-pack']), (answer) => {
       const store = makeStore({

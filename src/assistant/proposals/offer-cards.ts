@@ -15,13 +15,16 @@ import { applyProposal } from './apply-proposal.ts';
 import { takeEventBack } from './event-write.ts';
 import { proposalDone } from './made-already.ts';
 
-/** From so many on, the cards of an answer are rows. */
+/** With this many proposals, an answer shows them as compact rows. */
 const compactFrom = 6;
 
-/** The answer that offers something. */
+/** The answer to which the proposals belong. */
 type Answer = Pick<AssistantMessage, 'id' | 'created_at'>;
 
-/** What the card of each proposal stands for, also after it was drawn anew. Several can be called the same. */
+/**
+ * A name for the card of each proposal, which stays the same through redraws. Several proposals can have the same
+ * title, so the names are numbered.
+ */
 function recordsOf(group: readonly AssistantProposal[]): ReadonlyMap<AssistantProposal, string> {
   const counts = new Map<string, number>();
   const recordOf = (item: AssistantProposal): string => {
@@ -34,16 +37,16 @@ function recordsOf(group: readonly AssistantProposal[]): ReadonlyMap<AssistantPr
   return new Map(group.map((item) => [item, recordOf(item)]));
 }
 
-/** What the person has done about the offers of an answer while they are shown. */
+/** What the person has done with the proposals of an answer, as long as they are shown. */
 class Answered {
-  /** The cards that were left out, by what they stand for. */
+  /** The names of the dismissed cards. */
   readonly leftOut = new RememberedSet<string>();
   readonly agreed = new Set<AssistantProposal>();
-  /** The offers as they stood last, for the next drawing to keep their order. */
+  /** The proposals as they were drawn last. The next drawing keeps their order. */
   standing: readonly AssistantProposal[] = [];
 }
 
-/** The cards of what one answer offers, and what pressing them does. */
+/** The cards for the proposals of one answer. */
 class OfferCards {
   readonly #store: PlanStore;
   readonly #answer: Answer;
@@ -63,8 +66,8 @@ class OfferCards {
   }
 
   /**
-   * What an answer offers by now, with what was agreed to here in its place: once something is deleted or changed, there is
-   * no offer to do that any more, and the cards would move under the finger.
+   * The current proposals of the answer, together with the accepted ones. After a deletion or change, its proposal is
+   * no longer valid. Without its card, the other cards would move under the person's finger.
    */
   #withAgreed(group: readonly AssistantProposal[]): AssistantProposal[] {
     const { standing, agreed } = this.#answered;
@@ -90,7 +93,7 @@ class OfferCards {
   draw(): HTMLElement {
     const shown = this.#group.filter((item) => !this.#answered.leftOut.has(this.#recordOf(item)));
     const open = shown.filter((item) => !this.#isDone(item));
-    // What is deleted is said yes to one by one.
+    // Deletions have to be accepted one by one.
     const addable = open.filter(({ type }) => type !== 'delete');
     const hasMany = addable.length > 1;
     return makeDiv(
@@ -105,7 +108,7 @@ class OfferCards {
     );
   }
 
-  /** A card with what can be done about it; without that, it says what was done. */
+  /** A card with its buttons, or with the result if there are none. */
   #card(item: AssistantProposal, controls: HTMLElement[] | false): HTMLElement {
     const { kind, result } = offerWords(item);
     const detail =
@@ -148,11 +151,11 @@ class OfferCards {
     return [act, no];
   }
 
-  /** Does what some proposals say, as one step. */
+  /** Applies some proposals as one undo step. */
   #apply(items: readonly AssistantProposal[], step: string): void {
     const store = this.#store;
     store.batch(step, () => {
-      // One may have been made with another that belongs to it.
+      // A proposal may have been applied already, because another one refers to it.
       for (const item of items) if (!this.#isDone(item)) applyProposal(store, item, this.#group);
     });
     const done = items.filter((item) => this.#isDone(item));
@@ -162,9 +165,10 @@ class OfferCards {
       const verb = first.type === 'change' ? 'Changed' : offerWords(first).result;
       const what =
         done.length > 1 ? `Added ${plural(done.length, 'suggestion')}` : `${verb} “${first.title}”`;
-      // Before anything is drawn, which may tidy the plan up: a press that changed nothing in it has no step for long.
+      // The toast has to be created before the next redraw. A redraw may tidy up the plan, and then a step that has
+      // changed nothing in it is gone.
       undoToast(store, what, () => {
-        // No undo of the plan reaches the calendars elsewhere.
+        // Undoing a step of the plan doesn't change Google Calendar.
         for (const item of done) {
           if (item.type === 'event') void takeEventBack(store, item);
           else if (item.type === 'change') void takeChangeBack(store, item);
@@ -176,7 +180,7 @@ class OfferCards {
   }
 }
 
-/** The cards of what one answer offers. */
+/** The cards for the proposals of an answer. */
 export function renderOfferCards(
   store: PlanStore,
   group: readonly AssistantProposal[],

@@ -72,7 +72,7 @@ describe('a task', () => {
   });
 });
 
-test('other things are read with what of them is right', () => {
+test('other proposals are read without their invalid parts', () => {
   const cases: [object, object | undefined][] = [
     [
       { type: 'habit', label: 'Stretch', days: [3, '1', 1, 9, {}], notify: true, time: '07:00' },
@@ -136,7 +136,7 @@ test('other things are read with what of them is right', () => {
   for (const [raw, proposal] of cases) expect(read(raw)).toEqual(proposal ? [proposal] : []);
 });
 
-test('proposals point at others of their answer, before or after them, of the right kind', () => {
+test('a proposal can refer to others of the same answer, before or after it, if they have the right kind', () => {
   const [under, astray, pillar] = read(
     { type: 'goal', title: 'Swim', pillarId: '@sport' },
     { type: 'task', title: 'Buy goggles', goalId: '@sport', listId: '@nowhere' },
@@ -188,7 +188,7 @@ describe('what the person allows', () => {
     expect(levels).toEqual([0, 0, adds.length, adds.length + (deletes ? 1 : 0)]);
   });
 
-  test('nothing is put where the Assistant is to keep out, however that is written', () => {
+  test('nothing is offered for private items, however the proposal is written', () => {
     const privateRefs = [
       { kind: 'pillar' as const, id: 'p-health' },
       { kind: 'calendar' as const, id: 'work' },
@@ -204,7 +204,7 @@ describe('what the person allows', () => {
     expect(offered).toMatchObject([{ pillarId: 'p-home' }]);
   });
 
-  test('nothing gets there by a goal either, nor by the calendar that events usually go to', () => {
+  test("private items can't be reached through a goal or the default calendar either", () => {
     const privateRefs = [
       { kind: 'pillar' as const, id: 'p-home' },
       { kind: 'calendar' as const, id: 'work' },
@@ -217,7 +217,7 @@ describe('what the person allows', () => {
   });
 });
 
-test('an answer is read anew only when something has changed that its proposals go by', () => {
+test('an answer is read again only if something has changed on which its proposals depend', () => {
   const store = storeWith();
   const raw = [{ ...task, repeat: { every: 'day' }, time: '10:01', goalId: 'g-move' }];
   const first = readProposals(store, raw);

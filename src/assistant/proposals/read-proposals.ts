@@ -11,8 +11,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { lastCalendarId } from '#tasks/capture/last-calendar.ts';
 
 /**
- * The calendar of an event for which the Assistant names none: the one last used, else the main one of the account, unless
- * it is to keep out of them.
+ * The calendar for an event without one: the calendar that was used last, or otherwise the account's main calendar. If
+ * these are private, it is the application's own calendar.
  */
 export function defaultEventCalendar({ data: plan }: PlanStore): string {
   const usual = [writableCalendarId(plan, lastCalendarId()), plan.calendar.connectedAs];
@@ -22,7 +22,10 @@ export function defaultEventCalendar({ data: plan }: PlanStore): string {
 const isRecord = (value: unknown): value is RawProposal =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** What the proposals of an answer make, by the names that they have there; of two with one name, the later counts. */
+/**
+ * The kinds of the proposals to which others can refer, by their reference name. If a name is used twice, the later one
+ * counts.
+ */
 function kindsByName(raw: readonly RawProposal[]): ReadonlyMap<string, string> {
   const names = raw.flatMap(({ ref, type }): [string, string][] =>
     typeof ref === 'string' && typeof type === 'string' ? [[ref, type]] : [],
@@ -43,12 +46,12 @@ function readAll(store: PlanStore, raw: readonly unknown[]): AssistantProposal[]
     .flatMap((proposal) => {
       const read =
         proposal.type === 'change' ? validateChange(store, proposal) : readProposal(proposal, reading);
-      // What it belongs to may come with something else, as the pillar does with a goal.
+      // A reference may add a private record, such as the pillar of a goal, so the result is checked again.
       return read && !touchesPrivate(reading.plan, { ...read }) ? read : [];
     });
 }
 
-/** What was read of an answer's proposals. */
+/** The cached result of reading an answer. */
 interface Reading {
   store: PlanStore;
   minute: number;
@@ -57,10 +60,10 @@ interface Reading {
   proposals: readonly AssistantProposal[];
 }
 
-// The conversation is drawn with every piece of an answer that comes in, and its older answers with it.
+// Cached, because the whole conversation is redrawn for each part of an answer that arrives.
 const readings = new WeakMap<readonly unknown[], Reading>();
 
-/** What of an answer's proposals can be offered now, in their order. */
+/** The proposals of an answer that are valid now, in their order. */
 export function readProposals(store: PlanStore, raw: readonly unknown[]): readonly AssistantProposal[] {
   const minute = minutesNow();
   const calendarId = lastCalendarId();

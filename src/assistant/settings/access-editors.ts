@@ -25,19 +25,19 @@ const shortLabels: Readonly<Record<AccessLevel, string>> = {
 
 const areaAccessChoices = accessLevels.map(({ id, label }) => ({ id, label: shortLabels[id], title: label }));
 
-/** The level of every area as it holds now. */
+/** The current level of each area. */
 function levelsNow(coach: CoachPrefs | undefined): Record<string, AccessLevel> {
   return Object.fromEntries(assistantAreas.map(({ id }) => [id, areaAccessLevel(coach, id)]));
 }
 
-/** How far the Assistant may go, everywhere or area by area. */
+/** The settings for what the Assistant may do, in general or for each area. */
 export function renderAccessLevels(store: PlanStore): HTMLElement[] {
   const { coach } = store.data.settings;
   const general = generalAccessLevel(coach);
   const isCustom = general === 'custom';
   const change = (changes: Pick<CoachPrefs, 'general' | 'kinds'>) => store.updateCoach(changes);
   const pickGeneral = (picked: AccessLevel | 'custom') => {
-    // An area that never had a level of its own keeps the one that it has: “Custom” by itself allows nothing more.
+    // Areas without their own level keep the current one, so that choosing “Custom” doesn't allow anything new.
     if (picked === 'custom') change({ general: picked, kinds: { ...levelsNow(coach), ...coach?.kinds } });
     else change({ general: picked });
   };
@@ -64,7 +64,7 @@ export function renderAccessLevels(store: PlanStore): HTMLElement[] {
   ];
 }
 
-/** What the Assistant is to keep out of. */
+/** The settings for items that the Assistant and AI apps can't see. */
 export function renderPrivateItems(store: PlanStore): HTMLElement[] {
   const refs = store.data.settings.coach?.privateRefs ?? [];
   const chips = renderLinkChips(store, {

@@ -13,7 +13,7 @@ import { renderAssistantPersona, renderInstructionsEditor } from './manner-edito
 
 type Editor = (store: PlanStore) => HTMLElement[];
 
-/** Shows an editor. */
+/** Shows an editor and keeps it up to date. */
 function open(editor: Editor, coach?: CoachPrefs, records: Parameters<typeof makeStore>[0] = {}): PlanStore {
   const store = makeStore({ ...records, ...(coach && { settings: { coach } }) });
   const place = document.createElement('main');
@@ -32,7 +32,7 @@ function leave(name: string, text: string): void {
 
 beforeEach(() => document.body.replaceChildren());
 
-test('an area gets a level of its own, and no other becomes freer by that', () => {
+test('an area gets its own level, without allowing more in any other area', () => {
   const store = open(renderAccessLevels, { general: 'read' });
   const levels = () =>
     assistantAreas.map(({ id }) => areaAccessLevel(store.data.settings.coach, id)).join(' ');
@@ -55,7 +55,7 @@ test.each(['Switch to Custom', 'Custom'])(
   },
 );
 
-test('the Assistant has a name of one line, or none', () => {
+test('the name of the Assistant has a single line, or is the default one', () => {
   const store = open(renderAssistantPersona);
   leave("Assistant's name", ` <b>Ada Lovelace of the Analytical Engine `);
   expect(store.data.settings.coach?.name).toBe('b Ada Lovelace of the Analytic');
@@ -63,7 +63,7 @@ test('the Assistant has a name of one line, or none', () => {
   expect(store.data.settings.coach).not.toHaveProperty('name');
 });
 
-test('instructions can be none at all, and the usual ones come back with a way to change one’s mind', () => {
+test('the instructions can be empty, and resetting them to the default can be undone', () => {
   const store = open(renderInstructionsEditor);
   const name = 'My instructions for Assistant';
   const text = () => field<HTMLTextAreaElement>(name).value;
@@ -80,7 +80,7 @@ test('instructions can be none at all, and the usual ones come back with a way t
   expect(text()).toBe('');
 });
 
-test('everything that can be private is offered once, until there is nothing left', () => {
+test('each item that can be private is offered once, until there is nothing left', () => {
   const store = open(renderPrivateItems, undefined, {
     lists: [makeList('Diary')],
     pillars: [makePillar('Health')],

@@ -20,7 +20,7 @@ import type { CoachPrefs } from '#plan/document/settings-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderLinkChips } from './ref-chips.ts';
 
-/** What the person tells the Assistant once and for all. */
+/** The field for the person's general instructions to the Assistant. */
 export function renderInstructionsEditor(store: PlanStore): HTMLElement[] {
   const { instructions } = store.data.settings.coach ?? {};
   const shown = instructions ?? usualInstructions;
@@ -67,7 +67,7 @@ function nameField(store: PlanStore, change: (changes: Changes<CoachPrefs>) => v
   return field;
 }
 
-/** What the Assistant is called, how it speaks, and what it cares about most. */
+/** The settings for the name, the tone and the priorities of the Assistant. */
 export function renderAssistantPersona(store: PlanStore): HTMLElement[] {
   const { coach } = store.data.settings;
   const change = (changes: Changes<CoachPrefs>) => store.updateCoach(changes);

@@ -7,20 +7,20 @@ import type { AssistantRef } from '#plan/document/settings-types.ts';
 import { linkKindLabels } from '#plan/links/object-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Parts of the plan that the Assistant is pointed at, or kept out of. */
+/** A list of references to items of the plan, with the functions that change it. */
 export interface RefChips {
-  /** What can be added, in the order in which it is offered. */
+  /** The kinds of items that can be added, in the order of the menu. */
   readonly kinds: readonly AssistantRef['kind'][];
   readonly refs: readonly AssistantRef[];
   add(ref: AssistantRef): void;
   remove(ref: AssistantRef): void;
-  /** Whether something may be added; anything may, unless this says otherwise. */
+  /** Whether an item can be added. By default, every item can. */
   isOffered?(ref: AssistantRef): boolean;
 }
 
 const keyOf = ({ kind, id }: AssistantRef): string => `${kind}:${id}`;
 
-/** Shows parts of the plan as chips, with the ways to take them off and to add more. */
+/** Shows the references as chips that can be removed, and a menu that adds more. */
 export function renderLinkChips(store: PlanStore, chips: RefChips): HTMLElement {
   const { kinds, refs, add, remove, isOffered = () => true } = chips;
   const chosen = new Set(refs.map(keyOf));
@@ -49,7 +49,7 @@ export function renderLinkChips(store: PlanStore, chips: RefChips): HTMLElement 
   );
 }
 
-/** A list without one of its entries. */
+/** The references without the given one. */
 export function withoutRef(refs: readonly AssistantRef[] | undefined, gone: AssistantRef): AssistantRef[] {
   return (refs ?? []).filter((ref) => keyOf(ref) !== keyOf(gone));
 }
