@@ -2,7 +2,7 @@ import './note-colours.css';
 import { namedColorPicker } from '#foundation/ui/colours.ts';
 import { noteColors } from '#plan/boards/display-options.ts';
 
-/** A row of the colours that a note can have; nothing stands for none. */
+/** A row for choosing the colour of a note. Undefined means no colour. */
 export function noteColourPicker(
   value: string | undefined,
   onPick: (colour: string | undefined) => void,

@@ -7,7 +7,7 @@ import { renderRichView } from './rich-view.ts';
 
 const keptAttributes = ['class', 'style', 'start', 'href', 'target', 'rel', 'data-k', 'data-id'];
 
-test('a browser reads clean text exactly as it is written, whatever it was made from', () => {
+test('browsers don’t change clean markup when they parse it, whatever it was made from', () => {
   const template = document.createElement('template');
   fc.assert(
     fc.property(nastyMarkup, (markup) => {
@@ -23,7 +23,7 @@ test('a browser reads clean text exactly as it is written, whatever it was made 
   );
 });
 
-test('nothing in hostile text runs or is fetched once it is shown', async () => {
+test('nothing in malicious markup is run or loaded when it is shown', async () => {
   const hits: string[] = [];
   Object.assign(window, { hit: (name: string) => hits.push(name) });
   const attacks = [
@@ -45,7 +45,7 @@ test('nothing in hostile text runs or is fetched once it is shown', async () => 
   expect(views.at(-1)?.textContent).toBe('<img src=x onerror=hit(11)>');
 });
 
-test('named characters are those that a browser knows', () => {
+test('the named characters are the same as in browsers', () => {
   const reader = document.createElement('textarea');
   for (const [name, character] of namedCharacters) {
     reader.innerHTML = `&${name};`;

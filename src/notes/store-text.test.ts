@@ -4,7 +4,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { noteTextKeeper } from './store-text.ts';
 
-test('what another device has written on a note stays while the person goes on writing here', () => {
+test('text that another device writes on a note is kept while the person continues writing here', () => {
   const store = makeStore({ notes: [makeNote('Plan', { body: 'Milk' })] });
   const note = store.data.notes[0] as Note;
   const keep = noteTextKeeper(store, note);
@@ -20,14 +20,14 @@ test('what another device has written on a note stays while the person goes on w
   keep('<p>Milk</p>', 'Milk');
   expect(note.body).toBe('Eggs\nMilk');
 
-  // Each pause in the typing stores the line anew.
+  // Each pause in typing saves the line again.
   store.updateNote(note.id, { html: '<p>Eggs</p><p>Milk</p><p>Tea</p>', body: 'Eggs\nMilk\nTea' });
   keep('<p>Milk and</p>', 'Milk and');
   keep('<p>Milk and rice</p>', 'Milk and rice');
   expect(note.body).toBe('Eggs\nMilk and rice\nTea');
 });
 
-test('who goes on writing in a note that was deleted elsewhere gets one new note, in the same place', () => {
+test('somebody who continues writing in a note that was deleted elsewhere gets a single new note in the same place', () => {
   const store = makeStore({ notes: [makeNote('Plan')] });
   const note = store.data.notes[0] as Note;
   const pad = store.addNotepad('Trips');

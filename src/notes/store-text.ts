@@ -5,8 +5,8 @@ import { mergeMarkup } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Gives what stores the text that is written on a note. What another device has written there meanwhile stays; and when
- * it has deleted the note, the words get a new one.
+ * Creates the function that saves the text of a note. Text that another device has written in the meantime is merged.
+ * If the note was deleted elsewhere, the text gets a new note.
  */
 export function noteTextKeeper(store: PlanStore, note: Note): (html: string, body: string) => void {
   let known = noteHtml(note);
@@ -16,7 +16,7 @@ export function noteTextKeeper(store: PlanStore, note: Note): (html: string, bod
     const now = recordById(store.data.notes, id);
     if (!now) {
       if (!body.trim()) return;
-      // Whoever goes on writing writes there from now on.
+      // From now on, further text is saved in the new note.
       ({ id } = store.addNote({ title, html, body }));
       if (store.notepad(notebookId)) store.fileNote(id, notebookId ?? null, sectionId);
       known = html;
@@ -26,7 +26,7 @@ export function noteTextKeeper(store: PlanStore, note: Note): (html: string, bod
     const merged = stored === known ? html : mergeMarkup(known, html, stored);
     const isMerged = merged !== html;
     store.updateNote(id, { html: merged, body: isMerged ? htmlToPlainText(merged) : body });
-    // The editor goes on from its own words.
+    // The editor doesn't show the merged text yet, so the next change is compared with the editor's own text.
     known = isMerged ? html : noteHtml(now);
   };
 }

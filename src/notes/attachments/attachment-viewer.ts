@@ -10,7 +10,7 @@ import { isPdf } from './attachments.ts';
 
 let closeOpen: (() => void) | undefined;
 
-/** Shows an attached picture or PDF file over everything else. */
+/** Shows an attached picture or PDF file above everything else. */
 export function openAttachmentViewer(attachment: Attachment): void {
   closeOpen?.();
   const { name, imageId } = attachment;
@@ -18,7 +18,7 @@ export function openAttachmentViewer(attachment: Attachment): void {
   const opener = noteOpener();
   const download = buildElement('a', { class: 'mini-btn', download: name }, 'Download');
   const apart = buildElement('a', { class: 'mini-btn', target: '_blank', rel: 'noopener' }, 'Open');
-  // A phone shows a PDF file only by itself.
+  // Phones can't show a PDF file within a page, so there it is only a link.
   const inFrame = isDocument && !isPhoneWidth();
   const shown = inFrame
     ? buildElement('iframe', { class: 'attachment-page', title: name })

@@ -15,7 +15,7 @@ const task = { kind: 'task', id: 't-roof' } as const;
 const names = ({ data }: ReturnType<typeof makeStore>) =>
   data.tasks[0]?.attachments?.map(({ name }) => name) ?? [];
 
-test('of several files those are attached that can be, and a screenshot has a name', async () => {
+test('of several files only pictures and PDFs are attached, and a screenshot gets a name', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
   const heavy = new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'plan.pdf', { type: 'application/pdf' });
   await attachFiles(store, task, [new File(['x'], 'a.txt', { type: 'text/plain' })]);
@@ -30,7 +30,7 @@ test('of several files those are attached that can be, and a screenshot has a na
   expect(names(store)).toEqual(['Screenshot', 'tiles.gif']);
 });
 
-test('a removed file comes back to its place with Undo, and can still be looked at', async () => {
+test('a removed file returns to its place with Undo, and can still be viewed', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
   document.body.append(followedDiv('', () => [renderAttachmentStrip(store, task) ?? new Text()]));
   await attachFiles(store, task, [picture('one.gif'), picture('two.gif')]);
@@ -42,7 +42,7 @@ test('a removed file comes back to its place with Undo, and can still be looked 
   await expect.poll(() => document.querySelector('img')?.src).toMatch(/^blob:/);
 });
 
-test('a picture that this browser can’t draw is there by its name, to be taken elsewhere', async () => {
+test('a picture that this browser can’t draw is shown by its name, and can be downloaded', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
   await attachFiles(store, task, [picture('IMG_1.heic', 'as a phone has it')]);
   document.body.append(renderAttachmentStrip(store, task) ?? '');
@@ -52,7 +52,7 @@ test('a picture that this browser can’t draw is there by its name, to be taken
   press('Close');
 });
 
-test('a file dropped on a note is attached, and does not open in place of the application', async () => {
+test('a file dropped on a note is attached instead of replacing the application in the browser', async () => {
   const store = makeStore({ notes: [makeNote('Roof')] });
   bindAttachmentDrop([document.body], store, { kind: 'note', id: 'n-roof' });
   const dataTransfer = new DataTransfer();

@@ -10,10 +10,9 @@ const pdfType = 'application/pdf';
 const largestPdf = 5 * 1024 * 1024;
 const saysMs = 5_000;
 
-/** What the person can choose to attach. */
+/** The file types that can be attached, for a file field. */
 export const attachableTypes = `image/*,${pdfType}`;
 
-/** Whether a file can be attached. */
 export const isAttachable = ({ type }: Pick<File, 'type'>): boolean =>
   type.startsWith('image/') || type === pdfType;
 
@@ -37,11 +36,11 @@ function setAttachments(
   else store.updateNote(id, changes);
 }
 
-/** What is pasted from the screen has no name of its own. */
+/** Browsers give pasted screenshots a generic name. */
 const nameOf = ({ name }: File): string =>
   !name || /^image\.(png|jpe?g)$/i.test(name) ? 'Screenshot' : name;
 
-/** The files among these that can be attached; of the others the person is told. */
+/** Returns the files that can be attached. If some can't, the person is told. */
 function takeAttachable(files: readonly File[]): File[] {
   const attachable = files.filter(isAttachable);
   if (attachable.length < files.length) showPlainToast('Only pictures and PDFs can be attached', saysMs);
@@ -52,7 +51,7 @@ function takeAttachable(files: readonly File[]): File[] {
   return light;
 }
 
-/** Stores pictures and PDF files with a task or note, and tells whether any was added. */
+/** Attaches pictures and PDF files to a task or note. Returns whether any was added. */
 export async function attachFiles(
   store: PlanStore,
   target: AttachmentTarget,
@@ -77,7 +76,7 @@ export async function attachFiles(
   return hasAdded;
 }
 
-/** Takes a file off a task or note, and lets the person take that back. */
+/** Removes a file from a task or note, and offers to undo that. */
 export function removeAttachment(
   store: PlanStore,
   target: AttachmentTarget,

@@ -33,13 +33,13 @@ function attachmentFace(attachment: Attachment): HTMLElement {
   if (isPdf(attachment)) return fileFace('PDF', name);
   const image = pictureElement(name);
   const face = makeSpan('att-picture', image);
-  // A phone may take its pictures in a form that this browser doesn't know.
+  // Some phones take pictures in a format that this browser can't draw.
   image.addEventListener('error', () => face.replaceWith(fileFace('Picture', name)));
   showStoredImage(image, imageId, () => setChildren(face, 'Not on this device'));
   return face;
 }
 
-/** The files of a task or note, to look at and to remove; null while there are none. */
+/** The attached files of a task or note, for viewing and removing them. Null if there are none. */
 export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget): HTMLElement | null {
   const attachments = attachmentsOf(store, target);
   if (attachments.length === 0) return null;
@@ -57,7 +57,7 @@ export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget
   );
 }
 
-/** The button that attaches files which the person chooses. */
+/** The button for choosing files to attach. */
 export function attachButton(
   store: PlanStore,
   target: AttachmentTarget,
@@ -70,7 +70,7 @@ export function attachButton(
   return button;
 }
 
-/** The files of a task or note under a heading, with the way to add more. */
+/** A section with the attached files of a task or note, and a button for adding more. */
 export function attachmentsSection(store: PlanStore, target: AttachmentTarget): HTMLElement {
   return buildElement(
     'section',
@@ -81,7 +81,7 @@ export function attachmentsSection(store: PlanStore, target: AttachmentTarget): 
   );
 }
 
-/** Takes files that are dropped on elements or pasted into them; `done` follows when any was added. */
+/** Attaches files that are dropped on elements or pasted into them. `done` is called if any was added. */
 export function bindAttachmentDrop(
   elements: readonly HTMLElement[],
   store: PlanStore,
@@ -96,7 +96,7 @@ export function bindAttachmentDrop(
     void attachFiles(store, target, files).then((hasAdded) => hasAdded && done());
   };
   for (const element of elements) {
-    // Ahead of the editors inside, which take the words of what is pasted.
+    // On the capture phase, because the editors inside would otherwise only paste the text.
     element.addEventListener('paste', (event) => take(event, event.clipboardData), true);
     element.addEventListener('drop', (event) => isFileDrag(event) && take(event, event.dataTransfer), true);
     element.addEventListener('dragover', (event) => {
@@ -107,7 +107,9 @@ export function bindAttachmentDrop(
   }
 }
 
-/** Does the same for a note that is written on where its files are not seen: a message leads to them. */
+/**
+ * Attaches dropped and pasted files to a note where its attachments aren't visible. A message offers to open the note.
+ */
 export function bindNoteFileDrop(element: HTMLElement, store: PlanStore, noteId: string): void {
   bindAttachmentDrop([element], store, { kind: 'note', id: noteId }, () =>
     actionToast('Attached to this page', 'Open it', () => openScreen('openNote', store, noteId)),

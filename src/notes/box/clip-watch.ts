@@ -3,7 +3,10 @@ const slack = 2;
 const isScrolling = (element: Element | null): boolean =>
   element !== null && element.scrollHeight > element.clientHeight + slack;
 
-/** Marks a note box whose text goes on below its edge; once nobody writes there, it shows how the text begins. */
+/**
+ * Marks a note box whose text continues below its lower edge. When nobody is writing in it, it scrolls back to the
+ * start of the text.
+ */
 export function watchNoteBoxClip(box: HTMLElement): void {
   const text = box.querySelector('.rich-body');
   if (!text) return;
@@ -13,7 +16,7 @@ export function watchNoteBoxClip(box: HTMLElement): void {
     around?.classList.toggle('np-clipped', isAroundScrolling);
     box.classList.toggle('is-clipped', isScrolling(text) && !isAroundScrolling);
   };
-  // Not while sizes are being told: the mark may change one of them.
+  // In the next frame, because the mark can change an observed size, which isn't allowed within the callback.
   const observer = new ResizeObserver(() => requestAnimationFrame(check));
   observer.observe(box);
   observer.observe(text);

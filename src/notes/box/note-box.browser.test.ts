@@ -14,7 +14,7 @@ afterEach(() => document.body.replaceChildren());
 
 let boxes = 0;
 
-/** A box on the screen that keeps its settings, as one of a page does. */
+/** Shows a note box that stores its settings like a block on a page. */
 function openBox(store: PlanStore, first: BlockConfig = {}): Pick<Block, 'config'> {
   const config = new Remembered(first);
   const id = `box-${++boxes}`;
@@ -36,7 +36,7 @@ const write = async (words: string) => {
   flushAllRichSaves();
 };
 
-test('the first words in an empty box make a note, and the next ones go on with it', async () => {
+test('the first words in an empty box create a note, and the following ones are added to it', async () => {
   const store = makeStore();
   const block = openBox(store);
   await write('  ');
@@ -52,7 +52,7 @@ test('the first words in an empty box make a note, and the next ones go on with 
   expect(store.data.notes).toMatchObject([{ body: expect.stringContaining('!') }]);
 });
 
-test('who writes in a box goes on while another device does, and then has the words of both', async () => {
+test('if another device writes at the same time, typing goes on, and then the box has the text of both', async () => {
   const store = makeStore({ notes: [makeNote('Plan', { html: '<p>Milk</p>', body: 'Milk' })] });
   openBox(store, { noteId: 'n-plan' });
   const text = document.querySelector<HTMLElement>('.rich-body');
@@ -70,7 +70,7 @@ test('who writes in a box goes on while another device does, and then has the wo
   expect(store.data.notes[0]?.body).toBe('Eggs\nMilk\nBread and rye');
 });
 
-test('a box whose note is gone shows another one', () => {
+test('a box whose note was deleted shows another one', () => {
   const store = makeStore({ notes: [makeNote('Plan', { body: 'Go north' })] });
   const block = openBox(store, { source: 'notebook', pageId: 'n-gone' });
   expect(document.body.textContent).toContain('The note this showed was deleted.');
@@ -81,7 +81,7 @@ test('a box whose note is gone shows another one', () => {
   expect(document.querySelector('.rich-body')?.textContent).toBe('Go north');
 });
 
-test('a notebook is shown as its box says, on the paper of one or the other', () => {
+test('a notebook is shown in the layout that the box sets, on the paper of the box or of the notebook', () => {
   const store = makeStore();
   const pad = store.addNotepad('Trips', { title: 'North' });
   store.updateNotepad(pad.id, { look: { paper: 'yellow', font: 'serif' } });

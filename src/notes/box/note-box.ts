@@ -20,19 +20,20 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { watchNoteBoxClip } from './clip-watch.ts';
 import { buildNotebookSelect, makeNotePicker, pickedNote, pickedNotebook } from './note-pickers.ts';
 
-/** Where a note box stands, and how it keeps what it shows. */
+/** The surroundings of a note box. */
 export interface NoteBoxPlace {
   store: PlanStore;
-  /** Stores settings of the box; absent on a page that cannot be changed. */
+  /** Stores settings of the box. Undefined on a page that can't be changed. */
   saveConfig?: ((config: BlockConfig) => void) | undefined;
 }
 
-// The notes that boxes have made of their first words, by block: a page that can't be changed never names them.
+// The notes that were created from the first words in a box, by block id. Needed because a page that can't be changed
+// doesn't store the note's id.
 const boxNotes = new RememberedMap<string, string>();
 
 const editorKey = ({ id }: Block): string => `box:${id}:note`;
 
-/** What a box shows from now on. */
+/** The settings for showing a note in a box. */
 export const showNote = (noteId: string): BlockConfig => ({
   source: 'note',
   noteId,
@@ -47,7 +48,7 @@ export const showNotebook = (notepadId: string): BlockConfig => ({
 
 const textOf = (value: unknown): string | undefined => (typeof value === 'string' && value) || undefined;
 
-/** The box's own paper, where it has one, else that of the notebook. */
+/** The paper of the box if it has its own, otherwise that of the notebook. */
 function lookOf({ config }: Block, notebook: Notebook | undefined): PaperLook {
   const { paper, size, font } = notebook?.look ?? {};
   return {
@@ -58,12 +59,12 @@ function lookOf({ config }: Block, notebook: Notebook | undefined): PaperLook {
   };
 }
 
-/** The note that a box shows, or the one that it has made. */
+/** The note in the settings of a box, or the one that was created in it. */
 function noteOf({ data }: PlanStore, block: Block): Note | undefined {
   return recordById(data.notes, noteBlockNoteId(block)) ?? recordById(data.notes, boxNotes.get(block.id));
 }
 
-/** Stores what is written in a box; its first words make the note. */
+/** Stores the text of a box. The first words create the note. */
 function storeWords(place: NoteBoxPlace, block: Block, html: string, body: string): void {
   const { store, saveConfig } = place;
   const note = noteOf(store, block);
@@ -101,7 +102,7 @@ function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): 
   return box;
 }
 
-/** A box that shows nothing yet, or nothing any more, with the way to choose something. */
+/** A box without a note, with a button for choosing one. */
 function emptyBox(
   { store, saveConfig }: NoteBoxPlace,
   says: string,
@@ -143,7 +144,7 @@ function notebookBox(place: NoteBoxPlace, block: Block): HTMLElement {
   );
 }
 
-/** A box on a page in which one note is written, or a whole notebook. */
+/** A box on a page, for writing in a single note or in a whole notebook. */
 export function renderNoteBox(place: NoteBoxPlace, block: Block): HTMLElement {
   if (noteBlockSource(block) === 'notebook') return notebookBox(place, block);
   const { store } = place;
@@ -155,7 +156,7 @@ export function renderNoteBox(place: NoteBoxPlace, block: Block): HTMLElement {
   });
 }
 
-/** What the heading of a box says and opens; none while the box shows nothing. */
+/** The title of a box and what it opens. Undefined if the box has no note. */
 export function noteBoxTitleLink(
   place: NoteBoxPlace,
   block: Block,

@@ -5,7 +5,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import { noteDisplayTitle, pageDisplayTitle } from '#plan/notes/note-title.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Stands in both menus for what is still to be made. */
+/** The value of the option for creating something new, in both menus. */
 const newValue = '+';
 
 const option = (value: string, label: string) => buildElement('option', { value }, label);
@@ -13,7 +13,7 @@ const option = (value: string, label: string) => buildElement('option', { value 
 const group = (label: string, options: HTMLOptionElement[]) =>
   options.length > 0 && buildElement('optgroup', { label }, options);
 
-/** Chooses a note: a loose one, a page of a notebook, or a new one. `onPick` gets its id once one is chosen. */
+/** A menu of notes: loose ones, pages of notebooks, or a new one. `onPick` gets the id of the chosen note. */
 export function makeNotePicker(
   store: PlanStore,
   selectedId: string | undefined,
@@ -54,13 +54,13 @@ export function makeNotePicker(
   return select;
 }
 
-/** The id of the note that is chosen, which is made when it is a new one. */
+/** The id of the chosen note. If this is a new one, it is created now. */
 export function pickedNote(store: PlanStore, { value }: HTMLSelectElement): string | undefined {
   if (value !== newValue) return value || undefined;
   return store.batch('Added a note', () => store.addNote()).id;
 }
 
-/** Chooses a notebook or a new one. Without a chosen one it shows the first. */
+/** A menu of notebooks, or a new one. Without a selection, the first one is selected. */
 export function buildNotebookSelect(
   store: PlanStore,
   selectedId: string | undefined,
@@ -78,7 +78,7 @@ export function buildNotebookSelect(
   return select;
 }
 
-/** The id of the notebook that is chosen, which is made when it is a new one. */
+/** The id of the chosen notebook. If this is a new one, it is created now. */
 export function pickedNotebook(store: PlanStore, { value }: HTMLSelectElement): string {
   if (value !== newValue) return value;
   return store.batch('Added a notebook', () => store.addNotepad('Notebook')).id;

@@ -2,7 +2,7 @@ import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/de
 import { answer, ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 
-/** What is typed in a line for new notes and not added yet. */
+/** Text in a field for new notes that hasn't been added yet. */
 export interface BegunNote {
   title: string;
   body: string;
@@ -16,7 +16,7 @@ let begun: Record<string, BegunNote> | undefined;
 
 const changes = new ChangeSignal();
 
-/** Has the lines show what they hold, after a change in another way than by typing there. */
+/** To be called when such text was changed other than by typing, so that the fields are redrawn. */
 export function noteBegunNotes(): void {
   changes.note();
 }
@@ -25,7 +25,7 @@ export const blankNote = (): BegunNote => ({ title: '', body: '', isOpen: false 
 
 export const isBlankNote = ({ title, body }: BegunNote): boolean => !title.trim() && !body.trim();
 
-/** What was begun in a place. It outlasts redraws, and the tab where that is closed behind the person's back. */
+/** The unfinished text in a place. It survives redraws, and also a tab that is closed unexpectedly. */
 export function begunNote(place: string): BegunNote {
   noteRead(changes);
   const ownerNow = answer(draftOwner);
@@ -43,14 +43,14 @@ export function begunNote(place: string): BegunNote {
   return begun[place];
 }
 
-/** Writes down what is begun, after a change of it. */
+/** Stores the unfinished texts on the device. To be called after a change. */
 export function keepBegunNotes(): void {
   const notes = Object.entries(begun ?? {}).filter(([, note]) => !isBlankNote(note));
   if (notes.length > 0) writeStoredJson(key, Object.fromEntries(notes));
   else removeStoredKey(key);
 }
 
-/** Puts words back into the line of a place, where they show again. */
+/** Puts text back into the field of a place. */
 export function bringBackNote(place: string, words: BegunNote): void {
   Object.assign(begunNote(place), words);
   keepBegunNotes();

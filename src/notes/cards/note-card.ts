@@ -13,7 +13,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinButton } from '#tasks/row/task-marks.ts';
 import { checklistPreview } from './text-preview.ts';
 
-/** A note as a card, which opens it and can be dragged. */
+/** A note as a card that opens it and can be dragged. */
 export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTMLElement {
   const { id, title, body, colour, pinned, starred, notebookId } = note;
   const cover = notePictureView(note) ?? sketchPieces.sketchCover?.(note);

@@ -15,7 +15,7 @@ function open(store: PlanStore, notebookId?: string): void {
 }
 const written = ({ data }: PlanStore) => data.notes.map(({ title, body }) => `${title}|${body}`);
 
-test('notes are taken one after the other, and what is begun is kept on leaving', async () => {
+test('notes can be added one after the other, and unfinished text is kept when the field is left', async () => {
   const store = makeStore();
   open(store);
   field('Take a note').focus();
@@ -23,7 +23,7 @@ test('notes are taken one after the other, and what is begun is kept on leaving'
   expect(written(store)).toEqual(['Bread|Rye', 'Milk|']);
   expect(document.activeElement).toBe(field('Take a note'));
 
-  // What Escape has cleared can be had back, also what stands below.
+  // Text that Escape has cleared can be restored, including the longer text below the title.
   await userEvent.keyboard('Trip{Shift>}{Enter}{/Shift}By train');
   field('Take a note').focus();
   await userEvent.keyboard('{Escape}');
@@ -37,7 +37,7 @@ test('notes are taken one after the other, and what is begun is kept on leaving'
   expect(store.data.notes).toHaveLength(3);
 });
 
-test('a note without a title is called by its first line, and is filed in the notebook it is written in', async () => {
+test('a note without a title is named after its first line, and belongs to the notebook in which it is written', async () => {
   const store = makeStore();
   const { id } = store.addNotepad('Trips');
   open(store, id);
@@ -53,7 +53,7 @@ test('a note without a title is called by its first line, and is filed in the no
   expect([last?.title.length, last?.body]).toEqual([80, long]);
 });
 
-test('what is begun is added once when a press elsewhere has the line drawn anew, and only after that press', async () => {
+test('if a press elsewhere redraws the field, the unfinished text is added once, and only after the press', async () => {
   const store = makeStore();
   open(store);
   const other = document.querySelector<HTMLElement>('body > button') as HTMLElement;
@@ -74,7 +74,7 @@ test('what is begun is added once when a press elsewhere has the line drawn anew
   await vi.waitFor(() => expect(field('More').hidden).toBe(true));
 });
 
-test('several lines that are pasted stay lines', async () => {
+test('several pasted lines stay separate lines', async () => {
   const store = makeStore();
   open(store);
   const copied = document.createElement('pre');

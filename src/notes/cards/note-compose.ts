@@ -22,17 +22,17 @@ import {
 
 const longestTitle = 80;
 
-/** A note without a title is called what its text begins with. */
+/** A note without a title is named after the start of its text. */
 function noteFields({ title, body }: BegunNote): { title: string; body: string } {
   if (title.trim()) return { title: title.trim(), body: body.trim() };
   const [firstLine = '', ...others] = body.trim().split('\n');
   const name = cutText(firstLine.trim(), longestTitle);
-  // Of a long first line nothing is left out.
+  // If the first line is too long for a title, the text also keeps the complete line.
   const rest = name === firstLine.trim() ? others : [firstLine, ...others];
   return { title: name, body: rest.join('\n').trim() };
 }
 
-/** Takes a new note in one line, and more of it below when asked; with a notebook it is filed there. */
+/** A field for adding notes, which can be expanded for longer text. With a notebook, new notes are filed there. */
 export function renderNoteCompose(
   store: PlanStore,
   { notebookId }: { notebookId?: string | undefined } = {},
@@ -72,7 +72,7 @@ export function renderNoteCompose(
     keepTyped();
     title.value = body.value = '';
     showMore();
-    // Another line has taken its place meanwhile, and shows what was typed here.
+    // If a redraw has replaced the field, the new one has to show what was typed here.
     if (!compose.isConnected) noteBegunNotes();
   };
   const keep = () => {
@@ -91,7 +91,7 @@ export function renderNoteCompose(
   const draw = () => {
     const words = { ...typed };
     const onMade = () => {
-      // Something else may stand there once a sketch is brought back that was discarded.
+      // The text is only removed if it is still the same. It can differ after a discarded sketch was restored.
       if (typed.title === words.title && typed.body === words.body) bringBackNote(place, blankNote());
     };
     const done = (noteId: string | undefined) => {
@@ -129,7 +129,7 @@ export function renderNoteCompose(
     if (event.shiftKey) open();
     else add();
   });
-  // Several lines do not fit into one.
+  // Pasted text of several lines doesn't fit into the title, so the longer text field opens.
   title.addEventListener('paste', (event) => {
     const words = event.clipboardData?.getData('text/plain').trim() ?? '';
     if (!/[\r\n]/.test(words)) return;
@@ -157,18 +157,19 @@ export function renderNoteCompose(
   });
   compose.addEventListener('focusout', ({ relatedTarget }) => {
     if (relatedTarget instanceof Node && compose.contains(relatedTarget)) return;
-    // Who looks something up in another tab comes back to go on writing.
+    // When somebody looks something up in another tab, the field stays open for when they return.
     if (document.visibilityState === 'hidden') return;
     const leave = () => {
-      // It may have been drawn anew meanwhile, or only the window has lost the focus.
+      // A redraw may have replaced the field, or only the window has lost the focus.
       const line = compose.isConnected ? compose : document.querySelector('.note-compose');
       if (!line || line.contains(document.activeElement)) return;
-      // Whoever draws on the note comes back to its words, or they go with the drawing.
+      // While the sketch editor is open, the text is kept: either it returns to the field, or it goes into the note
+      // with the sketch.
       if (document.querySelector('.sk-back')) return;
       if (isBlankNote(typed)) clear();
       else keep();
     };
-    // Folded in the middle of a press, it would draw away from the pointer what is being pressed below.
+    // Collapsing the field in the middle of a press would move the elements below away from the pointer.
     afterFocusMoved(() => (isLeavingField() ? leave() : afterPointerUp(leave)));
   });
   return compose;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { renderNoteWall } from './note-wall.ts';
 
-test('the cards of a long wall are drawn as the person comes to them, and by leaps', async () => {
+test('the cards of a long wall are drawn when they come into view, also after jumping far down', async () => {
   const notes = Array.from({ length: 300 }, (_, index) => index);
   const box = makeDiv(
     '',
@@ -19,7 +19,7 @@ test('the cards of a long wall are drawn as the person comes to them, and by lea
   box.remove();
 });
 
-test('A wall keeps its columns when a scrollbar comes or goes, and has fewer where there is less room', async () => {
+test('a wall keeps its number of columns when a scrollbar appears, and has fewer columns in less space', async () => {
   const box = makeDiv(
     '',
     renderNoteWall('wall', ['a', 'b', 'c'], (text) => makeDiv('', text)),
@@ -27,7 +27,7 @@ test('A wall keeps its columns when a scrollbar comes or goes, and has fewer whe
   document.body.append(box);
   const columnsAt = async (width: number) => {
     box.style.width = `${width}px`;
-    // The wall is told its new width with the next frame.
+    // The wall is notified of its new width in the next frame.
     for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
     return box.querySelectorAll('.note-wall-col').length;
   };

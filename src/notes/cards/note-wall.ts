@@ -4,43 +4,46 @@ import { later } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
-/** How wide cards are, what lies between them, and how many stand side by side at most. */
+/** The minimum width of cards, the gap between them, in pixels, and the maximum number of columns. */
 const narrow = { card: 150, gap: 10, most: 2 };
 const wide = { card: 220, gap: 12, most: 5 };
 const narrowBelow = 700;
 
-/** So many cards fill any window; the others are drawn as the person comes near them. */
+/**
+ * How many cards are drawn at a time. This fills any window, and more are drawn when the person scrolls near the end.
+ */
 const portion = 24;
 const nearPixels = 400;
 const farPixels = 1_000_000;
 const scrollbarPixels = 20;
 
-// How far a wall was drawn when the page is drawn anew, by its key: whoever has scrolled down stays there.
+// How many cards of each wall were drawn before a redraw, by the wall's key. Somebody who has scrolled down then stays
+// there.
 const drawnBefore = new Map<string, number>();
 onLeavePage(() => drawnBefore.clear());
 
-// How wide the last wall was, and in which window: the next one is likely to be as wide.
+// The widths of the last wall and of the window that it was in. The next wall is probably as wide.
 let lastSeen = { window: 0, wall: 0 };
 
-/** How wide a wall will be about, which only the page knows once the wall stands there. */
+/** Estimates the width of a wall. The real one is only known when the wall is on the page. */
 function likelyWidth(): number {
   if (lastSeen.window === innerWidth) return lastSeen.wall;
   return isPhoneWidth() ? innerWidth - 32 : Math.max(600, innerWidth - 560);
 }
 
-/** The columns that a wall of a width has. */
+/** The number of columns of a wall with this width. */
 function noteWallColumns(width: number): number {
   const { card, gap, most } = width < narrowBelow ? narrow : wide;
   return Math.max(1, Math.min(most, Math.floor((width + gap) / (card + gap))));
 }
 
-/** About how tall a card is. Measuring would lay the page out once for each of them. */
+/** Estimates the height of a card. Measuring would force a layout for each card. */
 function estimatedHeight(card: HTMLElement): number {
   const lines = Math.min(8, Math.ceil((card.textContent ?? '').length / 34));
   return 60 + lines * 18 + (card.querySelector('img, canvas') ? 140 : 0);
 }
 
-/** What scrolls the wall, or nothing where the whole page does. */
+/** The element in which a wall scrolls, or null if the whole page scrolls. */
 function scrollerOf(element: HTMLElement): HTMLElement | null {
   for (let at = element.parentElement; at && at !== document.body; at = at.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(at).overflowY)) return at;
@@ -49,8 +52,8 @@ function scrollerOf(element: HTMLElement): HTMLElement | null {
 }
 
 /**
- * Cards of different heights on a wall of columns, each put where most room is left. The key tells the walls of a page
- * apart.
+ * A wall of cards with different heights in several columns. Each card goes to the shortest column. The key identifies
+ * the wall if a page has several.
  */
 export function renderNoteWall<Item>(
   key: string,
@@ -69,7 +72,8 @@ export function renderNoteWall<Item>(
   };
   let dealtWidth = 0;
   const deal = (width: number) => {
-    // Other columns may make the page so much longer or shorter that its scrollbar comes or goes, and so on for ever.
+    // Small differences are ignored: with other columns the page can become longer or shorter, so that its scrollbar
+    // appears or disappears, which changes the width again, and so on.
     if (Math.abs(width - dealtWidth) <= scrollbarPixels) return;
     dealtWidth = width;
     const count = noteWallColumns(width);
@@ -88,7 +92,7 @@ export function renderNoteWall<Item>(
     }
     drawn = Math.min(items.length, drawn + count);
     drawnBefore.set(key, drawn);
-    // The page is about as long as it will be, so that it can be scrolled back to where it was.
+    // The wall gets its estimated final height at once, so that the page can be scrolled back to its previous position.
     const height = cards.reduce((sum, card) => sum + card.height, 0);
     const whole = (height / Math.max(1, drawn)) * (items.length / columns.length);
     wall.style.minHeight = drawn < items.length ? `${Math.round(whole)}px` : '';
@@ -99,7 +103,7 @@ export function renderNoteWall<Item>(
   const drawOn = later(() => drawMore(portion));
   let watcher: IntersectionObserver | undefined;
   const followScrolling = () => {
-    // Also when the person has jumped past all that is drawn, and it lies far above.
+    // The margin above is large, so that this also works after somebody has jumped far beyond the drawn cards.
     const near = { root: scrollerOf(wall), rootMargin: `${farPixels}px 0px ${nearPixels}px` };
     watcher = new IntersectionObserver((entries) => {
       if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
@@ -121,11 +125,11 @@ export function renderNoteWall<Item>(
     if (!isFollowing && drawn < items.length) followScrolling();
     isFollowing = true;
   };
-  // Not while sizes are being told: another number of columns changes that of the wall.
+  // In the next frame, because changing the columns changes the observed size, which isn't allowed within the callback.
   new ResizeObserver(([entry]) => {
     const { width = 0 } = entry?.contentRect ?? {};
     if (width) requestAnimationFrame(() => settle(width));
-    // The browser keeps what is watched; a wall that has left the page is let go.
+    // Otherwise the browser would keep the observed wall in memory after it was removed.
     else if (!wall.isConnected) watcher?.disconnect();
   }).observe(wall);
   return wall;

@@ -15,7 +15,7 @@ function previewLine(line: string): Child {
   return [indent, box, isDone ? makeSpan('note-ref-done', words) : words];
 }
 
-/** The plain text of a note as it stands on a card: its ticked lines are struck through. */
+/** The plain text of a note on a card. Completed checklist items are struck through. */
 export function checklistPreview(text: string): HTMLElement {
   const lines = text.split('\n').map((line, index) => [index > 0 && '\n', previewLine(line)]);
   return makeDiv('note-ref-body', lines);

@@ -5,7 +5,7 @@ import { formOfMarker, type MarkedForm, readMarkedLine } from './markers.ts';
 
 type Change = () => void;
 
-/** The line of a caret without a selection, and what stands before the caret there. */
+/** The line with the caret, and the range from its start to the caret. Undefined if text is selected. */
 function paragraphBeforeCaret(
   text: HTMLElement,
 ): { line: HTMLElement; before: Range; isAtEnd: boolean } | undefined {
@@ -26,7 +26,10 @@ function apply(text: HTMLElement, form: MarkedForm): void {
   });
 }
 
-/** What a space that was just typed does: after a marker alone in its line, it makes the line what the marker says. */
+/**
+ * What a space that was just typed changes. If a line only contains a marker such as "-" or "#", the line gets the
+ * format for it.
+ */
 function changeBySpace(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (!found || found.line.closest('li')) return undefined;
@@ -39,13 +42,13 @@ function changeBySpace(text: HTMLElement): Change | undefined {
   };
 }
 
-/** Moves an item out by one level, out of the list in the end. */
+/** Moves a list item out by one level. An item on the top level leaves the list. */
 function stepOut(text: HTMLElement, item: HTMLElement): Change {
   const isNested = listOf(item)?.parentElement instanceof HTMLLIElement;
   return () => keepSelection(text, () => (isNested ? outdentListItem(text) : unlistItems(text)));
 }
 
-/** What Enter does in place of beginning a new line. */
+/** What Enter does instead of starting a new line, if anything. */
 function changeByEnter(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (!found) return undefined;
@@ -71,7 +74,7 @@ function changeByEnter(text: HTMLElement): Change | undefined {
   };
 }
 
-/** What Backspace does at the beginning of a line that is more than a paragraph: it is one afterwards. */
+/** What Backspace does at the start of a list item, heading or quote: the line becomes a normal paragraph. */
 function changeByBackspace(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (found?.before.toString() !== '' || found.before.cloneContents().querySelector('br')) return undefined;
@@ -91,8 +94,8 @@ const changes: Readonly<Record<string, (text: HTMLElement) => Change | undefined
 };
 
 /**
- * What an input does to the form of its line, if anything. Enter and Backspace are asked for before they take effect
- * and do this in its place; a space has been typed.
+ * Returns the change of format that an input causes, if any. For Enter and Backspace this is called before the input
+ * and replaces it, for a space after it.
  */
 export function richAutoformat(text: HTMLElement, inputType: string): Change | undefined {
   return changes[inputType]?.(text);

@@ -1,6 +1,9 @@
 import { contentsOf, lineAt, linesOf, type Place, selectedRange } from './lines.ts';
 
-/** The texts and line breaks of a line, in order; a break at its very end only holds the line open. */
+/**
+ * The text nodes and line breaks of a line, in order. A break at the very end is left out, because it only gives an
+ * empty line its height.
+ */
 function piecesOf(line: HTMLElement): (Text | HTMLBRElement)[] {
   const contents = contentsOf(line);
   const walker = document.createTreeWalker(line, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
@@ -17,7 +20,7 @@ function lengthOfLine(line: HTMLElement): number {
   return piecesOf(line).reduce((sum, piece) => sum + lengthOf(piece), 0);
 }
 
-/** How far into a line a place is. */
+/** The offset of a position within a line. */
 function offsetInLine(line: HTMLElement, [node, offset]: Place): number {
   const before = document.createRange();
   before.setStart(line, 0);
@@ -39,17 +42,17 @@ function offsetAt(text: HTMLElement, [node, offset]: Place): number {
     const { startContainer, startOffset } = contentsOf(each);
     const point = document.createRange();
     point.setStart(node, offset);
-    // Between two lines: the later one.
+    // A position between two lines belongs to the later one.
     if (!line && point.comparePoint(startContainer, startOffset) >= 0) return sum;
     sum += lengthOfLine(each) + 1;
   }
   return Math.max(0, sum - 1);
 }
 
-/** A selection by its two ends: it stays what it was when the text leaves the page. */
+/** A selection by its two ends. Unlike a `Range`, it doesn't change when the text is removed from the page. */
 export type Selected = readonly [start: Place, end: Place];
 
-/** The ends of the selection in a text. */
+/** The ends of the selection in a text. Undefined if the selection is elsewhere. */
 export function selectedPlaces(text: HTMLElement): Selected | undefined {
   const range = selectedRange(text);
   return (
@@ -60,7 +63,7 @@ export function selectedPlaces(text: HTMLElement): Selected | undefined {
   );
 }
 
-/** Where a selection begins and ends, counted as `getSelectionOffsets` does. */
+/** The start and end of a selection as offsets, counted as in `getSelectionOffsets`. */
 export function offsetsOf(text: HTMLElement, [start, end]: Selected): [start: number, end: number] {
   const from = offsetAt(text, start);
   const isCaret = start[0] === end[0] && start[1] === end[1];
@@ -68,8 +71,8 @@ export function offsetsOf(text: HTMLElement, [start, end]: Selected): [start: nu
 }
 
 /**
- * Where the selection begins and ends in a text, or [−1, −1] when it is not there. Every character counts one, and so
- * does the way to the next line: a caret in an empty line has a place of its own.
+ * The offsets at which the selection starts and ends in a text, or [−1, −1] if it is elsewhere. Each character counts
+ * as one, and so does each line end, so that a caret in an empty line has its own offset.
  */
 export function getSelectionOffsets(text: HTMLElement): [start: number, end: number] {
   const selected = selectedPlaces(text);
@@ -106,19 +109,18 @@ function placeAt(text: HTMLElement, offset: number): Place {
   return placeInLine(last, lengthOfLine(last));
 }
 
-/** Selects by offsets, as `getSelectionOffsets` counts them; what is past the end is the end. */
+/** Selects by offsets as returned by `getSelectionOffsets`. Offsets after the end count as the end. */
 export function setSelectionOffsets(text: HTMLElement, start: number, end = start): void {
   const from = placeAt(text, start);
   const to = end === start ? from : placeAt(text, end);
   getSelection()?.setBaseAndExtent(...from, ...to);
 }
 
-/** Puts the caret at the end of a line. */
 export function caretAtEnd(line: HTMLElement): void {
   getSelection()?.collapse(...placeInLine(line, lengthOfLine(line)));
 }
 
-/** Changes the elements of a text; what is selected stays selected. */
+/** Changes the elements of a text and keeps the selection. */
 export function keepSelection(text: HTMLElement, change: () => void): void {
   const [start, end] = getSelectionOffsets(text);
   change();

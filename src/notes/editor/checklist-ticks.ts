@@ -4,21 +4,21 @@ import type { WrittenText } from './written-text.ts';
 const leftOfItem = 2;
 const boxInEms = 1.6;
 
-/** The item of a checklist whose box is under the pointer. */
+/** The checklist item whose checkbox is under the pointer. */
 function itemAtBox(body: HTMLElement, { target, clientX, clientY }: MouseEvent): HTMLElement | undefined {
   const item = target instanceof Element ? target.closest<HTMLElement>('.chk > li') : null;
   if (!item || !body.contains(item)) return undefined;
   const x = clientX - item.getBoundingClientRect().left;
   const isAtBox = x >= -leftOfItem && x <= boxInEms * Number.parseFloat(getComputedStyle(item).fontSize);
-  // Beside a nested list stand the boxes of that list, or none.
+  // Beside a nested list there is no checkbox of this item.
   const below = nestedList(item)?.getBoundingClientRect().top ?? Number.POSITIVE_INFINITY;
   return isAtBox && clientY < below ? item : undefined;
 }
 
-/** Lets the boxes of checklists be ticked. */
+/** Lets the checkboxes in a text be ticked by pressing them. */
 export function toggleChecklistTick(text: WrittenText): void {
   const { body } = text;
-  // The caret, and the keyboard of a phone, stay where they are.
+  // The caret stays where it is, and so does the on-screen keyboard.
   body.addEventListener('mousedown', (event) => {
     if (itemAtBox(body, event)) event.preventDefault();
   });

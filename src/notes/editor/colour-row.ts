@@ -12,7 +12,7 @@ const textColours = [
   { id: '#7c3aed', label: 'Purple' },
 ];
 
-/** The highlight that the keyboard gives. */
+/** The highlight colour of the keyboard shortcut. */
 export const yellowHighlight = '#fff3a8';
 
 const highlights = [
@@ -26,13 +26,13 @@ const highlights = [
 const painted = (colours: readonly { id: string; label: string }[]) =>
   colours.map((colour) => ({ ...colour, color: colour.id }));
 
-/** Takes the colour of the selected words, or of what is behind them, away. */
+/** Removes the text colour or the highlight from the selected text. */
 function clearRichColour(text: WrittenText, command: 'foreColor' | 'hiliteColor'): void {
-  // What is painted in no known colour is unpainted again when the text is tidied.
+  // This colour isn't one of the known ones, so it is removed when the text is tidied.
   text.command(command, noColour);
 }
 
-/** The colours for words and for what is behind them. */
+/** Opens the row with text colours and highlights. */
 export function openRichColourPop(
   text: WrittenText,
   current: string | null,

@@ -1,22 +1,22 @@
 import type { TextHistory } from './text-history.ts';
 
-/** A text as it stands in its element, which may have left the page. */
+/** A text in its element, which may no longer be on the page. */
 export interface DraftText {
   readonly history: TextHistory;
-  /** Its markup as it was last typed, not cleaned yet. */
+  /** The current markup, not cleaned yet. */
   markup(): string;
-  /** Its markup as it was last stored. */
+  /** The markup that was last saved. */
   readonly saved: string;
-  /** Where the selection begins and ends, or [−1, −1]. */
+  /** The offsets of the selection, or [−1, −1]. */
   selection(): [start: number, end: number];
 }
 
 /**
- * What is being written under a key. It outlives the element it is written in: a redraw makes a new one, which goes on
- * from there.
+ * The text that is being written in the editor with a certain key. It outlives its element: after a redraw, the new
+ * editor continues with it.
  */
 export interface RichDraft {
-  /** Of two elements for the key the one that was written in last. */
+  /** If there are two editors with this key, the one in which something was written last. */
   text: DraftText;
   focused: boolean;
 }
@@ -28,32 +28,32 @@ interface PendingSave {
 
 const saveAfterMs = 600;
 
-/** The drafts by the key of their editor. */
+/** The drafts by the keys of their editors. */
 export const richDrafts = new Map<string, RichDraft>();
 
 const pendingRichSaves = new Map<string, PendingSave>();
 
-/** Saves what is written under a key once the person pauses. */
+/** Saves the draft of a key when the person pauses. */
 export function saveSoon(key: string, run: () => void): void {
   cancelSave(key);
-  // Whichever editor has the key by then saves.
+  // If another editor has taken over the key by then, it does the saving.
   const timer = setTimeout(() => pendingRichSaves.get(key)?.run(), saveAfterMs);
   pendingRichSaves.set(key, { timer, run });
 }
 
-/** Lets the editor that takes over a key do the save that is due there. */
+/** Makes a new editor do the pending save of its key. */
 export function takeOverSave(key: string, run: () => void): void {
   const pending = pendingRichSaves.get(key);
   if (pending) pending.run = run;
 }
 
-/** Forgets the save that is due under a key. */
+/** Cancels the pending save of a key. */
 export function cancelSave(key: string): void {
   clearTimeout(pendingRichSaves.get(key)?.timer);
   pendingRichSaves.delete(key);
 }
 
-/** Saves what is written under a key now: for whoever is about to take its editor away. */
+/** Saves the draft of a key immediately. To be called before its editor is removed. */
 export function flushRichSave(key: string): void {
   const draft = richDrafts.get(key);
   if (draft) draft.focused = false;
@@ -61,12 +61,13 @@ export function flushRichSave(key: string): void {
   richDrafts.delete(key);
 }
 
-/** Saves all that is written anywhere now; the person goes on writing where they are. */
+/** Saves all drafts immediately. Editors keep the focus. */
 export function flushAllRichSaves(): void {
   for (const { run } of [...pendingRichSaves.values()]) run();
 }
 
-// Whoever closes the tab leaves no field. In front of the shell, which saves the plan then.
+// Closing a tab doesn't blur the field, so drafts are saved here. On the capture phase, to run before the shell saves
+// the plan.
 for (const event of ['pagehide', 'beforeunload']) window.addEventListener(event, flushAllRichSaves, true);
 window.addEventListener(
   'visibilitychange',

@@ -14,7 +14,7 @@ import { flushRichSave } from './drafts.ts';
 import { createRichEditor } from './rich-editor.ts';
 import './task-event-links.ts';
 
-// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+// The shells of earlier tests are still there, and would reload the page because they are hidden.
 vi.mock(import('#shell/start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const openTaskWindow = vi.fn();
@@ -62,8 +62,8 @@ beforeEach(() => {
   document.querySelector<HTMLElement>('.rich-body')?.focus();
 });
 
-// The first one: a shell that an earlier test has left would take a step back as well.
-test('after the text was left, a step back is taken there while nothing else was done since', async () => {
+// This must be the first test, because a shell of an earlier one would undo a step as well.
+test('after leaving the text, undo still works there if nothing else was changed since', async () => {
   const undo = () => userEvent.keyboard('{Control>}z{/Control}');
   const { store } = shell;
   const leave = () => (document.activeElement as HTMLElement).blur();
@@ -82,7 +82,7 @@ test('after the text was left, a step back is taken there while nothing else was
   expect(document.querySelector('.rich-body')?.textContent).toBe('See?');
 });
 
-test('the last words are kept when the page is left in the middle of typing', async () => {
+test('the last words are saved when the page is closed while typing', async () => {
   await userEvent.keyboard('{End}!');
   dispatchEvent(new PageTransitionEvent('pagehide'));
   expect(kept).toHaveBeenLastCalledWith('<p>See!</p>');
@@ -90,13 +90,13 @@ test('the last words are kept when the page is left in the middle of typing', as
   expect(document.activeElement?.textContent).toBe('See!!');
 });
 
-test('words link to open tasks and to the events around today', async () => {
+test('text can be linked to open tasks and to events of the coming days', async () => {
   await userEvent.keyboard('{End} ');
   await userEvent.click(button('Link'));
   await userEvent.click(button('Task or event…'));
   const offered = [...document.querySelectorAll('.link-option')].map((option) => option.textContent);
   expect(offered).toEqual(['Book the ferryTask', 'DentistEvent · 2026-02-01', 'ConcertEvent · 2026-08-30']);
-  // A change from elsewhere has the page drawn anew while the person chooses.
+  // Another change redraws the page while the person is choosing.
   const { store } = shell;
   store.updateNote('n-trip', { title: 'Journey' });
   await userEvent.keyboard('ferry{Enter}');
@@ -113,7 +113,7 @@ test('words link to open tasks and to the events around today', async () => {
   expect(toastText()).toBe('That task is gone');
 });
 
-test('links to things of the plan open by keyboard where a text is only read', async () => {
+test('links to tasks and events can be opened by keyboard in text that isn’t being edited', async () => {
   document.body.append(renderRichView('<a data-k="task" data-id="t-book-the-ferry">Ferry</a>'));
   openTaskWindow.mockClear();
   document.querySelector<HTMLElement>('a[role="link"]')?.focus();

@@ -18,7 +18,7 @@ function tickCurrent(text: WrittenText): void {
   if (item && listOf(item)?.classList.contains('chk')) text.toggleTick(item);
 }
 
-/** With Ctrl or Cmd held. */
+/** The shortcuts with Ctrl or Cmd. */
 const keys: Readonly<Record<string, Action>> = {
   KeyZ: (text) => text.undo(),
   'Shift+KeyZ': (text) => text.redo(),
@@ -31,12 +31,12 @@ const keys: Readonly<Record<string, Action>> = {
   Enter: tickCurrent,
 };
 
-/** A key by its letter; one that writes no Latin letter, by where it lies. */
+/** The name of a key by its letter. On keyboards without Latin letters, it is the key at the same position. */
 function nameOf({ key, code }: KeyboardEvent): string {
   return /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code;
 }
 
-/** Leaves the tools of a text that was left by Escape there for the next press of the Tab key. */
+/** Keeps the toolbar visible after Escape, so that the next Tab can reach it. */
 function keepToolsInReach(editor: HTMLElement | null): void {
   editor?.classList.add('is-left');
   const over = new AbortController();
@@ -47,14 +47,14 @@ function keepToolsInReach(editor: HTMLElement | null): void {
   for (const event of ['focusin', 'pointerdown']) window.addEventListener(event, hide, over);
 }
 
-/** Handles the keys that do more in a text than write; no key pressed there reaches the page's own shortcuts. */
+/** Handles the shortcuts of the editor. Keys that are pressed in it don't trigger the shortcuts of the page. */
 export function richEditorKeys(text: WrittenText, { onEscape }: Pick<RichEditorOptions, 'onEscape'>): void {
   takeEscape(text.body, () => {
     if (onEscape) {
       onEscape();
       return true;
     }
-    // In a list the Tab key indents: only so does it come to what follows the text.
+    // Within a list, Tab indents. So Escape is the way to reach what comes after the text.
     const dialog = text.body.closest<HTMLElement>('[role="dialog"]');
     if (dialog) leaveFieldFor(dialog);
     else leaveField();
@@ -65,10 +65,10 @@ export function richEditorKeys(text: WrittenText, { onEscape }: Pick<RichEditorO
     const { code, shiftKey, altKey } = event;
     const withCommand = event.ctrlKey || event.metaKey;
     const isTab = code === 'Tab' && !withCommand && !altKey;
-    // The window around it may have the last word on where that leads.
+    // Other Tab presses are passed on, because the window around the editor may handle them.
     if (isTab && !currentItem(text.body)) return;
     event.stopPropagation();
-    // The right Alt key writes characters, and counts as Ctrl with Alt.
+    // The right Alt key is used for typing characters, but browsers report it as Ctrl with Alt.
     if (event.isComposing || event.getModifierState('AltGraph')) return;
     if (isTab) {
       event.preventDefault();

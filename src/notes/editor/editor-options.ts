@@ -1,33 +1,32 @@
-/** The paper that a text is written on; what is absent or unknown has its default. */
+/** The paper that a text is written on. Missing or unknown values get their default. */
 export interface PaperLook {
   paper?: string | undefined;
   size?: string | undefined;
   font?: string | undefined;
-  /** The height of the paper, by the id of a text height. */
+  /** The id of a text height, which sets the height of the paper. */
   lines?: string | number | undefined;
-  /** The paper is as high as what it lies in. */
+  /** Whether the paper fills the height of its container. */
   fill?: boolean | undefined;
 }
 
-/** What the editor of rich text is made with. */
 export interface RichEditorOptions {
-  /** Names what is written: a redraw that makes a new editor for the same key goes on where the old one was. */
+  /** Identifies the text. If a redraw creates a new editor with the same key, it continues where the old one was. */
   key: string;
-  /** The text to begin with, as markup. */
+  /** The initial text as markup. */
   html: string;
-  /** Stores the text: its clean markup, and the same words as plain text. */
+  /** Stores the text, as clean markup and as plain text. */
   save: (html: string, text: string) => void;
   placeholder?: string;
-  /** Without it the text stands in a plain box. */
+  /** Without it, the text is in a plain box. */
   look?: PaperLook | undefined;
-  /** The tools are there even when nobody writes. */
+  /** Shows the toolbar even while nobody is writing. */
   alwaysTools?: boolean;
-  /** Small tools in one row that scrolls, for phones. */
+  /** Shows small tools in a single row that scrolls, for phones. */
   compactTools?: boolean;
-  /** The tools that don't fit into one row stand behind a button. */
+  /** Shows a single row of tools, and puts those that don't fit behind a button. */
   oneLine?: boolean;
-  /** Tools only where there is room for them. */
+  /** Shows the toolbar only if there is enough room for it. */
   toolsWhenLarge?: boolean;
-  /** What the Escape key does in the text, in place of leaving it. */
+  /** What the Escape key does in the text, instead of leaving it. */
   onEscape?: (() => void) | undefined;
 }

@@ -1,7 +1,10 @@
 import { caretAtEnd } from './caret.ts';
 import { contentsOf, lineAt, nestedList, selectedRange } from './lines.ts';
 
-/** Spaces at the beginning of a line and several in a row, which markup would swallow. */
+/**
+ * Replaces spaces at the start of a line, and several in a row, by non-breaking ones, because markup would collapse
+ * them.
+ */
 function keepSpaces(line: string): string {
   const words = line.replaceAll('\u00a0', ' ');
   const indent = /^\s*/.exec(words)?.[0] ?? '';
@@ -9,7 +12,7 @@ function keepSpaces(line: string): string {
   return spaces + words.slice(indent.length).replace(/ (?= )/g, '\u00a0');
 }
 
-/** Writes plain text over the selection as if it were typed: every line of it becomes a line. */
+/** Replaces the selection by plain text. Each of its lines becomes a separate line. */
 export function insertPlainText(text: HTMLElement, typed: string): void {
   const [first = '', ...others] = typed
     .replaceAll('\0', '')
@@ -25,7 +28,7 @@ export function insertPlainText(text: HTMLElement, typed: string): void {
   const rest = contentsOf(line);
   rest.setStart(caret.startContainer, caret.startOffset);
   const after = rest.extractContents();
-  // An empty item says nothing.
+  // In a list, empty lines are skipped, because they would become empty items.
   for (const words of isItem ? others.filter(Boolean) : others) {
     const next = line.cloneNode() as HTMLElement;
     if (isItem) next.removeAttribute('class');

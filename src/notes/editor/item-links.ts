@@ -1,9 +1,9 @@
 import { safeLink } from '#foundation/safe-link.ts';
 
-/** What a text can link to in the plan. */
+/** The kinds of items that a text can link to. */
 export type LinkedKind = 'task' | 'event';
 
-/** Lets the person choose things of the plan to link to, and opens them. */
+/** Lets the person choose items of the plan to link to, and opens them. */
 export interface RichLinkProvider {
   pick(done: (link: { kind: LinkedKind; id: string; label: string }) => void): void;
   open(kind: LinkedKind, id: string): void;
@@ -11,20 +11,20 @@ export interface RichLinkProvider {
 
 let richLinkProvider: RichLinkProvider | undefined;
 
-/** Who knows the things of the plan, if anybody does. */
+/** The registered provider, if any. */
 export function linkProvider(): RichLinkProvider | undefined {
   return richLinkProvider;
 }
 
 const inText = ':is(.rich-body, .rich-view, [data-rich])';
 
-/** How an address of mail begins. */
+/** Matches the start of an e-mail link. */
 export const mailLink = /^mailto:/i;
 
 function followLink(event: MouseEvent): void {
   const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>(`${inText} a`);
   if (!link) return;
-  // Its words were only selected.
+  // The link's text was only being selected.
   if (link.isContentEditable && !getSelection()?.isCollapsed) return;
   const { k: kind, id } = link.dataset;
   if ((kind === 'task' || kind === 'event') && id) {
@@ -42,7 +42,7 @@ function followByKey({ key, target }: KeyboardEvent): void {
   if (key === 'Enter' && isLink) target.click();
 }
 
-/** Makes links to things of the plan work, with the first provider; a later one takes its place. */
+/** Makes links to items of the plan work. A later provider replaces an earlier one. */
 export function registerRichLinkProvider(provider: RichLinkProvider): void {
   document.addEventListener('click', followLink);
   document.addEventListener('keydown', followByKey);

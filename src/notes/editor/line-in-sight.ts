@@ -1,7 +1,7 @@
 import { makeDiv } from '#foundation/ui/element.ts';
 import { lineAt } from './lines.ts';
 
-/** Scrolls to the line with the caret, as far as it takes to see it. */
+/** Scrolls just as far as needed to show the line with the caret. */
 function showLine(body: HTMLElement): void {
   const selection = getSelection();
   const place = selection?.focusNode;
@@ -10,11 +10,12 @@ function showLine(body: HTMLElement): void {
   caret.setStart(place, selection.focusOffset);
   const seen = caret.getClientRects()[0];
   if (!seen) {
-    // A blank line.
+    // An empty line has no rectangle of its own.
     lineAt(body, place)?.scrollIntoView({ block: 'nearest' });
     return;
   }
-  // A paragraph can be taller than the room that is left: something as small as the caret is scrolled to in its place.
+  // A paragraph can be taller than the visible area. So a temporary element at the height of the caret is scrolled into
+  // view.
   const mark = makeDiv('');
   body.after(mark);
   const { top } = mark.getBoundingClientRect();
@@ -25,8 +26,8 @@ function showLine(body: HTMLElement): void {
 }
 
 /**
- * Keeps the line that is written in above the keyboard when that comes up, and above the tools, where they come with it
- * to the foot of the page.
+ * Keeps the current line in sight when the on-screen keyboard opens. With `toolsAtFoot`, it also stays above the
+ * toolbar, which then moves to the bottom of the page.
  */
 export function keepLineInSight(body: HTMLElement, toolsAtFoot: boolean): void {
   const { classList } = document.documentElement;

@@ -1,6 +1,6 @@
 /**
- * A written text is made of lines: elements that hold words directly. An item of a list is a line up to the list
- * that is nested in it; an element that holds other lines is none.
+ * A text consists of lines: elements that directly contain words. A list item is a line up to the list that is nested
+ * in it. An element that contains other lines isn't a line itself.
  */
 const lineNames = 'p, div, h1, h2, h3, h6, li, blockquote';
 const lineInside = ':scope > :is(p, div, h1, h2, h3, h6, blockquote)';
@@ -8,7 +8,7 @@ const listInside = ':scope > :is(ul, ol)';
 
 export type Place = readonly [node: Node, offset: number];
 
-/** Whether a node is a list, of whatever kind. */
+/** Whether a node is a list of any kind. */
 export function isList(node: Node | null | undefined): node is HTMLUListElement | HTMLOListElement {
   return node instanceof HTMLUListElement || node instanceof HTMLOListElement;
 }
@@ -23,20 +23,20 @@ function holdsWords(element: HTMLElement): boolean {
   return element instanceof HTMLLIElement || !element.querySelector(`${listInside}, :scope > hr`);
 }
 
-/** All lines of a text, in order. One without any element is a line itself. */
+/** All lines of a text in order. A text without elements is a single line. */
 export function linesOf(text: HTMLElement): HTMLElement[] {
   const lines = [...text.querySelectorAll<HTMLElement>(lineNames)].filter(holdsWords);
   return lines.length > 0 ? lines : [text];
 }
 
-/** The line that a node of the text stands in. */
+/** The line that contains a node. */
 export function lineAt(text: HTMLElement, node: Node): HTMLElement | undefined {
   const element = node instanceof Element ? node : node.parentElement;
   const line = element?.closest<HTMLElement>(lineNames);
   return line && line !== text && text.contains(line) && holdsWords(line) ? line : undefined;
 }
 
-/** From the beginning of a line to its end, or to the list that is nested in it. */
+/** The range from the start of a line to its end, or to the list that is nested in it. */
 export function contentsOf(line: HTMLElement): Range {
   const range = document.createRange();
   range.selectNodeContents(line);
@@ -45,19 +45,19 @@ export function contentsOf(line: HTMLElement): Range {
   return range;
 }
 
-/** The words of a line. */
+/** The plain text of a line. */
 export function wordsOf(line: HTMLElement): string {
   return contentsOf(line).toString();
 }
 
-/** Whether nothing is written in a line. */
+/** Whether a line is empty or contains only spaces. */
 export function isBlank(line: HTMLElement): boolean {
   return wordsOf(line).trim() === '';
 }
 
-/** What is selected in a text, or the caret in it; none when the selection is elsewhere. */
+/** The selection in a text, which may be just a caret. Undefined if the selection is elsewhere. */
 export function selectedRange(text: HTMLElement): Range | undefined {
-  // Nothing is selected in what is not on the page, and asking costs a layout.
+  // A text that isn't on the page can't contain the selection, and asking for the selection forces a layout.
   const selection = text.isConnected ? getSelection() : null;
   if (!selection?.rangeCount) return undefined;
   const range = selection.getRangeAt(0);
@@ -71,7 +71,7 @@ function reaches(range: Range, line: HTMLElement): boolean {
   );
 }
 
-/** The lines that the selection reaches into. */
+/** The lines that the selection covers at least partly. */
 export function selectedLines(text: HTMLElement): HTMLElement[] {
   const range = selectedRange(text);
   if (!range) return [];
@@ -80,13 +80,13 @@ export function selectedLines(text: HTMLElement): HTMLElement[] {
   const lines = linesOf(text).filter((each) => reaches(range, each));
   const last = lines.at(-1);
   if (lines.length < 2 || !last) return lines;
-  // A line pressed three times is selected up to the beginning of the next one.
+  // A triple click selects from the start of a line to the start of the next one, which doesn't count.
   const into = contentsOf(last);
   into.setEnd(range.endContainer, range.endOffset);
   return into.toString() === '' && !isBlank(last) ? lines.slice(0, -1) : lines;
 }
 
-/** Puts an element of another name in the place of one; its contents and how it is aligned stay. */
+/** Replaces an element by one with another name. Its content and alignment are kept. */
 export function renameElement(element: HTMLElement, name: string): HTMLElement {
   const renamed = document.createElement(name);
   const { textAlign } = element.style;
@@ -96,14 +96,14 @@ export function renameElement(element: HTMLElement, name: string): HTMLElement {
   return renamed;
 }
 
-/** A paragraph in which nothing is written. */
+/** An empty paragraph. */
 export function blankParagraph(): HTMLElement {
   const paragraph = document.createElement('p');
   paragraph.append(document.createElement('br'));
   return paragraph;
 }
 
-/** Gives the selected lines the form of an element: a paragraph, a heading, small text. */
+/** Turns the selected lines into elements with this name: paragraphs, headings or small text. */
 export function formLines(text: HTMLElement, name: string): void {
   for (const line of selectedLines(text)) {
     if (!(line instanceof HTMLLIElement)) {
@@ -119,12 +119,11 @@ export function formLines(text: HTMLElement, name: string): void {
   }
 }
 
-/** Aligns the selected lines. */
 export function alignLines(text: HTMLElement, side: string): void {
   for (const line of selectedLines(text)) line.style.textAlign = side;
 }
 
-/** Makes the selected lines a quote, or plain when they are in one. Items of a list stay as they are. */
+/** Turns the selected lines into a quote, or back if they are in one. List items stay as they are. */
 export function toggleQuote(text: HTMLElement): void {
   const lines = selectedLines(text).filter((line) => !line.closest('li'));
   const isQuoted = lines.some((line) => line.closest('blockquote'));
@@ -136,7 +135,7 @@ export function toggleQuote(text: HTMLElement): void {
   }
 }
 
-/** Draws a line below what the caret stands in, and gives the place to write on. */
+/** Inserts a horizontal line below the current paragraph or list. Returns the position where writing continues. */
 export function insertRule(text: HTMLElement): Place | undefined {
   const line = selectedLines(text).at(-1);
   let block: HTMLElement | null | undefined = line;

@@ -6,11 +6,11 @@ import { linkProvider, mailLink } from './item-links.ts';
 import { selectedRange } from './lines.ts';
 import type { WrittenText } from './written-text.ts';
 
-// Marks new links until they have their own attributes. Nobody can write such an address.
+// A temporary address that marks new links until they get their attributes. Nobody can enter such an address.
 const placeholderAddress = 'about:blank#new-link';
 const scheme = /^[a-z][a-z0-9+.-]*:/i;
 
-/** Links the selected words, or a label where none are selected. */
+/** Links the selected text. If nothing is selected, `label` is inserted. */
 function insertLink(text: WrittenText, label: string, attributes: Readonly<Record<string, string>>): void {
   const { body } = text;
   text.change(() => {
@@ -34,7 +34,7 @@ function insertLink(text: WrittenText, label: string, attributes: Readonly<Recor
     }
     const last = links.at(-1);
     if (!last) return;
-    // What is typed next is no part of the link.
+    // Moves the caret behind the link, so that text typed next isn't part of it.
     const after = last.nextSibling;
     const isSpaced = after instanceof Text && /^\s/.test(after.data);
     const space = isSpaced ? after : new Text('\u00a0');
@@ -43,7 +43,7 @@ function insertLink(text: WrittenText, label: string, attributes: Readonly<Recor
   });
 }
 
-/** The field for a web address, and the way to things of the plan. */
+/** Opens the row with a field for a web address and a button for linking to an item of the plan. */
 export function openRichLinkPop(
   text: WrittenText,
   close: () => void,

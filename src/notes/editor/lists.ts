@@ -1,11 +1,9 @@
 import { isList, renameElement, selectedLines } from './lines.ts';
 
-/** The kinds of lists. */
 export type ListKind = 'bulleted' | 'numbered' | 'checklist';
 
 type List = HTMLUListElement | HTMLOListElement;
 
-/** Which kind of list an element is. */
 function kindOf(list: List): ListKind {
   if (list instanceof HTMLOListElement) return 'numbered';
   return list.classList.contains('chk') ? 'checklist' : 'bulleted';
@@ -24,17 +22,17 @@ export function listOf(item: HTMLElement): List | undefined {
   return isList(parentElement) ? parentElement : undefined;
 }
 
-/** The items that the selection reaches into. */
+/** The list items that the selection covers at least partly. */
 function selectedItems(text: HTMLElement): HTMLElement[] {
   return selectedLines(text).flatMap((line) => line.closest('li') ?? []);
 }
 
-/** The item that the caret is in. */
+/** The list item with the caret. */
 export function currentItem(text: HTMLElement): HTMLElement | undefined {
   return selectedItems(text)[0];
 }
 
-/** The kind of the list that the caret is in. */
+/** The kind of the list with the caret. */
 export function currentListKind(text: HTMLElement): ListKind | undefined {
   const item = currentItem(text);
   const list = item && listOf(item);
@@ -48,13 +46,16 @@ function changeKind(list: List, kind: ListKind): void {
   list.replaceWith(changed);
 }
 
-/** Whether an item that follows a list goes on with it. */
+/**
+ * Whether an item can be added to the end of a list: it must be of the same kind, and a numbered item must have the
+ * next number.
+ */
 function goesOn(list: Element | null, kind: ListKind, start = 1): list is List {
   if (!isList(list) || kindOf(list) !== kind) return false;
   return start === 1 || !(list instanceof HTMLOListElement) || start === list.start + list.childElementCount;
 }
 
-/** Makes an item of a line, in the list beside it or in one of its own. */
+/** Turns a line into a list item. It joins the list beside it if possible, otherwise it gets a new list. */
 function listLine(line: HTMLElement, kind: ListKind, start = 1): void {
   const before = line.previousElementSibling;
   let list: List;
@@ -75,7 +76,7 @@ function listLine(line: HTMLElement, kind: ListKind, start = 1): void {
   joinNext(list);
 }
 
-/** Lets a list take up the one right below it, when that goes on with it. */
+/** Merges a list with the one directly below it, if that continues it. */
 function joinNext(list: List): void {
   const next = list.nextElementSibling;
   if (!goesOn(next, kindOf(list)) || next.hasAttribute('start')) return;
@@ -83,7 +84,9 @@ function joinNext(list: List): void {
   next.remove();
 }
 
-/** Joins the list of the caret with the one below it, once nothing stands between them any more. */
+/**
+ * Merges the list with the caret and the one below it. To be called after the text between them may have been deleted.
+ */
 export function joinLists(text: HTMLElement): void {
   const item = currentItem(text);
   const list = item && listOf(item);
@@ -91,8 +94,8 @@ export function joinLists(text: HTMLElement): void {
 }
 
 /**
- * Makes the selected lines items of a list; lists that they are in already take on the kind. Where boxes come or go, an
- * item and those after it part from those above.
+ * Turns the selected lines into items of a list. Lists that they are already in change their kind. When changing to or
+ * from a checklist, the items above the selection keep their kind, so the list is split.
  */
 export function makeRichList(text: HTMLElement, kind: ListKind, start = 1): void {
   for (const line of selectedLines(text)) {
@@ -106,7 +109,7 @@ export function makeRichList(text: HTMLElement, kind: ListKind, start = 1): void
   }
 }
 
-/** The list from an item on, parted from the items above it. */
+/** Splits a list before an item, and returns the part that starts with the item. */
 function partFrom(item: HTMLElement, list: List): List {
   const above = item.previousElementSibling;
   const rest = above instanceof HTMLElement ? itemsAfter(above, list) : undefined;
@@ -114,14 +117,17 @@ function partFrom(item: HTMLElement, list: List): List {
   return rest ?? list;
 }
 
-/** Moves the items after one into a list of their own. */
+/** Moves the items after one into a new list. */
 function itemsAfter(item: HTMLElement, list: List): List | undefined {
   const rest = newList(kindOf(list));
   while (item.nextSibling) rest.append(item.nextSibling);
   return rest.childElementCount > 0 ? rest : undefined;
 }
 
-/** Moves an item out of the item that its list is nested in; those after it stay below it. Tells whether it moved. */
+/**
+ * Moves an item of a nested list out by one level. The items after it become its nested items. Returns whether it
+ * moved.
+ */
 function moveOut(item: HTMLElement): boolean {
   const list = listOf(item);
   const holder = list?.parentElement;
@@ -133,10 +139,10 @@ function moveOut(item: HTMLElement): boolean {
   return true;
 }
 
-/** Takes an item out of its lists: it is a plain line again, and the list goes on below it. */
+/** Turns an item into a normal line, whatever its level. The list continues below it. */
 function unlist(item: HTMLElement): void {
   while (moveOut(item)) {
-    // One level after the other.
+    // Moves it out level by level.
   }
   const list = listOf(item);
   if (!list) return;
@@ -150,12 +156,12 @@ function unlist(item: HTMLElement): void {
   if (list.childElementCount === 0) list.remove();
 }
 
-/** Takes the selected items out of their lists. */
+/** Turns the selected items into normal lines. */
 export function unlistItems(text: HTMLElement): void {
   for (const item of selectedItems(text)) unlist(item);
 }
 
-/** Makes the selected lines a list of a kind, or plain lines when they are one. */
+/** Turns the selected lines into a list of a kind, or back into normal lines if they already are one. */
 export function toggleList(text: HTMLElement, kind: ListKind): void {
   const isOn = selectedLines(text).every((line) => {
     const list = line.closest('li')?.parentElement;
@@ -165,13 +171,13 @@ export function toggleList(text: HTMLElement, kind: ListKind): void {
   else makeRichList(text, kind);
 }
 
-/** The selected items whose lists are not within another selected one. */
+/** The selected items without those that are nested in another selected one. */
 function outermostItems(text: HTMLElement): HTMLElement[] {
   const items = selectedItems(text);
   return items.filter((item) => !items.some((other) => other !== item && other.contains(item)));
 }
 
-/** Nests the selected items in the one before them. */
+/** Nests the selected items in the item before them. */
 export function indentListItem(text: HTMLElement): void {
   const items = outermostItems(text);
   if (!(items[0]?.previousElementSibling instanceof HTMLLIElement)) return;

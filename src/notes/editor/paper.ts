@@ -10,10 +10,10 @@ const linesAtLeast = 6;
 const idOr = (options: readonly { id: string }[], id: string | undefined, otherwise: string) =>
   options.some((option) => option.id === id) ? id : otherwise;
 
-// What the person has made larger for all pages is larger here too.
+// In rem, so that the text also follows the person's text size.
 const inText = (pixels: number) => `${pixels / 16}rem`;
 
-/** Lays a text on its paper. */
+/** Sets the paper, text size and font of a text. */
 export function layOnPaper(body: HTMLElement, look: PaperLook): void {
   const size = textSizes.find(({ id }) => id === look.size) ?? textSizes.find(({ id }) => id === 'medium');
   const pixels = size?.pixels ?? 16;

@@ -17,7 +17,7 @@ function body(): HTMLElement {
   return found;
 }
 
-/** Opens an editor on a text, with the caret at its end. */
+/** Opens an editor with a text, and puts the caret at its end. */
 function write(html = '', options: Partial<RichEditorOptions> = {}): HTMLElement {
   const editor = createRichEditor({ key: 'note:1', html, save: saved, alwaysTools: true, ...options });
   document.body.append(editor);
@@ -28,7 +28,7 @@ function write(html = '', options: Partial<RichEditorOptions> = {}): HTMLElement
   return editor;
 }
 
-/** Selects the first place where words stand in the text. */
+/** Selects the first occurrence of some words, or a part of it. */
 function select(words: string, from = 0, to = words.length): void {
   const walker = document.createTreeWalker(body(), NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
@@ -42,7 +42,7 @@ function select(words: string, from = 0, to = words.length): void {
 
 const caretIn = (words: string, at = words.length) => select(words, at, at);
 
-/** What is stored of the text as it stands. */
+/** The markup that would be saved for the current text. */
 function stored(): string {
   flushAllRichSaves();
   return saved.mock.lastCall?.[0] ?? '';
@@ -78,7 +78,7 @@ describe('typing', () => {
 describe('lists', () => {
   const nested = '<ul><li>a<ul><li>b</li><li>c</li></ul></li></ul>';
 
-  test('items move in and out by Tab, and those below them stay there', async () => {
+  test('Tab and Shift+Tab move items in and out, and the items below stay nested', async () => {
     write(nested);
     caretIn('b');
     await keys('{Shift>}{Tab}{/Shift}');
@@ -90,7 +90,7 @@ describe('lists', () => {
     expect(stored()).toMatch(/^<ul><li>a!<ul>/);
   });
 
-  test('buttons make lists of all selected lines, change their kind, and take single items out', async () => {
+  test('buttons turn all selected lines into a list, change its kind, and take single items out', async () => {
     write('<p>a</p><h2>b</h2><p>c</p>');
     await keys('{Control>}a{/Control}');
     await userEvent.click(button('Bulleted list'));
@@ -103,7 +103,7 @@ describe('lists', () => {
     expect(stored()).toBe('<p>a</p><ul class="chk"><li><h2>b</h2></li><li>c</li></ul>');
   });
 
-  test('boxes come and go for an item and those below it, not above', async () => {
+  test('checkboxes are added and removed for an item and those below it, not for those above', async () => {
     write('<ol><li>a</li><li>b</li><li>c</li></ol>');
     caretIn('b');
     await userEvent.click(button('Checklist'));
@@ -113,13 +113,13 @@ describe('lists', () => {
     expect(stored()).toBe('<ol><li>a</li></ol><ul class="chk"><li>b</li></ul><ol><li>c</li></ol>');
   });
 
-  test('Enter after a marked line makes items of it', async () => {
+  test('Enter after a line with a list marker turns it into a list item', async () => {
     write('<p>2. Milk</p>');
     await keys('{Enter}Bread');
     expect(stored()).toBe('<ol start="2"><li>Milk</li><li>Bread</li></ol>');
   });
 
-  test('a list that was parted is one again when the line between is gone', async () => {
+  test('a split list is merged again when the line between its parts is deleted', async () => {
     write('<ol><li>a</li><li>b</li><li>c</li></ol>');
     caretIn('b', 0);
     await keys('{Backspace}');
@@ -128,7 +128,7 @@ describe('lists', () => {
     expect(stored()).toBe('<ol><li>ab</li><li>c</li></ol>');
   });
 
-  test('a press on the box ticks an item, a press on its words does not, and the next item is open', async () => {
+  test('pressing a checkbox ticks its item, pressing the text doesn’t, and the next item starts unticked', async () => {
     write('<ul class="chk"><li>Milk</li></ul>');
     const item = body().querySelector('li') as HTMLElement;
     await userEvent.click(item, { position: { x: 60, y: 8 } });
@@ -141,8 +141,8 @@ describe('lists', () => {
   });
 });
 
-describe('how words look', () => {
-  test('keys and buttons format what is selected and leave it selected', async () => {
+describe('text formatting', () => {
+  test('shortcuts and buttons format the selected text and keep it selected', async () => {
     write('<p>one two three</p>');
     select('one');
     await keys('{Control>}b{/Control}{Control>}{Shift>}x{/Shift}{/Control}');
@@ -152,7 +152,7 @@ describe('how words look', () => {
     expect(stored()).toBe('<p><b><s>one</s></b> <i>two</i> three</p>');
   });
 
-  test('what is chosen before typing holds for what is typed', async () => {
+  test('formats that are chosen before typing apply to the typed text', async () => {
     write('<p>a</p>');
     await userEvent.click(button('Bold'));
     await keys('b');
@@ -161,7 +161,7 @@ describe('how words look', () => {
     expect(stored()).toBe('<p>a<b>b</b>c</p>');
   });
 
-  test('a menu forms every selected line and shows its title again', async () => {
+  test('a menu formats all selected lines and then shows its title again', async () => {
     write('<p>a</p><p>b</p>');
     await keys('{Control>}a{/Control}');
     const menu = document.querySelector('select[title="Text style"]') as HTMLSelectElement;
@@ -170,7 +170,7 @@ describe('how words look', () => {
     expect(menu.selectedOptions[0]?.text).toBe('Text style');
   });
 
-  test('colours come and go, and leave nothing behind', async () => {
+  test('colours can be set and removed without leaving extra markup', async () => {
     write('<p>one two three</p>');
     select('one two');
     press('Text color and highlight');
@@ -185,7 +185,7 @@ describe('how words look', () => {
     expect(stored()).toBe('<p>one two three</p>');
   });
 
-  test('joined lines take no looks of the page with them', async () => {
+  test('joining lines doesn’t copy styles of the page into the text', async () => {
     write('<p>a</p><blockquote>b</blockquote><h1>c</h1>');
     caretIn('c', 0);
     await keys('{Backspace}');
@@ -196,7 +196,7 @@ describe('how words look', () => {
 });
 
 describe('undo', () => {
-  test('takes back what the editor did as well as what was typed, and outlives a redraw', async () => {
+  test('reverts changes of the editor as well as typing, and survives a redraw', async () => {
     write();
     await keys('Milk{Enter}- Bread');
     expect(stored()).toBe('<p>Milk</p><ul><li>Bread</li></ul>');
@@ -210,7 +210,7 @@ describe('undo', () => {
     expect(body().classList).toContain('is-blank');
   });
 
-  test('leaves alone what another device has written meanwhile', async () => {
+  test('doesn’t remove text that another device has written in the meantime', async () => {
     write('<p>one</p>');
     await keys('!');
     expect(stored()).toBe('<p>one!</p>');
@@ -221,11 +221,11 @@ describe('undo', () => {
     expect(body().innerHTML).toBe('<p>one!?</p><p>two</p>');
   });
 
-  test('still leads back after the text was left, unless it was changed elsewhere since', async () => {
+  test('still works after the text was closed, unless it was changed elsewhere since', async () => {
     write();
     await keys('Milk{Enter}Bread');
     const html = stored();
-    /** The window with the text is closed, and opened again. */
+    /** Closes the window with the text and opens it again. */
     const comeBack = (text: string) => {
       body().blur();
       flushRichSave('note:1');
@@ -241,8 +241,8 @@ describe('undo', () => {
   });
 });
 
-describe('what comes from elsewhere', () => {
-  /** Copies a part of another page. */
+describe('pasting', () => {
+  /** Copies a part of another web page. */
   async function copy(markup: string): Promise<void> {
     const page = document.createElement('article');
     page.innerHTML = markup;
@@ -252,7 +252,7 @@ describe('what comes from elsewhere', () => {
     page.remove();
   }
 
-  test('a part of a web page leaves its words, line by line, and no markup', async () => {
+  test('a part of a web page inserts its text line by line, without markup', async () => {
     await copy(
       '<h1 style="color: red">News</h1><p>One&nbsp;<b onclick="x()">bold</b> <a href="https://a.example">word</a></p>' +
         '<ul><li>first</li><li>second</li></ul><img src="data:,"><p>Last</p>',
@@ -267,7 +267,7 @@ describe('what comes from elsewhere', () => {
     );
   });
 
-  test('several lines become several items, with what followed the caret in the last one', async () => {
+  test('several lines become several list items, and the text after the caret ends up in the last one', async () => {
     await copy('<p>one</p><p>two</p>');
     write('<ul class="chk"><li class="done">ab<ul class="chk"><li>in</li></ul></li></ul>');
     caretIn('a');
@@ -277,7 +277,7 @@ describe('what comes from elsewhere', () => {
     );
   });
 
-  test('a word processor leaves its lines, indents and columns', async () => {
+  test('text from a word processor keeps its lines, indents and columns', async () => {
     write('<p>x</p>');
     select('x');
     const data = new DataTransfer();
@@ -296,7 +296,7 @@ describe('links', () => {
     await keys(`${address}{Enter}`);
   };
 
-  test('an address without a scheme is one of the web; typing goes on beside the link', async () => {
+  test('an address without a scheme becomes a web address, and typing continues after the link', async () => {
     write('<p>See&nbsp;</p>');
     await addLink('example.org/a');
     await keys('now');
@@ -308,7 +308,7 @@ describe('links', () => {
   });
 
   test.each(['ftp://example.org', 'javascript:alert(1)', 'https://', ' '])(
-    '“%s” is none',
+    '“%s” isn’t accepted as an address',
     async (address) => {
       write('<p>See</p>');
       await addLink(address);
@@ -319,19 +319,19 @@ describe('links', () => {
   );
 });
 
-/** Draws the page anew while the person writes, as any change of the plan does. */
+/** Redraws the page while the person is writing, as any change of the plan does. */
 function redraw(html = ''): void {
   body().blur();
   document.body.replaceChildren(createRichEditor({ key: 'note:1', html, save: saved }));
 }
 
 describe('saving', () => {
-  // How long a key takes is no pause of the person.
+  // Fake timers, so that slow key presses don't count as a pause.
   beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
   afterEach(() => void vi.useRealTimers());
   const pause = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-  test('waits for a pause, and saves nothing that has not changed', async () => {
+  test('waits for a pause, and doesn’t save unchanged text', async () => {
     write('<p>a</p>');
     await keys('bc');
     expect(saved).not.toHaveBeenCalled();
@@ -342,7 +342,7 @@ describe('saving', () => {
     expect(saved).toHaveBeenCalledTimes(1);
   });
 
-  test('happens at once on leaving the editor, not on going to its tools', async () => {
+  test('happens at once when the editor is left, but not when its toolbar gets the focus', async () => {
     write('<p>a</p>');
     const other = document.createElement('input');
     document.body.append(other);
@@ -355,7 +355,7 @@ describe('saving', () => {
     expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab');
   });
 
-  test('a redraw keeps the words, the caret and the save that is due', async () => {
+  test('a redraw keeps the text, the caret and the pending save', async () => {
     write('<p>one</p>');
     await keys('{Enter}{Enter}two');
     caretIn('one');
@@ -368,7 +368,7 @@ describe('saving', () => {
     expect(saved).toHaveBeenLastCalledWith('<p>one</p><p>x</p><p>two</p>', 'one\nx\ntwo');
   });
 
-  test('an editor that is taken away saves, and leaves no old words for the next one', async () => {
+  test('an editor that is removed saves its text, and the next one with this key doesn’t start with old text', async () => {
     write('<p>a</p>');
     await keys('b');
     document.body.replaceChildren();
@@ -387,7 +387,7 @@ describe('the toolbar', () => {
       .filter((tool) => tool.checkVisibility())
       .map((tool) => (tool.querySelector('select') ?? tool).getAttribute('aria-label'));
 
-  test('keeps to one row, with the rest behind a button', async () => {
+  test('stays on one row, with the other tools behind a button', async () => {
     const editor = write('', { oneLine: true });
     editor.style.width = '240px';
     await vi.waitFor(() =>
@@ -398,7 +398,7 @@ describe('the toolbar', () => {
     expect(button('More formatting').ariaExpanded).toBe('true');
   });
 
-  test('stays away from small boxes, and comes with the focus in large ones', async () => {
+  test('is hidden in small boxes, and appears with the focus in large ones', async () => {
     const editor = write('', { toolsWhenLarge: true, alwaysTools: false });
     const block = document.createElement('section');
     block.className = 'dash-block';
@@ -413,7 +413,7 @@ describe('the toolbar', () => {
     expect(shown()).toEqual([]);
   });
 
-  test('is one stop of the Tab key, and the arrow keys go through it', async () => {
+  test('is a single tab stop, and the arrow keys move within it', async () => {
     write('<p>a</p>');
     select('a');
     await keys('{Shift>}{Tab}{/Shift}{ArrowRight}');
@@ -423,7 +423,7 @@ describe('the toolbar', () => {
   });
 });
 
-test('the tools below a list are reached with Escape and Tab, and change the text that was selected', async () => {
+test('below a list it can be reached with Escape and Tab, and changes the text that was selected', async () => {
   const text = createRichEditor({ key: 'note:1', html: '<ul><li>Milk</li></ul>', save: () => {} });
   document.body.replaceChildren(text, makeButton('', null, 'After'));
   text.querySelector<HTMLElement>('.rich-body')?.focus();
@@ -432,7 +432,7 @@ test('the tools below a list are reached with Escape and Tab, and change the tex
   expect(text.querySelector('b')?.textContent).toBe('Milk');
 });
 
-test('on a page Escape leaves a list, and Tab goes on from there either way', async () => {
+test('on a page, Escape leaves a list, and Tab continues from there in both directions', async () => {
   const text = createRichEditor({
     key: 'note:1',
     html: '<ul><li>Milk</li><li>Eggs</li></ul>',
@@ -441,7 +441,7 @@ test('on a page Escape leaves a list, and Tab goes on from there either way', as
   document.body.replaceChildren(makeButton('', null, 'Before'), text, makeButton('', null, 'After'));
   const reached: unknown[] = [];
   for (const key of ['{Tab}', '{Shift>}{Tab}{/Shift}']) {
-    // Where a text is pressed is where the browser would go on.
+    // After a press in the text, browsers would continue from the pressed position.
     await userEvent.click(text.querySelector('li:last-child') ?? text);
     await userEvent.keyboard(`{Tab}{Escape}${key}`);
     if (document.activeElement?.closest('.rich-tools')) await userEvent.keyboard('{Tab}');
@@ -450,7 +450,7 @@ test('on a page Escape leaves a list, and Tab goes on from there either way', as
   expect(reached).toEqual(['After', 'Before']);
 });
 
-test('in a window Tab goes round past what takes no input, and on from a text that Escape has left', async () => {
+test('in a window, Tab wraps around, skips disabled controls, and continues after a text that was left by Escape', async () => {
   const preview = makeDiv('', makeButton('', null, 'Tick'));
   preview.inert = true;
   const text = createRichEditor({ key: 'note:1', html: '<ul><li>Milk</li></ul>', save: () => {} });

@@ -16,7 +16,7 @@ import { WrittenText } from './written-text.ts';
 const leastWidth = 480;
 const leastHeight = 260;
 
-/** Shows the tools only while what the editor lies in has room for them. */
+/** Shows the toolbar only while there is enough room around the editor. */
 function watchRoom(editor: HTMLElement): void {
   let box: Element | undefined;
   const measure = () => {
@@ -29,14 +29,14 @@ function watchRoom(editor: HTMLElement): void {
     const { width, height } = around.getBoundingClientRect();
     editor.classList.toggle('is-small', width < leastWidth || height < leastHeight);
   };
-  // Not while sizes are being told: showing the tools changes one of them.
+  // In the next frame, because showing the toolbar changes an observed size, which isn't allowed within the callback.
   const observer = new ResizeObserver(() => requestAnimationFrame(measure));
   observer.observe(editor);
 }
 
 /**
- * Makes the editor of rich text. What is typed in it is kept by its key and saved after a pause, on leaving it, and
- * by `flushRichSave`.
+ * Creates a rich-text editor. The text is kept as a draft under its key, and is saved after a pause, when the editor is
+ * left, and by `flushRichSave`.
  */
 export function createRichEditor(options: RichEditorOptions): HTMLElement {
   const editor = makeDiv('rich-wrap');
@@ -44,7 +44,7 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
   const text = new WrittenText(editor, options);
   const rows = new ToolRows(text);
   const tools = [makeToolbar(text, rows, options), rows.colours, rows.link];
-  // The Tab key finds them where they stand: those that come with the caret stand below the text.
+  // The order of the elements is also the Tab order: a toolbar that appears with the focus is below the text.
   if (options.alwaysTools) editor.append(...tools, text.body);
   else editor.append(text.body, ...tools.reverse());
   if (options.look) layOnPaper(text.body, options.look);

@@ -19,7 +19,7 @@ interface Linkable {
   sub: string;
 }
 
-/** What a text can link to: open tasks, then the events around today. */
+/** What a text can link to: open tasks, followed by events within some days of today. */
 function linkables({ data }: PlanStore): Linkable[] {
   const tasks = data.tasks
     .filter(({ status }) => status === 'open')
@@ -33,7 +33,7 @@ function linkables({ data }: PlanStore): Linkable[] {
   return [...tasks, ...events];
 }
 
-/** Knows the tasks and events of a plan. */
+/** Provides the tasks and events of a plan. */
 function taskEventLinks(store: PlanStore): RichLinkProvider {
   return {
     pick: (done) => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { TextHistory } from './text-history.ts';
 
-test('one step back takes away some of what was typed without a pause, not all of it', () => {
+test('undoing once removes only a part of a long text that was typed without a pause', () => {
   vi.useFakeTimers();
   const history = new TextHistory();
   let html = '';

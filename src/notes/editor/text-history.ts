@@ -1,4 +1,4 @@
-/** How a text stood at some time, and what was selected in it. */
+/** A text at a certain moment, with its selection. */
 export interface TextMoment {
   html: string;
   start: number;
@@ -10,8 +10,8 @@ const pauseMs = 1_000;
 const longestStepMs = 5_000;
 
 /**
- * The way back through what was done to a text. The browser keeps one of its own, but loses it with the element, and
- * it knows nothing of what the editor changes itself.
+ * The undo history of a text. The browser has its own, but loses it together with the element, and doesn't include
+ * changes that the editor makes by script.
  */
 export class TextHistory {
   #past: TextMoment[] = [];
@@ -21,8 +21,8 @@ export class TextHistory {
   #begunAt = 0;
 
   /**
-   * Called before each change. Changes of one kind that follow each other without a pause are one step, but no more than
-   * a sentence or so; a change without a kind is always one of its own.
+   * To be called before each change. Changes of the same kind without a pause in between become one step, up to about
+   * the length of a sentence. A change without a kind is always a step of its own.
    */
   before(kind: string, now: () => TextMoment): void {
     const at = performance.now();
@@ -37,24 +37,24 @@ export class TextHistory {
     this.#future = [];
   }
 
-  /** What is done next is a step of its own. */
+  /** Makes the next change a step of its own. */
   pause(): void {
     this.#doing = '';
   }
 
-  /** The text as it was one step ago, if there is one. */
+  /** Returns the text before the last step, if there is one. */
   undo(now: TextMoment): TextMoment | undefined {
     return this.#step(this.#past, this.#future, now);
   }
 
-  /** The text as it was before the last undo, if there was one. */
+  /** Returns the text before the last undo, if there was one. */
   redo(now: TextMoment): TextMoment | undefined {
     return this.#step(this.#future, this.#past, now);
   }
 
   #step(from: TextMoment[], to: TextMoment[], now: TextMoment): TextMoment | undefined {
     this.pause();
-    // Some keys have changed nothing.
+    // Skip steps that didn't change anything.
     while (from.at(-1)?.html === now.html) from.pop();
     const moment = from.pop();
     if (moment) to.push(now);
@@ -64,10 +64,10 @@ export class TextHistory {
 
 const mostKept = 8;
 
-/** The ways back from the texts that were saved last, by the key of their editor, each with the text it leads from. */
+/** The histories of texts that were saved last, by the keys of their editors. Each has the text that it belongs to. */
 const keptHistories = new Map<string, { html: string; history: TextHistory }>();
 
-/** Keeps the way back from a text that was saved, for a person who comes back to it. */
+/** Keeps the history of a saved text, for when the person opens it again. */
 export function keepHistory(key: string, html: string, history: TextHistory): void {
   keptHistories.delete(key);
   keptHistories.set(key, { html, history });
@@ -75,7 +75,7 @@ export function keepHistory(key: string, html: string, history: TextHistory): vo
   if (keptHistories.size > mostKept && oldest !== undefined) keptHistories.delete(oldest);
 }
 
-/** The way back from a text; a new one when it was changed elsewhere since it was saved here. */
+/** The history of a text. If the text was changed elsewhere since it was saved here, it is a new one. */
 export function historyOf(key: string, html: string): TextHistory {
   const kept = keptHistories.get(key);
   return kept?.html === html ? kept.history : new TextHistory();

@@ -2,7 +2,10 @@ import { cleanCssColor } from '#plan/notes/markup-style.ts';
 import { keepSelection } from './caret.ts';
 import { blankParagraph, renameElement } from './lines.ts';
 
-/** Stands for "no colour" until it is taken out: the browser can paint over a colour, but not take one away. */
+/**
+ * A colour that stands for "no colour" until the text is tidied. Needed because the browser's commands can set a
+ * colour, but not remove it.
+ */
 export const noColour = '#010203';
 
 const blocks = 'p, div, h1, h2, h3, h6, ul, ol, blockquote, hr';
@@ -11,7 +14,7 @@ const emptyWords = ':is(b, strong, i, em, u, s, strike, del, font, span, a):empt
 const blankLines = ':is(p, h1, h2, h3, h6, li, blockquote):empty';
 const colourProperties = ['color', 'background-color'] as const;
 
-/** The colours in a text, as the browser writes them. */
+/** The colours in a text, in the browser's notation. */
 export function coloursIn(text: HTMLElement): string[] {
   return [...text.querySelectorAll<HTMLElement>('[style]')].flatMap(({ style }) =>
     colourProperties.map((property) => style.getPropertyValue(property)).filter(Boolean),
@@ -36,7 +39,7 @@ function cleanStyleOf(element: HTMLElement, colours: ReadonlySet<string>): void 
   if (element instanceof HTMLSpanElement) element.replaceWith(...element.childNodes);
 }
 
-/** What the browser types in a chosen colour may be in an element of old. */
+/** For text that is typed in a chosen colour, some browsers create an outdated `font` element. */
 function renameFont(font: HTMLElement, colours: ReadonlySet<string>): void {
   const span = document.createElement('span');
   span.style.color = font.getAttribute('color') ?? '';
@@ -46,7 +49,7 @@ function renameFont(font: HTMLElement, colours: ReadonlySet<string>): void {
   cleanStyleOf(span, colours);
 }
 
-/** Puts words that stand beside lines into lines of their own. */
+/** Puts text that is directly in the parent, not in a line, into new lines. */
 function wrapLooseWords(parent: Element): void {
   let line: HTMLElement | undefined;
   for (const node of [...parent.childNodes]) {
@@ -68,7 +71,10 @@ function hasLooseWords(parent: Element): boolean {
   return [...parent.childNodes].some((node) => !(node instanceof Element && node.matches(blocks)));
 }
 
-/** Takes an element without words away, with those around it that have none either, and holds its line open. */
+/**
+ * Removes an element without text, together with parents that become empty. An empty line keeps a line break, so that
+ * it stays visible.
+ */
 function removeEmpty(element: Element): void {
   const { parentElement: parent } = element;
   element.remove();
@@ -76,7 +82,7 @@ function removeEmpty(element: Element): void {
   else if (parent?.matches(blankLines)) parent.append(document.createElement('br'));
 }
 
-/** Moves a list that the browser has put directly into a list into the item before it. */
+/** Moves a list that the browser has nested directly in another list into the item before it. */
 function moveIntoItem(list: Element): void {
   const before = list.previousElementSibling;
   if (before instanceof HTMLLIElement) before.append(list);
@@ -88,9 +94,8 @@ function moveIntoItem(list: Element): void {
 }
 
 /**
- * Brings the elements of a text that was just changed into the form in which texts are kept, so that what is seen is
- * what is saved. Browsers carry looks of the page over into the text when lines are joined: only the given colours
- * stay.
+ * Converts the elements of a changed text into the form in which texts are saved, so that the person sees what is
+ * saved. When lines are joined, browsers copy styles of the page into the text. So only the given colours are kept.
  */
 export function tidyText(text: HTMLElement, colours: ReadonlySet<string>): void {
   const find = (selector: string) => [...text.querySelectorAll<HTMLElement>(selector)];
@@ -114,7 +119,7 @@ export function tidyText(text: HTMLElement, colours: ReadonlySet<string>): void 
   });
 }
 
-/** A colour as the browser writes it. */
+/** A colour in the browser's notation. */
 export function writtenColour(colour: string): string {
   return cleanCssColor(colour) ?? colour;
 }

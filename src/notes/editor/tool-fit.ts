@@ -1,8 +1,8 @@
 const beforeMore = 6;
 
 /**
- * Keeps the tools to one row: those that don't fit into it are marked, from the first one on, and stand behind the
- * More button with the extra ones.
+ * Keeps the toolbar on one row. The tools that don't fit are marked, and appear behind the More button together with
+ * the extra ones.
  */
 export function keepToOneRow(tools: HTMLElement, more: HTMLElement): void {
   const keepFitting = () => {

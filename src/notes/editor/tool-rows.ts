@@ -3,15 +3,15 @@ import { openRichColourPop } from './colour-row.ts';
 import { openRichLinkPop } from './link-row.ts';
 import type { WrittenText } from './written-text.ts';
 
-/** The rows that some tools open below the others. */
+/** The rows that some tools open below the toolbar. */
 export type ToolRowName = 'colours' | 'link';
 
-/** The two rows of a text, of which one at most is open. */
+/** The two rows of an editor. At most one of them is open. */
 export class ToolRows {
   readonly colours = buildElement('div', {
     class: 'rich-row',
     hidden: true,
-    // The words to be painted stay selected.
+    // Keeps the text selected that is to be coloured.
     onMouseDown: (event) => event.preventDefault(),
   });
   readonly link = buildElement('div', { class: 'rich-row', hidden: true });
@@ -23,7 +23,7 @@ export class ToolRows {
     this.#text = text;
   }
 
-  /** Lets a button open a row, and tell whether it is open. */
+  /** Makes a button open a row, and updates its expanded state. */
   openBy(button: HTMLElement, name: ToolRowName): void {
     button.classList.add(`opens-${name}`);
     button.ariaExpanded = 'false';

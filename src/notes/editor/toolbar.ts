@@ -30,7 +30,7 @@ function menuOf(tool: MenuTool, text: WrittenText, isCompact: boolean): HTMLElem
   return makeDiv(classOf(tool, isCompact ? 'is-box' : 'is-menu'), isCompact && faceOf(tool), select);
 }
 
-/** A button that leaves the focus in the text when it is pressed. */
+/** A button that doesn't take the focus from the text when it is pressed. */
 function toolButton(
   className: string,
   title: string,
@@ -64,7 +64,7 @@ function moreButton(tools: HTMLElement): HTMLElement {
   return more;
 }
 
-/** Lets the arrow keys move through the tools, of which the Tab key reaches one. */
+/** Lets the arrow keys move between the tools, so that only one of them is a tab stop. */
 function moveByArrows(tools: HTMLElement): void {
   const stops = [...tools.querySelectorAll<HTMLElement>('button, select')];
   const reach = (tool: EventTarget | null | undefined) => {
@@ -85,7 +85,7 @@ function moveByArrows(tools: HTMLElement): void {
   });
 }
 
-/** Makes the tools for a text. */
+/** Creates the toolbar of a text. */
 export function makeToolbar(text: WrittenText, rows: ToolRows, options: RichEditorOptions): HTMLElement {
   const { compactTools = false, oneLine = false } = options;
   const states: (() => void)[] = [];

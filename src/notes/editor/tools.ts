@@ -6,28 +6,27 @@ import type { WrittenText } from './written-text.ts';
 
 interface ToolLook {
   title: string;
-  /** A letter, or the outline of an icon. */
+  /** A letter, or the path of an icon. */
   face: { letter: string } | { icon: string };
-  /** Shown behind the More button where there is one row only. */
+  /** Whether it is behind the More button if there is only one row. */
   isExtra?: true;
-  /** Begins a group. */
+  /** Whether it starts a group. */
   isFirst?: true;
 }
 
-/** A button of the toolbar. */
 export interface ButtonTool extends ToolLook {
   run: (text: WrittenText) => void;
-  /** Whether what it does is done where the caret is. */
+  /** Whether its format is active at the caret. */
   isOn?: (text: HTMLElement) => boolean;
 }
 
-/** A menu of the toolbar: each choice has its label and a value. */
+/** A menu in the toolbar. Each choice has a value and a label. */
 export interface MenuTool extends ToolLook {
   choices: readonly (readonly [value: string, label: string])[];
   pick: (text: WrittenText, value: string) => void;
 }
 
-/** A button that opens a row of more below the tools. */
+/** A button that opens a further row below the toolbar. */
 export interface RowTool extends ToolLook {
   opens: ToolRowName;
 }
@@ -64,7 +63,7 @@ function listTool(kind: ListKind, title: string, icon: string): ButtonTool {
   };
 }
 
-/** The tools in their order. */
+/** All tools in their order. */
 export const richTools: readonly (ButtonTool | MenuTool | RowTool)[] = [
   {
     title: 'Text style',

@@ -1,14 +1,14 @@
 import type { WrittenText } from './written-text.ts';
 
-/** Whether a window that was opened since lies over what an element is in. */
+/** Whether an element is behind a window that was opened later. */
 function isBehindWindow(element: HTMLElement): boolean {
   const front = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
   return front !== undefined && !front.contains(element);
 }
 
 /**
- * Takes back the newest change of a text for a person who has left it, and brings them back there. Tells whether there
- * was one, in a text that they see.
+ * Undoes the last change of a text after the person has left it, and returns the focus to the text. Does nothing if the
+ * text isn't visible. Returns whether something was undone.
  */
 export function undoFromOutside(text: WrittenText): boolean {
   const { body } = text;

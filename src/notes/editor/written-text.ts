@@ -26,13 +26,13 @@ import { undoFromOutside } from './undo-from-outside.ts';
 
 const blankText = '<p><br></p>';
 
-/** The markup to store: none for a text in which nothing was written. */
+/** The markup to save. Empty if the text has no content. */
 function cleanText(html: string): string {
   const clean = sanitizeRichHtml(html);
   return clean === blankText ? '' : clean;
 }
 
-/** The browser's own commands that change how words look, as it tells of them. */
+/** The browser's formatting commands by the type of their input events. */
 const formatCommands: Readonly<Record<string, string>> = {
   formatBold: 'bold',
   formatItalic: 'italic',
@@ -42,29 +42,29 @@ const formatCommands: Readonly<Record<string, string>> = {
 
 const colourCommands: readonly string[] = ['foreColor', 'hiliteColor'];
 
-/** Which changes are taken back together. */
+/** The kind of a change. Successive changes of the same kind are undone together. */
 function stepOf(inputType: string): string {
   if (inputType === 'insertText' || inputType === 'insertCompositionText') return 'typing';
   return inputType.startsWith('delete') ? 'deleting' : '';
 }
 
-// Marks an editor whose person chooses something elsewhere to put into the text.
+// The class of an editor while the person chooses something elsewhere that will be inserted into the text.
 const awayClass = 'is-away';
 
-/** Whether the person is neither in an editor nor on a way that leads back to it. */
+/** Whether the person has left an editor, and isn't choosing something to insert into it. */
 export function isEditorLeft(editor: HTMLElement): boolean {
   const isAway = editor.isConnected && editor.classList.contains(awayClass);
   return !isAway && !editor.contains(document.activeElement);
 }
 
 /**
- * Calls back as soon as the person has left an editor, before any redraw that waited for that. One that takes the editor
- * away is no leaving: the person goes on in the next.
+ * Calls back as soon as the person has left an editor, before any redraw that was waiting for this. If a redraw removes
+ * the editor, that doesn't count, because the person continues in the new one.
  */
 export function onEditorLeft(editor: HTMLElement, action: () => void): void {
   editor.addEventListener('focusout', ({ relatedTarget }) => {
     const goesOn = relatedTarget instanceof Node && editor.contains(relatedTarget);
-    // By then a redraw that has taken the focus is done.
+    // In a microtask, so that a redraw that caused this event has finished.
     queueMicrotask(() => {
       if (!goesOn && editor.isConnected && isEditorLeft(editor)) action();
     });
@@ -74,7 +74,7 @@ export function onEditorLeft(editor: HTMLElement, action: () => void): void {
 /** The newest text for each key. */
 const newest = new Map<string, WeakRef<WrittenText>>();
 
-/** The text in an editor: what is typed, pasted and done to it, its way back, its draft and its saving. */
+/** The text in an editor. Handles typing, pasting and formatting, undo, the draft, and saving. */
 export class WrittenText implements DraftText {
   readonly body: HTMLElement;
   readonly history: TextHistory;
@@ -100,11 +100,11 @@ export class WrittenText implements DraftText {
       'aria-label': 'Text',
       dataset: { placeholder },
     });
-    // As the editor writes it, so that a text that nobody touches is not saved.
+    // Compared in the editor's own form, so that a text which nobody changes isn't saved.
     this.#show(html);
     this.saved = cleanText(this.body.innerHTML);
     const draft = richDrafts.get(key);
-    // A way back past what came from elsewhere would take that out again.
+    // The old history is only used if the text hasn't been changed elsewhere, because undo would remove that change.
     this.history = draft?.text.saved === this.saved ? draft.text.history : historyOf(key, this.saved);
     if (draft) this.#takeOver(draft);
     newest.set(key, new WeakRef(this));
@@ -112,11 +112,11 @@ export class WrittenText implements DraftText {
   }
 
   /**
-   * Remembers the selection while the person chooses something elsewhere. What is given goes back there, and gives the
-   * text to write it into: the page may have been drawn anew meanwhile.
+   * Remembers the selection while the person chooses something elsewhere. The returned function restores it, and
+   * returns the text into which to insert. This can be a new one after a redraw.
    */
   rememberPlace(): () => WrittenText {
-    // From here the focus comes back when nothing is chosen.
+    // If nothing is chosen, the focus returns to the element that has it now.
     this.restoreSelection();
     this.#outer.classList.add(awayClass);
     const [start, end] = this.selection();
@@ -128,12 +128,12 @@ export class WrittenText implements DraftText {
     };
   }
 
-  /** The text as it stands on the page, which may have been drawn anew since. */
+  /** This text, or the one that has replaced it after a redraw. */
   #successor(): WrittenText {
     return this.body.isConnected ? this : (newest.get(this.#options.key)?.deref() ?? this);
   }
 
-  /** Puts the focus and the selection back where they were in the text. */
+  /** Restores the focus and the selection in the text. */
   restoreSelection(): void {
     const { body } = this;
     if (document.activeElement === body) return;
@@ -153,18 +153,18 @@ export class WrittenText implements DraftText {
     return selected && isThere ? offsetsOf(this.body, selected) : [-1, -1];
   }
 
-  /** Changes the text as one step of its own. */
+  /** Changes the text as a separate step to undo. */
   change(work: () => void): void {
     this.restoreSelection();
     this.#alter(work);
   }
 
-  /** Changes the elements of the text; what is selected stays selected. */
+  /** Changes the elements of the text and keeps the selection. */
   reshape(work: (text: HTMLElement) => void): void {
     this.change(() => keepSelection(this.body, () => work(this.body)));
   }
 
-  /** Changes how the selected words look, or those that are typed next. */
+  /** Changes the format of the selected text, or of what is typed next. */
   command(name: string, value?: string): void {
     if (value && value !== noColour) this.#colours.add(writtenColour(value));
     this.change(() => {
@@ -173,7 +173,7 @@ export class WrittenText implements DraftText {
     });
   }
 
-  /** Takes back the newest change; tells whether there was one. */
+  /** Undoes the last change. Returns whether there was one. */
   undo(): boolean {
     return this.#goTo(this.history.undo(this.#moment()));
   }
@@ -182,12 +182,12 @@ export class WrittenText implements DraftText {
     this.#goTo(this.history.redo(this.#moment()));
   }
 
-  /** Ticks an item of a checklist, or takes its tick away. */
+  /** Ticks or unticks a checklist item. */
   toggleTick(item: HTMLElement): void {
     this.#alter(() => item.classList.toggle('done'));
   }
 
-  /** Moves a caret that stands beside the lines, as a page may set it, into the nearest one. */
+  /** If the caret is between lines, which can happen when code sets the focus, moves it into the nearest line. */
   #settleCaret(): void {
     const range = selectedRange(this.body);
     if (range?.collapsed && !lineAt(this.body, range.startContainer)) keepSelection(this.body, () => {});
@@ -236,13 +236,14 @@ export class WrittenText implements DraftText {
     return true;
   }
 
-  /** Goes on with what was written in an earlier element for the same key. */
+  /** Continues with the draft of an earlier editor with the same key. */
   #takeOver(draft: RichDraft): void {
     const { key } = this.#options;
     const { text, focused } = draft;
     const [start, end] = text.selection();
     const written = cleanText(text.markup());
-    // What was stored from elsewhere meanwhile is there already, and stays beside what is not saved yet.
+    // If the text was also changed elsewhere since, that change is already in this editor, and the unsaved text is
+    // merged into it.
     if (text.saved === this.saved) this.#show(text.markup());
     else if (written !== text.saved) this.#show(mergeMarkup(text.saved, written, this.saved));
     draft.text = this;
@@ -260,7 +261,7 @@ export class WrittenText implements DraftText {
     });
   }
 
-  /** What is written here is the draft of its key. */
+  /** Makes the text in this editor the draft of its key. */
   #record(): void {
     this.#selected = selectedPlaces(this.body) ?? this.#selected;
     richDrafts.set(this.#options.key, { text: this, focused: this.#outer.contains(document.activeElement) });
@@ -288,7 +289,7 @@ export class WrittenText implements DraftText {
     save(html, htmlToPlainText(html));
   };
 
-  /** Saves once the person is neither in the text nor at its tools, unless a new element goes on with it. */
+  /** Saves when the person has left both the text and its toolbar, unless a new editor continues the draft. */
   #leave(): void {
     const { key } = this.#options;
     if (richDrafts.get(key)?.text !== this || !isEditorLeft(this.#outer)) return;
@@ -308,7 +309,7 @@ export class WrittenText implements DraftText {
       if (draft?.text === this) draft.focused = false;
     });
     this.#outer.addEventListener('focusout', () => {
-      // The focus is on its way, perhaps by a press that is not over.
+      // The focus is still moving, perhaps by a press that hasn't ended.
       setTimeout(() => afterPointerUp(() => this.#leave()));
     });
     body.addEventListener('beforeinput', (event) => this.#beforeInput(event));
@@ -320,7 +321,7 @@ export class WrittenText implements DraftText {
       this.#insert(event.clipboardData);
     });
     body.addEventListener('drop', (event) => {
-      // A thing of the plan would leave its id here, and a file would open in place of the application.
+      // Dropping an item of the plan would insert its id, and dropping a file would open it instead of the application.
       if (currentDragItem() || event.dataTransfer?.files.length) event.preventDefault();
     });
   }
@@ -329,7 +330,7 @@ export class WrittenText implements DraftText {
     const { body } = this;
     if (!body.isConnected) {
       document.removeEventListener('selectionchange', this.#onSelectionChange);
-      // Not every browser tells an element that is taken away that it has lost the focus.
+      // Not every browser fires `blur` on a focused element that is removed.
       this.#leave();
       return;
     }
@@ -339,13 +340,13 @@ export class WrittenText implements DraftText {
     this.onSelect();
   };
 
-  /** Of what comes from elsewhere only the words are taken. */
+  /** Inserts only the plain text of pasted or dropped content. */
   #insert(data: DataTransfer | null): void {
     const words = data?.getData('text/plain');
     if (words) this.change(() => insertPlainText(this.body, words));
   }
 
-  /** What is done in place of what the browser would do, if anything. */
+  /** What to do instead of the browser's own reaction to an input, if anything. */
   #insteadOf(event: InputEvent): (() => void) | undefined {
     const { inputType, isComposing } = event;
     const command = formatCommands[inputType];
@@ -378,7 +379,7 @@ export class WrittenText implements DraftText {
   #onInput({ inputType, data, isComposing }: InputEvent): void {
     if (this.#isChanging) return;
     if (isComposing) {
-      // The keyboard still works on these words; they are only kept safe.
+      // The on-screen keyboard is still composing this text, so it is only saved, not changed.
       this.#markBlank();
       this.#record();
       saveSoon(this.#options.key, this.#save);
@@ -391,7 +392,7 @@ export class WrittenText implements DraftText {
     if (change) this.change(change);
   }
 
-  /** The browser begins a new item as the one before it is. */
+  /** Browsers copy the state of a checklist item to the next one, so a new item has to be unticked. */
   #clearNewTicks(): void {
     for (const item of this.body.querySelectorAll<HTMLElement>('li.done')) {
       if (isBlank(item)) item.removeAttribute('class');

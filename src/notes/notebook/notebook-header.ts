@@ -14,35 +14,35 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { notebookPieces } from './notebook-pieces.ts';
 
-/** A notebook on the screen. */
+/** An open notebook. */
 export interface NotebookPlace {
   store: PlanStore;
   notebook: Notebook;
-  /** How it is read there, which may be another way than its own: a link leads to one of its pages. */
+  /** How it is shown. This can differ from the notebook's own setting, because a link always opens the page view. */
   view: NonNullable<Notebook['view']>;
   go: ShellHooks['go'];
 }
 
 const usualGlyph = '📓';
 
-/** The two ways to read a notebook. */
+/** The two views of a notebook. */
 const views = [
   { id: 'cards', label: 'Cards' },
   { id: 'pages', label: 'Pages' },
 ] as const;
 
-/** The colour of a notebook, or the quiet accent for one without. */
+/** The colour of a notebook, or a neutral one if none was chosen. */
 export function notebookColour({ hue }: Pick<Notebook, 'hue'>): string {
   return hue === undefined ? 'var(--accent-dim)' : hueColor(hue);
 }
 
-/** The mark of a notebook. */
+/** The icon of a notebook. */
 export function notebookGlyph(notebook: Notebook, size: number): HTMLElement {
   const colour = notebook.hue === undefined ? 'var(--ink-soft)' : notebookColour(notebook);
   return renderGlyph(notebook.glyph || usualGlyph, colour, size);
 }
 
-/** Stores a change of a notebook as one step to undo. */
+/** Changes a notebook, as one step to undo. */
 export function changeNotebook(
   { store, notebook }: Pick<NotebookPlace, 'store' | 'notebook'>,
   label: string,
@@ -51,7 +51,7 @@ export function changeNotebook(
   store.batch(label, () => store.updateNotepad(notebook.id, changes));
 }
 
-/** Chooses the icon and the colour of a notebook. */
+/** The options for choosing the icon and colour of a notebook. */
 export function notebookGlyphOptions(place: Pick<NotebookPlace, 'store' | 'notebook'>): GlyphPickerOptions {
   const { glyph, hue } = place.notebook;
   return {
@@ -63,7 +63,7 @@ export function notebookGlyphOptions(place: Pick<NotebookPlace, 'store' | 'noteb
   };
 }
 
-/** Chooses how a notebook is read, and goes there. */
+/** A menu for choosing the view of a notebook. It also switches to that view. */
 export function notebookViewSelect({ store, notebook, view: shown, go }: NotebookPlace): HTMLSelectElement {
   return selectControl('View', shown, views, (view) => {
     changeNotebook({ store, notebook }, 'Changed the view', { view });
@@ -71,10 +71,10 @@ export function notebookViewSelect({ store, notebook, view: shown, go }: Noteboo
   });
 }
 
-/** The settings window of a notebook, by its key. */
+/** The key of the settings window of a notebook. */
 export const notebookSettingsKey = (id: string): string => `notebook:${id}`;
 
-/** What stands above a notebook, however it is read: its name, its view, and what it is linked to. */
+/** The header of a notebook in both views: its name, the view menu, and its links. */
 export function notebookHeader(place: NotebookPlace, openSettings: () => void): Child[] {
   const { store, notebook } = place;
   const { id, name } = notebook;

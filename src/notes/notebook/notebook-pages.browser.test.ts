@@ -12,7 +12,7 @@ registerPages({ notes: renderNotebookCards, notepad: renderNotebookPage, notepad
 
 beforeEach(() => screen.viewport(1200, 800));
 
-/** A notebook with the sections Plans (two pages) and Ideas (one page), and a loose note. */
+/** A plan with a notebook that has the sections Plans (two pages) and Ideas (one page), and with a loose note. */
 function notebook() {
   const page = (title: string, sectionId: string, pageOrder: number, fields = {}) =>
     makeNote(title, { notebookId: 'np', sectionId, pageOrder, ...fields });
@@ -55,7 +55,7 @@ const pageButton = (name: string) =>
     each.textContent?.startsWith(name),
   ) as HTMLElement;
 
-test('a screenshot is attached to the open page, wherever the focus is, and a message leads there', async () => {
+test('a pasted screenshot is attached to the open page wherever the focus is, and a message offers to open it', async () => {
   const openNote = vi.fn();
   registerOpeners({ openNote });
   const store = notebook();
@@ -72,7 +72,7 @@ test('a screenshot is attached to the open page, wherever the focus is, and a me
   expect(openNote).toHaveBeenCalledWith(store, store.data.notes[0]?.id);
 });
 
-test('a notebook opens where it was left, and a new section waits for its name, then for that of its page', async () => {
+test('a notebook opens at the last page, and a new section asks for its name and then for the title of its page', async () => {
   const store = notebook();
   const page = openRoomPage(store, 'notepad', 'np');
   expect(field('Page title').value).toBe('One');
@@ -100,7 +100,7 @@ test('a notebook opens where it was left, and a new section waits for its name, 
   await expect.poll(() => document.activeElement).toBe(sectionButton('Goals'));
 });
 
-test('what is written on a page is there before another one opens', async () => {
+test('text on a page is saved before another page opens', async () => {
   const store = notebook();
   openRoomPage(store, 'notepad', 'np');
   sectionButton('Ideas').click();
@@ -110,7 +110,7 @@ test('what is written on a page is there before another one opens', async () => 
   expect(store.sectionPages('ns-ideas')[0]?.body).toBe('Bright');
 });
 
-test('pages are dragged to other sections, of which each keeps one; other notes are filed there', async () => {
+test('pages can be dragged to other sections, though each section keeps one, and loose notes can be filed there', async () => {
   const store = notebook();
   openRoomPage(store, 'notepad', 'np');
   const titles = (section: string) => store.sectionPages(section).map(({ title }) => title);
@@ -127,7 +127,7 @@ test('pages are dragged to other sections, of which each keeps one; other notes 
   expect([titles('ns-ideas'), document.activeElement]).toEqual([['One', 'Spark'], pageButton('One')]);
 });
 
-test('as cards, a notebook shows its pinned pages first and the others by section', () => {
+test('the card view shows pinned pages first, and the others by section', () => {
   const store = notebook();
   store.addPage('np', 'ns-plans');
   const page = openRoomPage(store, 'notes', 'nb:np');
@@ -137,7 +137,7 @@ test('as cards, a notebook shows its pinned pages first and the others by sectio
   expect(document.body.textContent).toContain('That notebook is gone.');
 });
 
-test('a notebook without a name is made all the same, and opens', async () => {
+test('a notebook can be created without a name, and then opens', async () => {
   const store = makeStore();
   const page = openRoomPage(store, 'notepads');
   await expect.poll(() => document.activeElement).toBe(field('Name'));
@@ -147,7 +147,7 @@ test('a notebook without a name is made all the same, and opens', async () => {
   expect(button('Notebook')).toBeDefined();
 });
 
-test('on a phone the open page is in sight, however many others there are', async () => {
+test('on a phone the open page is visible in the list, however many pages there are', async () => {
   await screen.viewport(390, 844);
   const store = makeStore();
   const { id, sections } = store.addNotepad('Trips');

@@ -22,7 +22,7 @@ const headerOf = (place: NotebookPlace) => notebookHeader(place, () => openNoteb
 
 const heading = (text: string) => buildElement('h2', { class: 'nb-part' }, text);
 
-/** The pages of a notebook under the names of its sections; those of a section that is gone come last. */
+/** The pages of a notebook by section. Pages whose section was deleted come last. */
 function bySection(sections: readonly NotebookSection[], pages: readonly Note[]): [name: string, Note[]][] {
   if (sections.length < 2) return [['', [...pages]]];
   const isIn = ({ id }: NotebookSection, { sectionId }: Note) => sectionId === id;
@@ -68,7 +68,7 @@ export function renderNotebookCards({ store, query, go }: PageContext): HTMLElem
   );
 }
 
-/** A notebook page by page. */
+/** A notebook in the page view. */
 export function renderNotebookPage({ store, query, go }: PageContext): HTMLElement {
   const notebook = store.notepad(query);
   if (!notebook) {
@@ -87,14 +87,14 @@ export function renderNotebookPage({ store, query, go }: PageContext): HTMLEleme
   return page;
 }
 
-// Whoever has only opened a page, and writes nowhere, pastes a screenshot on that page as well.
+// A screenshot can be pasted onto an open page even if no field has the focus.
 document.addEventListener('paste', ({ target, clipboardData }) => {
   const sheet = document.querySelector('.nb-page .np-sheet');
   if (!sheet || sheet.contains(target as Node) || isField(target) || overlayOpen()) return;
   sheet.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
 });
 
-/** The page on which a notebook is made. */
+/** The page for creating a notebook. */
 export function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {
   const name = textInput('Name it — Move, Work, Ideas…');
   name.ariaLabel = 'Name';

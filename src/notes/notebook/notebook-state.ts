@@ -4,34 +4,37 @@ import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// What the screens of notebooks remember, for as long as the application runs.
+// State of the notebook screens. It is kept for as long as the application runs.
 
-/** By notebook the section and the page that were open there last. */
+/** The section and page that were last open in each notebook. */
 const openPages = new RememberedMap<string, { sectionId: string; pageId: string | undefined }>();
 
-/** The sections whose pages are listed though they are not open. */
+/** Sections whose pages are listed although they aren't open. */
 export const unfoldedSections = new RememberedSet<string>();
 
-/** The section that is being renamed, with the screen where that happens. */
+/** The section that is being renamed, identified by `renamingKey`. */
 export const renamedSection = new Remembered<string | undefined>(undefined);
 
-/** The page whose colours are open. */
+/** The page whose colour picker is open. */
 export const colouredPage = new Remembered<string | undefined>(undefined);
 
-/** The page that was just added, whose title is written next. Its first drawing uses that up, so nothing follows it. */
+/**
+ * The page that was just added and whose title is written next. The first drawing of the page resets it, so it isn't a
+ * `Remembered`.
+ */
 export const begunPage: { id: string | undefined } = { id: undefined };
 
-/** The notebook shows this section and page from now on; without a page the first one of the section. */
+/** Makes a notebook show a section and a page. Without a page, it is the first one of the section. */
 export function rememberNotebookPage(notebookId: string, sectionId: string, pageId?: string): void {
   openPages.set(notebookId, { sectionId, pageId });
 }
 
-/** The notebook shows its first section and page from now on. */
+/** Makes a notebook show its first section and page again. */
 export function forgetNotebookPage(notebookId: string): void {
   openPages.delete(notebookId);
 }
 
-/** The section and the page that are open in a notebook: those opened last, else the first ones there are. */
+/** The open section and page of a notebook: the last ones, or else the first ones. */
 export function currentNotebookPage(
   store: PlanStore,
   notebook: Notebook,

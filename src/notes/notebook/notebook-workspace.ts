@@ -7,7 +7,7 @@ import { pageSheet } from './page-sheet.ts';
 import { sectionList } from './section-list.ts';
 import { addPage, type NotebookWorkspaceOptions, workspaceOf } from './workspace-parts.ts';
 
-/** A notebook to work in: its sections, their pages, and the open page. */
+/** A notebook with its sections, the list of pages, and the open page for writing. */
 export function renderNotebookWorkspace(
   store: PlanStore,
   notebook: Notebook,
@@ -23,7 +23,7 @@ export function renderNotebookWorkspace(
         'No pages in this section.',
         section && makeButton('mini-btn', () => addPage(workspace, section.id), '+ Page'),
       );
-  // By itself: it also follows what is being written on the sheet.
+  // A part of its own, because it is also redrawn while the person is writing on the page.
   const list = () => part(`sections ${options.key}`, () => sectionList(workspace, isSide));
   const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
   return makeDiv(marks.filter(Boolean).join(' '), (showSections || showPages) && list(), sheet);

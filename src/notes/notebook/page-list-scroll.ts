@@ -1,6 +1,6 @@
 import { registerScrollKeeper } from '#shell/layers.ts';
 
-/** How far a list of pages was scrolled, and which page was open there. */
+/** The scroll position of a list of pages, and the page that was open. */
 interface ListPlace {
   top: number;
   open: string | undefined;
@@ -11,7 +11,7 @@ const listsIn = (root: HTMLElement) => [
 ];
 const openIn = (list: HTMLElement) => list.querySelector<HTMLElement>('.np-page.on');
 
-/** Scrolls a list as far as it takes to see the open page; the page around it stays where it is. */
+/** Scrolls a list just as far as needed to show the open page. The page around it doesn't scroll. */
 function showOpenPage(list: HTMLElement): void {
   const open = openIn(list)?.getBoundingClientRect();
   if (!open) return;
@@ -19,7 +19,7 @@ function showOpenPage(list: HTMLElement): void {
   list.scrollTop += Math.max(0, open.bottom - bottom) + Math.min(0, open.top - top);
 }
 
-// On a phone the pages of a section scroll above the open one.
+// On a phone the list of pages scrolls on its own, above the open page.
 registerScrollKeeper<ListPlace[]>({
   read: (root) => listsIn(root).map((list) => ({ top: list.scrollTop, open: openIn(list)?.dataset.record })),
   place(root, places) {

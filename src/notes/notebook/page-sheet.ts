@@ -18,7 +18,7 @@ import { pageEditorKey, type Workspace } from './workspace-parts.ts';
 
 const sketchHeight = 520;
 
-/** A button that opens something in its large form; pressing it leaves the text where it is. */
+/** A button that opens something in a large window. Pressing it doesn't take the focus from the text. */
 export function popOpenButton(onPress: () => void): HTMLButtonElement {
   const button = makeButton('icon-btn np-pop', onPress, buildIcon(iconPaths.expand, 15));
   button.title = button.ariaLabel = 'Pop it open';
@@ -29,7 +29,7 @@ export function popOpenButton(onPress: () => void): HTMLButtonElement {
 function titleField({ store }: Workspace, page: Note): HTMLInputElement {
   let before = page.title;
   const keepTyped = storingShown((title: string) => store.updatePage(page.id, { title }));
-  // What is typed is kept at once; all of it until the field is left is one step to undo.
+  // Typed text is stored immediately. Everything that is typed until the field is left is one step to undo.
   const finish = () => {
     const title = field.value;
     store.updatePage(page.id, { title: before });
@@ -92,7 +92,7 @@ function deleteButton(workspace: Workspace, page: Note): HTMLElement {
   });
 }
 
-/** The open page of a notebook, as a sheet to write on. */
+/** The open page of a notebook, for writing. */
 export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean): HTMLElement {
   const { store, key, compact, look } = workspace;
   const { id, colour } = page;

@@ -25,14 +25,14 @@ import {
 const isOfNotebook = ({ store, notebook }: Workspace, noteId: string): boolean =>
   store.findPage(noteId)?.pad.id === notebook.id;
 
-/** Puts a dragged page at a place in a section; the last page of a section stays there. */
+/** Moves a dragged page to a position in a section. The last page of a section can't be moved away. */
 function movePage(workspace: Workspace, noteId: string, sectionId: string, position: number): void {
   const { store } = workspace;
   const isMoved = store.batch('Moved a page', () => store.movePage(noteId, sectionId, position));
   if (!isMoved) showPlainToast('A section keeps at least one page');
 }
 
-/** Takes notes that are dropped on a section: pages of the notebook move there, other notes are filed there. */
+/** Makes a section accept dropped notes: pages of this notebook are moved there, and other notes are filed there. */
 function takeNotes(workspace: Workspace, element: HTMLElement, section: NotebookSection): void {
   const { store, notebook } = workspace;
   bindDropTarget(element, {
@@ -59,7 +59,7 @@ function pageEntry(workspace: Workspace, sectionId: string, page: Note): HTMLEle
   return movableRow(entry, page.id, 'note');
 }
 
-/** The pages of a section, to open and to put in order. */
+/** The pages of a section, which can be opened and reordered. */
 function pageList(workspace: Workspace, sectionId: string): HTMLElement {
   const pages = workspace.store.sectionPages(sectionId);
   const list = makeDiv(
@@ -80,7 +80,7 @@ function pageList(workspace: Workspace, sectionId: string): HTMLElement {
 const newPage = (workspace: Workspace, { id }: NotebookSection) =>
   makeButton('np-add', () => addPage(workspace, id), '+ Page');
 
-/** The name of a section as a field, while it is being renamed. */
+/** The field for renaming a section. Undefined if it isn't being renamed. */
 function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): HTMLElement | undefined {
   const { store, notebook } = workspace;
   if (renamedSection.value !== renamingKey(workspace, id)) return undefined;
@@ -95,7 +95,7 @@ function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): 
   );
 }
 
-/** Opens a section; the open one is renamed. */
+/** Opens a section. If it is already open, it can be renamed. */
 function pressSection(workspace: Workspace, { id }: NotebookSection): void {
   if (id !== workspace.section?.id) {
     openSection(workspace, id);
@@ -104,7 +104,7 @@ function pressSection(workspace: Workspace, { id }: NotebookSection): void {
   renamedSection.value = renamingKey(workspace, id);
 }
 
-/** The name of a section as a button, which takes notes. */
+/** A button for a section. Notes can be dropped on it. */
 function sectionButton(
   workspace: Workspace,
   section: NotebookSection,
@@ -112,7 +112,7 @@ function sectionButton(
   ...more: Child[]
 ): HTMLElement {
   const isOpen = section.id === workspace.section?.id;
-  // The field has the same: the focus comes back from there.
+  // The field for renaming has the same record, so that the focus returns from there to the button.
   const record = `section:${section.id}`;
   const field = sectionNameField(workspace, section);
   if (field) {
@@ -177,7 +177,7 @@ function sideSection(workspace: Workspace, section: NotebookSection): HTMLElemen
   );
 }
 
-/** Sections and pages down the side. */
+/** The sections and pages in a list at the side. */
 function sideList(workspace: Workspace): Child {
   const { notebook, section, showSections = true, showPages = true } = workspace;
   if (!showSections)
@@ -200,7 +200,7 @@ function sideList(workspace: Workspace): Child {
   ];
 }
 
-/** Chooses among the pages of the open section where there is little room. */
+/** A menu of the pages in the open section, for small spaces. */
 function pageSelect(workspace: Workspace, section: NotebookSection): HTMLElement {
   const select = buildElement(
     'select',
@@ -214,7 +214,7 @@ function pageSelect(workspace: Workspace, section: NotebookSection): HTMLElement
   return select;
 }
 
-/** Sections as tabs across the top, and the pages of the open one below. */
+/** The sections as tabs at the top, with the pages of the open one below. */
 function topList(workspace: Workspace): Child {
   const { notebook, section, compact, showSections = true, showPages = true } = workspace;
   const add = makeButton('np-tab is-new', () => addSection(workspace), '+');
@@ -237,7 +237,7 @@ function topList(workspace: Workspace): Child {
   ];
 }
 
-/** The sections and pages of a notebook, to go through and to change. */
+/** The sections and pages of a notebook, for opening and changing them. */
 export function sectionList(workspace: Workspace, isSide: boolean): HTMLElement {
   return makeDiv(isSide ? 'np-list is-side' : 'np-list', isSide ? sideList(workspace) : topList(workspace));
 }

@@ -4,20 +4,19 @@ import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.
 import type { PlanStore } from '#store/plan-store.ts';
 import { begunPage, currentNotebookPage, rememberNotebookPage, renamedSection } from './notebook-state.ts';
 
-/** How the pages of a notebook are laid out. */
 export interface NotebookWorkspaceOptions {
-  /** Begins the keys of the editors, so that the same page can be written on in several places. */
+  /** The prefix for the keys of the editors, so that the same page can be edited in several places. */
   key: string;
-  /** There is little room. */
+  /** Whether there is little room. */
   compact?: boolean;
-  /** In place of the notebook's own layout. */
+  /** Replaces the notebook's own layout. */
   layout?: 'side' | 'top' | undefined;
   showSections?: boolean;
   showPages?: boolean;
   look?: PaperLook | undefined;
 }
 
-/** A notebook whose pages are on the screen, with what is open in it. */
+/** An open notebook, with its open section and page. */
 export interface Workspace extends NotebookWorkspaceOptions {
   store: PlanStore;
   notebook: Notebook;
@@ -25,11 +24,10 @@ export interface Workspace extends NotebookWorkspaceOptions {
   page: Note | undefined;
 }
 
-/** Names what is written on a page of the workspace. */
+/** The key of the editor for a page in this workspace. */
 export const pageEditorKey = ({ key }: Pick<Workspace, 'key'>, { id }: Pick<Note, 'id'>): string =>
   `${key}:${id}`;
 
-/** What a notebook shows now. */
 export function workspaceOf(
   store: PlanStore,
   notebook: Notebook,
@@ -38,12 +36,12 @@ export function workspaceOf(
   return { ...options, store, notebook, ...currentNotebookPage(store, notebook) };
 }
 
-/** Saves what is written on the open page, which is about to give way to another one. */
+/** Saves the text of the open page. To be called before another page opens. */
 export function leavePage(workspace: Workspace): void {
   if (workspace.page) flushRichSave(pageEditorKey(workspace, workspace.page));
 }
 
-/** Opens a section, at one of its pages if asked. */
+/** Opens a section, and optionally one of its pages. */
 export function openSection(workspace: Workspace, sectionId: string, pageId?: string): void {
   leavePage(workspace);
   rememberNotebookPage(workspace.notebook.id, sectionId, pageId);
@@ -58,11 +56,11 @@ export function addPage(workspace: Workspace, sectionId: string): void {
   openSection(workspace, sectionId, page?.id);
 }
 
-/** Which section is being renamed, and where. */
+/** Identifies a section that is being renamed, and the workspace where that happens. */
 export const renamingKey = ({ key }: Pick<Workspace, 'key'>, sectionId: string): string =>
   `${key}:${sectionId}`;
 
-/** Adds a section, which then waits for its name. */
+/** Adds a section and lets the person type its name. */
 export function addSection(workspace: Workspace): void {
   const { store, notebook } = workspace;
   const name = `Section ${notebook.sections.length + 1}`;

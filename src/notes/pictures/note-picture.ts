@@ -5,12 +5,12 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pictureElement, showStoredImage } from './stored-image.ts';
 
-/** Whether a note has a picture, a stored one or one on the web. */
+/** Whether a note has a picture, either stored or on the web. */
 export function hasNotePicture({ imageId, imageUrl }: Pick<Note, 'imageId' | 'imageUrl'>): boolean {
   return Boolean(imageId || imageUrl);
 }
 
-/** The picture of a note; null for a note without one. */
+/** The picture of a note. Null if it has none. */
 export function notePictureView(note: Note, className = 'note-ref-image'): HTMLElement | null {
   const { imageId, imageUrl, title } = note;
   if (!hasNotePicture(note)) return null;
@@ -39,7 +39,7 @@ function setPicture(
   releaseImage(former);
 }
 
-/** Gives a note a picture that lies on this device. */
+/** Sets the picture of a note from a file. */
 export async function setNotePictureFile(
   store: PlanStore,
   { id }: Pick<Note, 'id'>,
@@ -52,12 +52,12 @@ export async function setNotePictureFile(
   else releaseImage(imageId);
 }
 
-/** Gives a note a picture that lies on the web. */
+/** Sets the picture of a note from a web address. */
 export function setNotePictureLink(store: PlanStore, { id }: Pick<Note, 'id'>, imageUrl: string): void {
   setPicture(store, id, 'Changed the picture', { imageUrl });
 }
 
-/** Takes the picture off a note. */
+/** Removes the picture of a note. */
 export function clearNotePicture(store: PlanStore, { id }: Pick<Note, 'id'>): void {
   setPicture(store, id, 'Removed the picture', {});
 }

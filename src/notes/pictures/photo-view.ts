@@ -3,7 +3,7 @@ import type { Photo } from '#foundation/basic-types.ts';
 import { makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { pictureElement, showStoredImage } from './stored-image.ts';
 
-/** A photo that fills its place, whatever its shape. Where it can't be had here, its place says why. */
+/** A photo that fills its element, whatever its proportions. If it isn't available, a message is shown instead. */
 export function photoView(className: string, { url, imageId }: Photo, alt: string): HTMLElement {
   const image = pictureElement(alt);
   const place = makeDiv(`photo-view ${className}`, image);

@@ -3,7 +3,7 @@ import { hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 
-/** Whether this browser can draw a picture; some phones take theirs in a form that others don't know. */
+/** Whether this browser can draw a picture. Some phones use formats that other devices don't support. */
 async function canShow(file: File): Promise<boolean> {
   const picture = new Image();
   picture.src = URL.createObjectURL(file);
@@ -15,25 +15,25 @@ async function canShow(file: File): Promise<boolean> {
   return isShown;
 }
 
-/** Takes a picture that somebody has chosen, unless it can't be shown: then they are told. */
+/** Passes a chosen picture on if this browser can draw it. Otherwise the person is told. */
 export async function takePicture(file: File, onFile: (file: File) => void | Promise<void>): Promise<void> {
   if (await canShow(file)) await onFile(file);
   else showPlainToast('This browser can’t show that picture. Try a JPEG or a PNG.');
 }
 
-/** Lets the person choose one picture. */
+/** Lets the person choose a picture. */
 export function pickImageFile(onPick: (file: File) => void): void {
   pickFiles('image/*', false, ([file]) => {
     if (file) void takePicture(file, onPick);
   });
 }
 
-/** Whether files from outside the application are dragged. */
+/** Whether files from outside the application are being dragged. */
 export function isFileDrag({ dataTransfer }: DragEvent): boolean {
   return !currentDragItem() && Boolean(dataTransfer?.types.includes('Files'));
 }
 
-/** Lets picture files be dropped on an element; each is taken before the next. */
+/** Makes an element accept dropped pictures. They are handled one after the other. */
 export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>): void {
   element.addEventListener('dragover', (event) => {
     if (!isFileDrag(event)) return;
@@ -46,7 +46,7 @@ export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => 
   element.addEventListener('drop', async (event) => {
     if (!isFileDrag(event)) return;
     element.classList.remove('drop-on');
-    // Otherwise the browser would open the file in place of the application.
+    // Otherwise the browser would open the file instead of the application.
     event.preventDefault();
     const files = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
     for (const file of files) await takePicture(file, onFile);

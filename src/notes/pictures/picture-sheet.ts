@@ -4,19 +4,18 @@ import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { pickImageFile } from './picture-files.ts';
 
-/** What is asked for, and who gets it. */
 export interface PictureSheetOptions {
   heading?: string;
   onLink: (address: string) => void;
   onFile: (file: File) => void;
 }
 
-/** Whether a text is the safe address of something on the web. */
+/** Whether a text is an https address. */
 export function isPictureLink(text: string): boolean {
   return /^https:\/\/\S+$/i.test(text.trim());
 }
 
-/** Asks for a picture: its address on the web, or a file. */
+/** Asks for a picture: a web address or a file. */
 export function openPictureSheet({ heading = 'Add a picture', onLink, onFile }: PictureSheetOptions): void {
   const field = textInput('https://… a picture’s web address');
   field.type = 'url';

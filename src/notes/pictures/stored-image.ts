@@ -1,13 +1,16 @@
 import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 
-/** A picture to look at: `alt` says what it shows. */
+/** Creates an image element. `alt` describes the picture. */
 export function pictureElement(alt: string): HTMLImageElement {
-  // Set as an attribute: the builder passes over `false`.
+  // As a text, because `buildElement` skips `false`.
   return buildElement('img', { alt, loading: 'lazy', decoding: 'async', draggable: 'false' });
 }
 
-/** Puts a stored picture into an image as soon as it was found; `onMissing` is told when this device can't get it. */
+/**
+ * Shows a stored picture in an image element once it is loaded. `onMissing` is called if it isn't available on this
+ * device.
+ */
 export function showStoredImage(image: HTMLImageElement, imageId: string, onMissing: () => void): void {
   const known = cachedImageUrl(imageId);
   if (known) {

@@ -1,15 +1,18 @@
 import type { Sketch, SketchStroke } from '#plan/document/sketch-types.ts';
 import { type Box, boxAround, textBoxBounds, widened } from '#plan/notes/sketch/bounds.ts';
 
-/** What is different between two states of a sketch. */
+/** The difference between two states of a sketch. */
 export interface ChangedPart {
-  /** The part that is to be painted anew. */
+  /** The area that has to be repainted. */
   part: Box | undefined;
-  /** Strokes that then come on top of everything. */
+  /** Strokes that are then painted on top of everything. */
   added: readonly SketchStroke[];
 }
 
-/** Items that only one of two lists has. Most often these stand together, and the rest need not be looked at. */
+/**
+ * Items that are in only one of two lists. These are usually next to each other, so equal items at both ends are
+ * skipped.
+ */
 function onlyInOne<Item>(before: readonly Item[] = [], after: readonly Item[] = []): Item[] {
   if (before === after) return [];
   const shorter = Math.min(before.length, after.length);
@@ -22,13 +25,16 @@ function onlyInOne<Item>(before: readonly Item[] = [], after: readonly Item[] = 
   return [...old, ...own].filter((item) => !old.has(item) || !own.has(item));
 }
 
-/** The strokes that were drawn since then, if nothing else has happened to the strokes. */
+/** The strokes that were added at the end, if the other strokes are unchanged. */
 function drawnSince(before: Sketch, after: Sketch): readonly SketchStroke[] {
   const isAsBefore = before.strokes.every((stroke, index) => stroke === after.strokes[index]);
   return isAsBefore ? after.strokes.slice(before.strokes.length) : [];
 }
 
-/** Finds what has to be painted anew, so that a change costs no more than what it is about; none when it is all. */
+/**
+ * Finds the area that has to be repainted after a change, so that small changes are cheap. Undefined if everything has
+ * to be repainted.
+ */
 export function changedPart(
   before: Sketch,
   after: Sketch,
@@ -44,7 +50,7 @@ export function changedPart(
 
   const covers = [
     ...onlyInOne(before.imgs, after.imgs),
-    // Letters may reach out of their box.
+    // Letters can extend beyond their text box.
     ...onlyInOne(before.texts, after.texts).map((text) => widened(textBoxBounds(text), text.size / 2)),
   ];
   const isCovered = after.texts?.length || after.imgs?.some(({ front }) => front);

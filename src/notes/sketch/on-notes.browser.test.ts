@@ -10,7 +10,7 @@ import { newSketchNote, sketchBlocks, sketchCover } from './on-notes.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('A note shows its sketches, called by their words; one that is removed comes back to its place', () => {
+test('a note shows its sketches with their text as name, and a removed sketch can be restored to its place', () => {
   const sketches = ['a', 'b', 'c'].map((id) => makeSketch({ id, strokes: [makeStroke([[1, 1]])] }));
   const write = (v: string, y: number) => ({ id: v, x: 0, y, size: 20, c: '#000000', v });
   sketches[2] = makeSketch({ id: 'c', texts: [write('the boat', 300), write('Paint', 20)] });
@@ -32,7 +32,7 @@ test('A note shows its sketches, called by their words; one that is removed come
 });
 
 test.each([undefined, 'right'] as const)(
-  'A sketch of ten pages can be read in its note, which scrolls through them (%s)',
+  'a sketch of ten pages is readable in its note, where its pages scroll (%s)',
   (dir) => {
     const page = { pw: 1200, ph: 1600 };
     const size = dir ? { w: 12_000, h: 1600, dir } : { w: 1200, h: 16_000 };
@@ -48,7 +48,7 @@ test.each([undefined, 'right'] as const)(
   },
 );
 
-test('A sketch by itself becomes a note in its notebook, and none when nothing is drawn', async () => {
+test('a new sketch becomes a note in its notebook, or none if nothing is drawn', async () => {
   const pad = {
     id: 'np',
     name: 'Ideas',
@@ -58,7 +58,7 @@ test('A sketch by itself becomes a note in its notebook, and none when nothing i
   };
   const store = makeStore({ notes: [], notepads: [pad] });
   const done = vi.fn();
-  // The editor comes with its first use.
+  // The editor is loaded when it is first used.
   const opened = () => vi.waitUntil(() => document.querySelector('.sk-live'));
   newSketchNote(store, done, { notebookId: 'np' });
   await opened();
@@ -72,7 +72,7 @@ test('A sketch by itself becomes a note in its notebook, and none when nothing i
     [200, 100],
     [250, 120],
   ]);
-  // It is there as soon as the person pauses, and Undo takes back all of it at once.
+  // The note exists as soon as the person pauses, and a single undo removes all of it.
   const house = { title: 'House', body: 'With a door', notebookId: 'np', sectionId: 'ns' };
   await vi.waitFor(() => expect(store.data.notes).toMatchObject([{ ...house, sketches: [{}] }]), 5_000);
   expect(onMade).toHaveBeenCalledOnce();

@@ -19,14 +19,14 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import type { SketchEditorOptions } from './editor/sketch-editor.ts';
 import { sketchPaperColors } from './paint.ts';
-// The phone app may tell of the pen's button before anybody draws.
+// Loaded early, because the phone app may report the button of the pen before anybody draws.
 import './pen-button.ts';
 import { sketchCanvas } from './sketch-picture.ts';
 
 const blockPicture = { width: 900, heightCap: 3000 };
 const coverPicture = { width: 480, heightCap: 3000 };
 const previewHeight = 200;
-/** Browsers paint nothing on what is much longer. */
+/** Browsers can't paint canvases that are much longer, in pixels. */
 const longestPainting = 12_000;
 const pencil = '\u270F\uFE0F';
 
@@ -42,20 +42,23 @@ async function openEditor(
 
 const noteOf = (store: PlanStore, noteId: string): Note | undefined => recordById(store.data.notes, noteId);
 
-/** A picture of a sketch at the full width of its place, on its own paper where that is higher. */
+/**
+ * An image of a sketch that fills the width of its element. If this is higher than the sketch, the rest shows its
+ * paper.
+ */
 function picture(
   sketch: Sketch,
   { width, heightCap }: typeof blockPicture,
   maxHeight: number,
 ): HTMLCanvasElement {
-  // No finer than it is shown: thin lines are lost when a painting is made much smaller.
+  // The image isn't larger than it is shown, because thin lines disappear when a canvas is scaled down a lot.
   const shownWidth = Math.ceil(((maxHeight * sketch.w) / sketch.h) * devicePixelRatio);
   const canvas = sketchCanvas(sketch, Math.min(width, shownWidth), heightCap);
   canvas.style.maxHeight = `${maxHeight}px`;
   return canvas;
 }
 
-/** How many pages of a sketch lie beside one another, and how wide they are, each as large as a single one would be. */
+/** How many pages of a sketch are side by side, and their total width if each is as large as a single page would be. */
 function pagesWidth(sketch: Sketch, maxHeight: number): { pages: number; width: number } {
   const { pw, ph } = sketchPageSize(sketch);
   const pages = sketch.dir === 'right' ? sketchPageCount(sketch) : 1;
@@ -69,7 +72,7 @@ function pagesPicture(sketch: Sketch, maxHeight: number): HTMLCanvasElement {
   return sketchCanvas(sketch, Math.min(finest, shownWidth), longestPainting);
 }
 
-/** Where the pages of a sketch are scrolled through. */
+/** The scrolling area for the pages of a sketch. */
 function pagesPlace(sketch: Sketch, maxHeight: number, shown: HTMLElement): HTMLElement {
   const { pages, width } = pagesWidth(sketch, maxHeight);
   shown.style.width = `min(${100 * pages}%, ${Math.round(width)}px)`;
@@ -80,7 +83,7 @@ function pagesPlace(sketch: Sketch, maxHeight: number, shown: HTMLElement): HTML
 
 const firstPages = new WeakMap<Sketch, Sketch>();
 
-/** A sketch cut off after its first page, which is the same whenever it is asked for. */
+/** The first page of a sketch. The result is cached, so that the same sketch always returns the same object. */
 function firstPageOf(sketch: Sketch): Sketch {
   if (sketchPageCount(sketch) === 1) return sketch;
   const { pw: w, ph: h } = sketchPageSize(sketch);
@@ -91,14 +94,14 @@ function firstPageOf(sketch: Sketch): Sketch {
 
 const paperOf = ({ paper }: Sketch) => ({ background: sketchPaperColors[paper ?? 'white'] });
 
-/** Takes a sketch off its note, and lets the person take that back. */
+/** Removes a sketch from its note, and offers to undo that. */
 export function removeSketchWithUndo(store: PlanStore, noteId: string, { id }: Sketch): void {
   const { sketches } = noteOf(store, noteId) ?? {};
   store.batch('Removed a sketch', () => store.updateNote(noteId, { sketches: withoutSketch(sketches, id) }));
   undoToast(store, 'Removed the sketch');
 }
 
-/** The sketches of a note, each of which opens its editor; null for a note without any. */
+/** The sketches of a note. Pressing one opens its editor. Null if there are none. */
 export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420): HTMLElement | null {
   const sketches = sketchesOf(noteOf(store, noteId));
   if (sketches.length === 0) return null;
@@ -129,7 +132,7 @@ export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420):
   return makeDiv('sk-blocks', blocks);
 }
 
-/** A button that draws a new sketch on a note. */
+/** A button that adds a new sketch to a note. */
 export function addSketchButton(
   store: PlanStore,
   noteId: string,
@@ -142,13 +145,13 @@ export function addSketchButton(
   return button;
 }
 
-/** The first sketch of a note, for its card; null for a note without any. */
+/** The first sketch of a note, for its card. Null if there is none. */
 export function sketchCover(note: Note, maxHeight = 160): HTMLElement | null {
   const [sketch] = sketchesOf(note);
   if (!sketch) return null;
   const cover = makeDiv('note-ref-image sk-cover', picture(firstPageOf(sketch), coverPicture, maxHeight));
   Object.assign(cover.style, paperOf(sketch));
-  // Of lines alone there is nothing to say.
+  // Without text, there is nothing that could be read out.
   if (sketch.texts) {
     cover.role = 'img';
     cover.ariaLabel = sketchName(sketch);
@@ -157,8 +160,9 @@ export function sketchCover(note: Note, maxHeight = 160): HTMLElement | null {
 }
 
 /**
- * Draws a sketch that becomes a note, with words that were written for it, as soon as there is something on it; `onMade`
- * follows then. The id is told when the drawing is done, or none when nothing of it was kept.
+ * Opens the editor with a new sketch. It becomes a note as soon as it has content, together with text that was already
+ * written. `onMade` is called then, and `done` when the editor closes, with the id of the note or undefined if nothing
+ * was kept.
  */
 export function newSketchNote(
   store: PlanStore,

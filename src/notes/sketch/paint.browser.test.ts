@@ -8,7 +8,7 @@ import { paintSketch } from './sketch-picture.ts';
 
 const onPictureLoaded = () => {};
 
-/** The colours of a sketch of 100 by 100, painted at its own size. */
+/** Paints a sketch of 100 by 100 at its own size, and returns a function that reads the colour at a position. */
 function painted(fields: Partial<Sketch>): (x: number, y: number) => number[] {
   const canvas = document.createElement('canvas');
   paintSketch(canvas, makeSketch({ w: 100, h: 100, pw: 100, ph: 100, ...fields }), 100, 100);
@@ -20,15 +20,15 @@ const white = [255, 255, 255];
 const ink = [31, 35, 40];
 
 describe('ink', () => {
-  test('is as wide as the pen was pressed', () => {
+  test('is wider where the pen was pressed harder', () => {
     const dot = (p: string) => ({ t: 'pen', c: '#1f2328', s: 20, p }) as const;
     const at = painted({ strokes: [dot('20,50,0'), dot('80,50,100')] });
-    // Without pressure it is 3 units around its middle, and with all of it 10.
+    // With no pressure the stroke is 3 units wide, with full pressure 10.
     const [light, hard] = [20, 80].map((x) => [at(x, 50), at(x, 57)]);
     expect([light?.[0], light?.[1], hard?.[0], hard?.[1]]).toEqual([ink, white, ink, ink]);
   });
 
-  test('that is black is light on dark paper, and a highlighter does not hide it', () => {
+  test('in black is shown light on dark paper, and a highlighter doesn’t cover it', () => {
     const line = makeStroke(
       [
         [0, 50],
@@ -42,7 +42,7 @@ describe('ink', () => {
     expect(marked(50, 70)[2]).toBeLessThan(200);
   });
 
-  test('has no darker places where a pencil goes over its own line', () => {
+  test('has no darker spots where a pencil stroke crosses itself', () => {
     const places = Array.from({ length: 40 }, (_, i): [number, number] => [10 + 2 * i, 50]);
     const at = painted({ strokes: [makeStroke(places, { t: 'pencil', s: 30 })] });
     const shades = new Set(places.slice(2, -2).map(([x]) => at(x, 50).join()));
@@ -50,7 +50,7 @@ describe('ink', () => {
   });
 });
 
-test('What has changed is painted so that all looks as if it was painted anew', () => {
+test('repainting only the changed area gives the same result as repainting everything', () => {
   const line = (y: number, fields = {}) =>
     makeStroke(
       [
@@ -104,11 +104,11 @@ test('What has changed is painted so that all looks as if it was painted anew', 
       0,
     );
   });
-  // The browser rounds the edges of lines a little differently when it paints only a part of them.
+  // The browser smooths the edges of strokes slightly differently when only a part of them is painted.
   expect(Math.max(...differences)).toBeLessThan(80);
 });
 
-test('A picture that has loaded is painted everywhere it is waited for', async () => {
+test('a picture that has loaded is painted everywhere it is needed', async () => {
   const source = document.createElement('canvas');
   source.width = source.height = 20;
   const red = source.getContext('2d');

@@ -14,13 +14,13 @@ import { defaultInk } from '#plan/notes/sketch/record.ts';
 import { sketchPictureImage } from './picture-images.ts';
 import { type StrokeShape, strokeShape } from './stroke-shape.ts';
 
-/** What a sketch is painted on. */
+/** The canvas context that a sketch is painted on. */
 export type Surface = CanvasRenderingContext2D;
 
 /** The colours of the paper. */
 export const sketchPaperColors = { white: '#ffffff', cream: '#fbf6e9', dark: '#1e1f22' } as const;
 
-/** How far apart ruled lines and dots lie. */
+/** The distance between ruled lines or dots, in units of the sketch. */
 const rulingStep = 48;
 const lightInk = '#f3f4f6';
 
@@ -39,12 +39,12 @@ measureTextBy((line) => {
 
 type PaperOf = Sketch['paper'];
 
-/** The colour that an ink shows on a paper: what is black on white is white on black. */
+/** The colour of an ink on a certain paper. On dark paper, black ink is shown light. */
 export function inkOnPaper(colour: string, paper: PaperOf): string {
   return paper === 'dark' && colour.toLowerCase() === defaultInk ? lightInk : colour;
 }
 
-/** The places of ruled lines and dots along a side, from `first` on. */
+/** The positions of ruled lines or dots along a side. */
 function steps(length: number, first = rulingStep): number[] {
   return Array.from(
     { length: Math.max(0, Math.ceil((length - first) / rulingStep)) },
@@ -52,7 +52,7 @@ function steps(length: number, first = rulingStep): number[] {
   );
 }
 
-/** Paints the paper with what is printed on it, and where pages end. */
+/** Paints the paper with its lines or dots, and the page breaks. */
 export function drawSketchPaper(
   surface: Surface,
   sketch: Sketch,
@@ -104,7 +104,7 @@ export function drawSketchPaper(
   surface.restore();
 }
 
-/** Paints a stroke in its ink. */
+/** Paints a stroke. */
 export function drawSketchStroke(
   surface: Surface,
   { t, c }: Pick<SketchStroke, 't' | 'c'>,
@@ -129,7 +129,7 @@ export function drawSketchStroke(
   surface.globalCompositeOperation = 'source-over';
 }
 
-/** Paints the pictures below or above the strokes; one that is not there yet is a grey box until it has loaded. */
+/** Paints the pictures below or above the strokes. A picture that isn't loaded yet is a grey box. */
 export function drawSketchPictures(
   surface: Surface,
   { imgs = [] }: Pick<Sketch, 'imgs'>,
@@ -145,7 +145,7 @@ export function drawSketchPictures(
   }
 }
 
-/** Paints the words of a text box. */
+/** Paints a text box. */
 export function drawSketchText(surface: Surface, { x, y, size, c, v }: SketchText, paper: PaperOf): void {
   surface.fillStyle = inkOnPaper(c, paper);
   surface.font = `${size}px ${sketchFont}`;
@@ -155,7 +155,7 @@ export function drawSketchText(surface: Surface, { x, y, size, c, v }: SketchTex
   });
 }
 
-/** What each stroke looks like and where it lies, worked out once while somebody keeps this. */
+/** Caches the shape and the bounding box of each stroke. */
 export class StrokeShapes {
   readonly #points = new WeakMap<SketchStroke, SketchPoint[]>();
   readonly #boxes = new WeakMap<SketchStroke, Box | undefined>();
@@ -182,22 +182,21 @@ function kept<Value>(values: WeakMap<SketchStroke, Value>, stroke: SketchStroke,
   return value;
 }
 
-/** How a sketch is painted. */
 export interface PaintOptions {
-  /** How large a pixel of the surface is on the sketch. */
+  /** The size of a pixel in units of the sketch. */
   lineScale: number;
-  /** Shows where pages end. */
+  /** Whether to show where pages end. */
   pageBreaks?: boolean;
-  /** Called when a picture that was missing has loaded: the sketch is to be painted again. */
+  /** Called when a missing picture has loaded, so that the sketch can be repainted. */
   onPictureLoaded: () => void;
-  /** The part of the sketch that shows; the rest need not be painted. */
+  /** The visible area. Strokes outside it are skipped. */
   part?: Box | undefined;
   shapes?: StrokeShapes;
 }
 
 /**
- * Paints a sketch bit by bit: it stops after every stroke and tells how much that was, so that a large one can be
- * painted over several frames. The surface is to be in the measures of the sketch.
+ * Paints a sketch step by step. After each stroke it yields how much was painted, so that a large sketch can be painted
+ * over several frames. The context must use the coordinates of the sketch.
  */
 export function* paintingOf(surface: Surface, sketch: Sketch, options: PaintOptions): Generator<number> {
   const { lineScale, pageBreaks = false, onPictureLoaded, part, shapes = new StrokeShapes() } = options;
@@ -226,6 +225,6 @@ export function* paintingOf(surface: Surface, sketch: Sketch, options: PaintOpti
 /** Paints a whole sketch at once. */
 export function drawSketch(surface: Surface, sketch: Sketch, options: PaintOptions): void {
   for (const _ of paintingOf(surface, sketch, options)) {
-    // Nothing waits for it.
+    // The loop only runs the generator to its end.
   }
 }

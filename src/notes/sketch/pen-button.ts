@@ -1,4 +1,4 @@
-/** Whether the phone app says that the button of the pen is held; a page alone may not be told. */
+/** Whether the phone app reports that the button of the pen is held. Some devices don't tell the page itself. */
 let isHeld = false;
 
 export function isPenButtonReported(): boolean {

@@ -1,9 +1,9 @@
 import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
 
-/** The pictures of sketches by their id in the image store, for as long as the application runs. */
+/** The loaded pictures of sketches by their ids in the image store. Kept for as long as the application runs. */
 const images = new Map<string, HTMLImageElement | 'missing'>();
 
-/** Whoever waits for a picture that is still loading. */
+/** The callbacks that are waiting for pictures which are still loading. */
 const waiting = new Map<string, Set<() => void>>();
 
 async function load(imageId: string): Promise<HTMLImageElement | 'missing'> {
@@ -19,7 +19,7 @@ async function load(imageId: string): Promise<HTMLImageElement | 'missing'> {
   }
 }
 
-/** The picture of an id once it is there; until then everybody who asks for it is told when it has loaded. */
+/** Returns a picture if it is loaded. Otherwise it returns undefined and calls `onLoaded` later. */
 export function sketchPictureImage(imageId: string, onLoaded: () => void): HTMLImageElement | undefined {
   const image = images.get(imageId);
   if (image) return image === 'missing' ? undefined : image;

@@ -1,12 +1,12 @@
 const letters = (count: number) =>
   Array.from({ length: count }, () => Math.floor(Math.random() * 36).toString(36)).join('');
 
-/** An id for a new sketch. */
+/** Creates an id for a sketch. */
 export function newSketchId(): string {
   return `sk-${Date.now().toString(36)}-${letters(5)}`;
 }
 
-/** An id for something new on a sketch: "ski" for a picture, "skt" for a text box. */
+/** Creates an id for a part of a sketch: "ski" for a picture, "skt" for a text box. */
 export function newSketchPartId(kind: 'ski' | 'skt'): string {
   return `${kind}-${Date.now().toString(36)}${letters(4)}`;
 }

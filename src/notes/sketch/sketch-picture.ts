@@ -2,7 +2,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { drawSketch } from './paint.ts';
 
-/** Paints a sketch as a picture of a width; what would be lower than `heightCap` is cut off. */
+/** Paints a sketch on a canvas of a certain width. What exceeds `heightCap` is cut off. */
 export function paintSketch(
   canvas: HTMLCanvasElement,
   sketch: Sketch,
@@ -22,10 +22,10 @@ export function paintSketch(
   });
 }
 
-// A page is drawn anew after every change, and a copy is far quicker than a new painting.
+// Cached, because pages are often redrawn, and copying a canvas is much faster than painting it again.
 const painted = new WeakMap<Sketch, Map<string, HTMLCanvasElement>>();
 
-/** A picture of a sketch. */
+/** An image of a sketch. */
 export function sketchCanvas(sketch: Sketch, width: number, heightCap: number): HTMLCanvasElement {
   const canvas = buildElement('canvas', { class: 'sk-picture', 'aria-hidden': 'true' });
   const size = `${width} ${heightCap}`;
@@ -37,7 +37,7 @@ export function sketchCanvas(sketch: Sketch, width: number, heightCap: number): 
     return canvas;
   }
   paintSketch(canvas, sketch, width, heightCap);
-  // Pictures on it may still be loading.
+  // Sketches with pictures aren't cached, because these may still be loading.
   if (!sketch.imgs) painted.set(sketch, new Map([...(painted.get(sketch) ?? []), [size, canvas]]));
   return canvas;
 }

@@ -3,35 +3,36 @@ import { within } from '#plan/notes/sketch/limits.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
 import type { SketchPoint } from '#plan/notes/sketch/points.ts';
 
-/** What a stroke looks like, without its colour: an outline to be filled, or a line of one width. */
+/** The shape of a stroke without its colour: either an outline to be filled, or a line of constant width. */
 export interface StrokeShape {
   path: Path2D;
-  /** The width of a line; an outline has none. */
+  /** The width of a line. Undefined for an outline. */
   width?: number;
 }
 
 const thinnest = 0.5;
-// How far an outline may be off the true curve: less than can be seen at the closest view.
+// How far an outline may deviate from the exact curve, in units of the sketch. This isn't visible even at the highest
+// zoom.
 const tolerance = 0.03;
 const mostSteps = 24;
-// From here on a line swells so quickly that its rounding shows at the sides.
+// If the width changes faster than this along a line, the round ends of its sections would be visible at the sides.
 const steepest = 0.2;
 const sharpTurn = Math.cos(Math.PI / 9);
 
-/** How wide a stroke is where it was pressed this hard, from 0 to 100. */
+/** The width of a stroke at a certain pressure, from 0 to 100. */
 export function strokeWidthAt({ t, s }: Pick<SketchStroke, 't' | 's'>, pressure: number): number {
   if (t === 'hl' || t === 'marker') return s;
   return t === 'pencil' ? s * (0.45 + (0.4 * pressure) / 100) : s * (0.3 + (0.7 * pressure) / 100);
 }
 
-/** How much of its width a fountain pen shows in a direction: its nib is held at 45°. */
+/** Which part of its width a fountain pen shows in a direction. Its nib is held at 45°. */
 export function fountainNibFactor(dx: number, dy: number): number {
   return 0.25 + 0.75 * Math.abs(Math.sin(Math.atan2(dy, dx) - Math.PI / 4));
 }
 
 const middle = (a: Place, b: Place): Place => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
 
-/** A line of one width through the points, rounded between them. */
+/** A smooth line of constant width through the points. */
 function evenLine(points: readonly SketchPoint[]): Path2D {
   const path = new Path2D();
   points.forEach((point, index) => {
@@ -40,30 +41,30 @@ function evenLine(points: readonly SketchPoint[]): Path2D {
     else if (next) path.quadraticCurveTo(point.x, point.y, (point.x + next.x) / 2, (point.y + next.y) / 2);
     else path.lineTo(point.x, point.y);
   });
-  // A line without any length would not show.
+  // A line without any length would be invisible.
   const [dot] = points;
   if (points.length === 1 && dot) path.lineTo(dot.x + 0.01, dot.y);
   return path;
 }
 
-/** By how much the way turns at a point, from 0 to π. */
+/** The change of direction at a point, from 0 to π. */
 function turnAt(before: Place, point: Place, next: Place): number {
   const [ax, ay] = [point.x - before.x, point.y - before.y];
   const [bx, by] = [next.x - point.x, next.y - point.y];
   return Math.abs(Math.atan2(ax * by - ay * bx, ax * bx + ay * by));
 }
 
-/** Storing a point has moved it by this much at most, in each direction. */
+/** Points are stored as whole numbers, so each coordinate can be off by this much. */
 const rounding = 0.5;
 const smoothings = 20;
 
-/** The roundest curve of numbers that would be stored as these. */
+/** The smoothest curve of numbers that would be rounded to the stored ones. */
 function roundest(stored: readonly number[]): number[] {
   const curve = [...stored];
   const at = (index: number) => curve[index] ?? 0;
   for (let time = 0; time < smoothings; time += 1) {
     for (let index = 2; index < curve.length - 2; index += 1) {
-      // Where a curve through the points around it would have this one.
+      // Where a smooth curve through the neighbouring points would have this one.
       const wanted = (4 * (at(index - 1) + at(index + 1)) - at(index - 2) - at(index + 2)) / 6;
       const kept = stored[index] ?? 0;
       curve[index] = Math.min(kept + rounding, Math.max(kept - rounding, wanted));
@@ -72,19 +73,19 @@ function roundest(stored: readonly number[]): number[] {
   return curve;
 }
 
-/** The points without the tremble that a close look would show: they are stored as whole numbers. */
+/** Removes the jitter that comes from storing points as whole numbers and is visible when zoomed in. */
 function steadied(points: readonly SketchPoint[]): SketchPoint[] {
   const xs = roundest(points.map(({ x }) => x));
   const ys = roundest(points.map(({ y }) => y));
   return points.map(({ x, y, pressure }, index) => ({ x: xs[index] ?? x, y: ys[index] ?? y, pressure }));
 }
 
-/** A place on the middle of a line, and half its width there. */
+/** A position on the centre line of a stroke, and half of its width there. */
 interface Knot extends Place {
   r: number;
 }
 
-/** The middle of a line whose width follows the hand, in steps too short to be seen. */
+/** The centre line of a stroke with variable width, in steps that are too short to be visible. */
 function knotsOf(stroke: SketchStroke, points: readonly SketchPoint[]): Knot[] {
   const halfWidth = (from: SketchPoint, to: SketchPoint) => {
     const nib = stroke.t === 'fountain' ? fountainNibFactor(to.x - from.x, to.y - from.y) : 1;
@@ -101,7 +102,7 @@ function knotsOf(stroke: SketchStroke, points: readonly SketchPoint[]): Knot[] {
       ? { ...middle(point, next), r: halfWidth(point, next) }
       : { x: point.x, y: point.y, r: halfWidth(before, point) };
     const bend = Math.hypot(from.x - 2 * point.x + to.x, from.y - 2 * point.y + to.y) / 4;
-    // The outer edge of a wide line is longer than its middle.
+    // The outer edge of a wide line is longer than its centre line, so it may need more steps.
     const outerSteps = turnAt(from, point, to) * Math.sqrt(Math.max(from.r, to.r) / (8 * tolerance));
     const steps = next
       ? within({ least: 1, most: mostSteps }, Math.ceil(Math.max(Math.sqrt(bend / tolerance), outerSteps)))
@@ -122,7 +123,7 @@ function knotsOf(stroke: SketchStroke, points: readonly SketchPoint[]): Knot[] {
   return knots;
 }
 
-/** The way from one knot to the next: its direction, its length, and whether the line swells much on it. */
+/** The section from one knot to the next: its direction, its length, and whether the width changes much. */
 function wayTo(knot: Knot, next: Knot | undefined) {
   if (!next) return undefined;
   const length = Math.hypot(next.x - knot.x, next.y - knot.y);
@@ -131,8 +132,8 @@ function wayTo(knot: Knot, next: Knot | undefined) {
 }
 
 /**
- * The outline of a line whose width changes: bands along it, and a disc at each end and each sharp turn. All of them
- * go around the same way, so that they fill as one, without seams or darker places where they overlap.
+ * The outline of a line with variable width. It consists of bands along the line, and discs at its ends and sharp
+ * turns. All of them have the same winding direction, so they are filled as one shape without seams or darker overlaps.
  */
 function outline(knots: readonly Knot[]): Path2D {
   const path = new Path2D();
@@ -160,7 +161,7 @@ function outline(knots: readonly Knot[]): Path2D {
     const after = wayTo(knot, knots[index + 1]);
     if (before && after) {
       const cosine = before.dx * after.dx + before.dy * after.dy;
-      // Past this, the inner edge of a band would run backwards.
+      // Beyond this, the inner edge of a band would run backwards.
       const innerLoss = knot.r * Math.sqrt(Math.max(0, 1 - cosine) / (1 + cosine));
       const isEven = innerLoss < Math.min(before.length, after.length) && !before.swells && !after.swells;
       if (cosine > sharpTurn && isEven) {
@@ -184,7 +185,7 @@ function outline(knots: readonly Knot[]): Path2D {
   return path;
 }
 
-/** Works out what a stroke looks like along its points. */
+/** Computes the shape of a stroke from its points. */
 export function strokeShape(stroke: SketchStroke, points: readonly SketchPoint[]): StrokeShape {
   const steady = steadied(points);
   if (stroke.t === 'hl' || stroke.t === 'marker') return { path: evenLine(steady), width: stroke.s };

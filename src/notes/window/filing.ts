@@ -6,7 +6,10 @@ import type { PlanStore } from '#store/plan-store.ts';
 export const sortedNotebooks = ({ notepads }: Pick<PlanStore, 'notepads'>): Notebook[] =>
   notepads.toSorted((a, b) => a.order - b.order);
 
-/** Files a note as the last page of a section, else of the notebook's first one; or takes it out of notebooks. */
+/**
+ * Files a note as the last page of a section, or of the notebook's first section if none is given. Without a notebook,
+ * the note becomes a loose one.
+ */
 export function fileNoteIn(
   store: PlanStore,
   note: Note,
@@ -19,7 +22,7 @@ export function fileNoteIn(
   );
 }
 
-/** Chooses the notebook of a note and, where there are several, the section. */
+/** A menu for choosing the notebook of a note, and the section if there are several. */
 export function fileNotePicker(store: PlanStore, note: Note): HTMLSelectElement {
   const isHere = (pad: Notebook, sectionId: string) =>
     pad.id === note.notebookId && (pad.sections.length < 2 || sectionId === note.sectionId);

@@ -17,7 +17,7 @@ import { makeTickMark } from '#tasks/row/task-marks.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
 import type { NoteView } from './note-parts.ts';
 
-/** The pillars that a note has from its notebook, else from a list that it is linked to. */
+/** The pillars that a note gets from its notebook, or else from a linked list. */
 function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; from: string } | undefined {
   const notebook = store.notepad(note.notebookId);
   const lists = listsOfNote(note).map((id) => recordById(store.data.lists, id));
@@ -44,7 +44,7 @@ function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
   );
 }
 
-/** What a note is linked to, its tasks, and the ways to link more and to make a task of it. */
+/** The links and tasks of a note, with buttons for adding links and for creating a task from the note. */
 export function noteLinks(view: NoteView): HTMLElement {
   const { store, note, close } = view;
   const { data } = store;

@@ -17,19 +17,19 @@ import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { placesOfNote } from './note-places.ts';
 
-/** A note that is open over the page, and how its parts reach out of it. */
+/** A note that is open in a window, with functions of the window. */
 export interface NoteView {
   store: PlanStore;
   note: Note;
   close: () => void;
-  /** Opens it in its other size. */
+  /** Opens the note in the other window size. */
   resize: () => void;
 }
 
-/** Names what is written on a note while it is open over the page. */
+/** The key of the editor for a note that is open in a window. */
 export const noteEditorKey = (noteId: string): string => `note:${noteId}`;
 
-/** Stores a change of a note as one step to undo. */
+/** Changes a note, as one step to undo. */
 export function changeNote(
   { store, note }: NoteView,
   label: string,
@@ -38,14 +38,14 @@ export function changeNote(
   store.batch(label, () => store.updateNote(note.id, changes));
 }
 
-/** Stores a title, unless it is blank or the one that the note has. */
+/** Stores a typed title, unless it is empty or unchanged. */
 export function renameNote(store: PlanStore, note: Note | undefined, typed: string): void {
   const title = typed.trim();
   if (!note || !title || title === note.title) return;
   store.batch('Renamed the note', () => store.updateNote(note.id, { title }));
 }
 
-/** The title of a note, which is pressed to be changed. */
+/** The title of a note, which can be pressed to change it. */
 export function noteTitle({ store, note }: NoteView): HTMLElement {
   const rename = (title: string) => renameNote(store, note, title);
   return buildElement(
@@ -55,7 +55,7 @@ export function noteTitle({ store, note }: NoteView): HTMLElement {
   );
 }
 
-/** A button that shows a sign and tells its name when it is pointed at. */
+/** A button with a symbol. Its name is shown as a tooltip. */
 export function signButton(
   name: string,
   sign: Child,
@@ -75,10 +75,10 @@ function askForPicture({ store, note }: NoteView, heading: string): void {
   });
 }
 
-/** Lets the person give a note its picture. */
+/** Asks for a picture for a note without one. */
 export const addPicture = (view: NoteView): void => askForPicture(view, 'Add a picture');
 
-/** The picture of a note with the ways to change it; null for a note without one. */
+/** The picture of a note, with buttons for changing it. Null if there is none. */
 export function notePicture(view: NoteView): HTMLElement | null {
   const { store, note } = view;
   const picture = notePictureView(note, 'tpop-image');
@@ -92,7 +92,7 @@ export function notePicture(view: NoteView): HTMLElement | null {
   return picture;
 }
 
-/** The text of a note. */
+/** The editor for the text of a note. */
 export function noteEditor({ store, note, close }: NoteView, look?: PaperLook): HTMLElement {
   return createRichEditor({
     key: noteEditorKey(note.id),
@@ -101,12 +101,12 @@ export function noteEditor({ store, note, close }: NoteView, look?: PaperLook): 
     look,
     alwaysTools: look !== undefined,
     save: noteTextKeeper(store, note),
-    // A large note is there to be written on, and is done when the writing is.
+    // In the large window, Escape closes the note, because it is only for writing.
     onEscape: look && close,
   });
 }
 
-/** Where in the application the note is seen, as links; null where that is nowhere. */
+/** Links to the pages on which the note is shown. Null if there are none. */
 export function locatedOn({ store, note, close }: NoteView): HTMLElement | null {
   const places = placesOfNote(store, note.id);
   if (places.length === 0) return null;
@@ -118,7 +118,7 @@ export function locatedOn({ store, note, close }: NoteView): HTMLElement | null 
   return makeDiv('note-places', makeSpan('note-places-name', 'Located on: '), links);
 }
 
-/** When a note was last changed, or else when it was written. */
+/** When a note was last edited, or else when it was created. */
 export function noteAge({ updatedAt, createdAt }: Note): string {
   return updatedAt
     ? `edited ${relativeDay(dateKeyOf(updatedAt))}`

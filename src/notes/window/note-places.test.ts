@@ -4,7 +4,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { placesOfNote } from './note-places.ts';
 
-test('a note tells on which pages it is seen: by itself, with its notebook, and in feeds', () => {
+test('a note says on which pages it is shown: on its own, with its notebook, and in Feed Boxes', () => {
   const store = makeStore({ notes: [makeNote('Plan'), makeNote('Other')] });
   const pad = store.addNotepad('Trips');
   const view = (name: string, block: Partial<Block>, hidden = false) => {

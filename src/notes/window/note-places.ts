@@ -17,7 +17,7 @@ import { pageLabel } from '#plan/pages/page-labels.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Somewhere in the application where a note is seen. */
+/** A page on which a note is shown. */
 export interface NotePlace {
   label: string;
   page: string;
@@ -30,14 +30,14 @@ function feedShows({ data }: PlanStore, { config }: Block, lens: TaskLens | unde
   const spec = normalizeFeedSpec(config);
   if (!spec.kinds.includes('note') || (isEmptyRule(spec.rules) && !spec.all)) return false;
   const wrap = config.followsPreset === false ? undefined : lens;
-  // Most notes fail here, before everything in the plan is gone through.
+  // Most notes fail this quick check, so that the whole feed doesn't have to be evaluated.
   if (!feedWouldShow(data, spec, noteItem(note), { wrap })) return false;
   return evaluateFeed(data, spec, { wrap }).columns.some(({ items }) =>
     items.some((item) => item.kind === 'note' && item.note.id === note.id),
   );
 }
 
-/** Whether a block of a layout shows a note: by itself, with its notebook, or in a Feed Box. */
+/** Whether a block of a layout shows a note: on its own, with its notebook, or in a Feed Box. */
 export function noteShowsOnLayout(
   store: PlanStore,
   layout: Pick<Dashboard, 'rows' | 'lens'>,
@@ -67,13 +67,13 @@ function findPlaces(store: PlanStore, note: Note): NotePlace[] {
   return [...views, ...shown, ...boards];
 }
 
-// Each window over a note asks at every drawing, and the answer goes through every Feed Box there is.
+// Cached, because every redraw of an open note needs it, and finding the places evaluates all Feed Boxes.
 const placesNow = derived((plan, store: PlanStore, noteId: string, _today: DayKey): readonly NotePlace[] => {
   const note = recordById(plan.notes, noteId);
   return note ? findPlaces(store, note) : [];
 });
 
-/** Where in the application a note is seen. */
+/** The pages on which a note is shown. */
 export function placesOfNote(store: PlanStore, noteId: string): readonly NotePlace[] {
   return placesNow(store.data, store, noteId, todayKey());
 }

@@ -26,11 +26,13 @@ import { sketchButton } from './note-window-body.ts';
 
 const sketchHeight = 520;
 
-/** The board that the note lies on. */
+/** The board that the note is on. */
 const boardOf = ({ store, note }: NoteView): BoardEntry | undefined =>
   listBoards(store.data, { includeHidden: true }).find(({ id }) => id === note.attachedToId);
 
-/** Chooses the column of its board in which the note lies; where there are none, it tells the note's age. */
+/**
+ * A menu for choosing the note's column on its board. If there are no columns, the age of the note is shown instead.
+ */
 function placeOrAge(view: NoteView, board: BoardEntry | undefined): HTMLElement {
   const { store, note } = view;
   const lanes = lanesOf(boardRecord(store.data, board));
@@ -79,7 +81,7 @@ function notebookSelect({ store, note }: NoteView): HTMLSelectElement {
     },
     buildElement('option', { value: '' }, 'No notebook'),
     sortedNotebooks(store).map(({ id, glyph, name }) =>
-      // Names of built-in icons are no text to read.
+      // The names of built-in icons can't be shown as text.
       buildElement('option', { value: id }, glyph && !/^[\w:-]+$/.test(glyph) ? `${glyph} ${name}` : name),
     ),
   );
@@ -114,7 +116,7 @@ function foot(view: NoteView, board: BoardEntry | undefined): HTMLElement {
   return makeDiv('tw-foot', notebookSelect(view), more, makeDiv('note-sheet-tools', tools(view)), save);
 }
 
-/** A note as a large sheet to write on, on the paper of its notebook. */
+/** A note in a large window for writing, on the paper of its notebook. */
 export function noteSheetBody(view: NoteView): HTMLElement[] {
   const { store, note } = view;
   const board = boardOf(view);

@@ -26,7 +26,7 @@ import {
 
 const sketchHeight = 420;
 
-/** A button that draws a new sketch on the note, where there is an editor for that. */
+/** A button that adds a new sketch to the note. Undefined if there is no sketch editor. */
 export function sketchButton({ store, note }: NoteView): HTMLElement | undefined {
   const button = sketchPieces.addSketchButton?.(store, note.id, 'icon-btn');
   if (!button) return undefined;
@@ -88,12 +88,12 @@ function foot({ store, note, close }: NoteView): HTMLElement {
     undoToast(store, 'Deleted');
   };
   const save = makeButton('mini-btn is-main tw-save', close, 'Save');
-  // The field that is being edited keeps the focus until the click, and saves then.
+  // The edited field keeps the focus until the click, which saves it.
   save.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv('tw-foot', makeButton('mini-btn tw-delete', remove, 'Delete'), save);
 }
 
-/** A note with everything about it that can be changed. */
+/** A note with all its fields. */
 export function noteWindowBody(view: NoteView): HTMLElement[] {
   const { store, note } = view;
   const about = [
@@ -103,7 +103,7 @@ export function noteWindowBody(view: NoteView): HTMLElement[] {
     locatedOn(view),
     attachmentsSection(store, { kind: 'note', id: note.id }),
   ];
-  // On a phone all of it is one column.
+  // On a phone, everything is in one column.
   const isPhone = isPhoneWidth();
   const fields = makeDiv('tw-fields', isPhone && about, details(view));
   const names = mentionNames(store, 'note', note.id);

@@ -27,7 +27,7 @@ function open(fields = {}, large = false): PlanStore {
   return store;
 }
 
-test('a note is open once: pressed again it closes, and its other size takes its place', () => {
+test('a note can only be open once: pressing it again closes it, and its other window size replaces it', () => {
   const store = open();
   expect(windows()).toEqual(['tw is-note']);
   press('Pop it open');
@@ -37,7 +37,7 @@ test('a note is open once: pressed again it closes, and its other size takes its
   expect(windows()).toEqual([]);
 });
 
-test('what is typed is kept however the note is left', async () => {
+test('typed text is saved however the note is closed', async () => {
   const store = open({}, true);
   closeNote();
   for (const [word, leave] of [
@@ -56,7 +56,7 @@ test('what is typed is kept however the note is left', async () => {
   }
 });
 
-test('words written on a note that another device deletes meanwhile get a new note', async () => {
+test('text on a note that another device deletes in the meantime gets a new note', async () => {
   const store = open();
   text()?.focus();
   await userEvent.keyboard('Bring tea. ');
@@ -65,7 +65,7 @@ test('words written on a note that another device deletes meanwhile get a new no
   expect(store.data.notes.map(({ body }) => body)).toEqual(['Bring tea. Go north']);
 });
 
-test('the window changes what there is to a note, each in one step', () => {
+test('all fields of a note can be changed in its window, each as one step to undo', () => {
   const store = open();
   const pad = store.addNotepad('Trips', { section: 'North' });
   store.addSection(pad.id, 'South');
@@ -89,7 +89,7 @@ test('the window changes what there is to a note, each in one step', () => {
   expect(note(store)).toBeDefined();
 });
 
-test('Escape leaves the field first, then the note; a large one is done when the writing is', async () => {
+test('Escape first leaves the field and then closes the note, but closes the large window at once', async () => {
   const store = open({ body: '' }, true);
   text()?.focus();
   await userEvent.keyboard('Go south{Escape}');

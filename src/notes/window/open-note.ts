@@ -18,7 +18,7 @@ interface OpenNote {
 
 let opened: OpenNote | undefined;
 
-/** Closes the note that is open over the page; what was typed in it is kept. */
+/** Closes the open note. Its text is saved. */
 export function closeNote(): void {
   const closing = opened;
   opened = undefined;
@@ -27,10 +27,7 @@ export function closeNote(): void {
   closing.close();
 }
 
-/**
- * Opens a note over the page: with everything about it, or large as a sheet to write on. Opening it once more in the
- * same way closes it.
- */
+/** Opens a note in a window: with all its fields, or large for writing. Opening it again in the same way closes it. */
 export function openNote(
   store: PlanStore,
   noteId: string,
@@ -39,7 +36,7 @@ export function openNote(
 ): void {
   const isOpenSo = opened?.noteId === noteId && opened.large === large;
   closeNote();
-  // The same note may be written on in the page.
+  // The same note may also be open in an editor on the page, so its text is saved first.
   flushAllRichSaves();
   const current = () => recordById(store.data.notes, noteId);
   if (isOpenSo || !current()) return;
@@ -61,7 +58,7 @@ export function openNote(
       const note = current();
       return note && (large ? noteSheetBody : noteWindowBody)({ store, note, close, resize });
     },
-    // The text is kept by its editor, which a drawing leaves as it is.
+    // Only the title is saved here, because the editor saves the text itself.
     flush: () => {
       const title = window?.element.querySelector<HTMLInputElement>('input.tw-title');
       if (title) renameNote(store, current(), typedSince(title) ?? '');

@@ -2,13 +2,14 @@ import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import { isSamePlace, type LayerContent, SketchLayer } from './sketch-layer.ts';
 
-/** How sharp the whole sketch in small is, and how many pixels it has at most. */
+/** The scale of the small canvas with the whole sketch, and its maximum number of pixels. */
 const wholeZoom = 0.5;
 const wholePixels = 1_500_000;
 
 /**
- * Shows the sketch on the stage. While it is moved, the browser only moves what is painted already; at its new place it
- * is then painted sharp in the background. Below lies the whole sketch in small, for where that does not reach yet.
+ * Shows the sketch on the stage. While the view moves, the browser only moves the finished canvas. The sketch is then
+ * repainted sharply for the new position in the background. A small canvas with the whole sketch fills areas that
+ * aren't painted yet.
  */
 export class SketchCanvases {
   readonly #desk: SketchDesk;
@@ -32,7 +33,7 @@ export class SketchCanvases {
     desk.onDraw.add(() => this.#draw());
   }
 
-  /** The whole sketch in small, without page breaks. */
+  /** The whole sketch at a small size, without page breaks. */
   get whole(): HTMLCanvasElement {
     return this.#whole.canvas;
   }
@@ -60,7 +61,7 @@ export class SketchCanvases {
   }
 
   #paintSharp(wanted: LayerContent, isMoving: boolean): void {
-    // What takes several frames would not get done before it is moved on.
+    // A sketch that takes several frames to paint wouldn't be finished before the view moves again.
     const isTooMuch = isMoving && this.#front.frames > 1;
     if (!isTooMuch) this.#back.paint(wanted);
     if (this.#back.shows(wanted)) {

@@ -6,14 +6,17 @@ import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';
 import { toolMemory } from './tool-memory.ts';
 
-/** Begins to erase: whole lines, or only what is touched. All that goes until the end is one step. */
+/**
+ * Starts erasing, either whole strokes or only the touched parts. Everything until the pointer is lifted is one step to
+ * undo.
+ */
 export function beginErasing(desk: SketchDesk, first: SketchPoint): SketchGesture {
   let last = first;
   let hasErased = false;
 
   const eraseAt = ({ x, y }: SketchPoint) => {
     const { view, shapes, sketch } = desk;
-    // It keeps its size on the screen.
+    // The eraser has the same size on the screen at any zoom.
     const radius = (toolMemory.sizes.erase * view.fit) / view.zoom;
     let isTouched = false;
     const strokes = sketch.strokes.flatMap((stroke) => {
@@ -37,7 +40,7 @@ export function beginErasing(desk: SketchDesk, first: SketchPoint): SketchGestur
   return {
     move(points) {
       for (const point of points) {
-        // A quick hand leaves gaps between its points.
+        // A fast movement leaves gaps between the reported points.
         const gap = Math.max(1, (toolMemory.sizes.erase * desk.view.fit) / desk.view.zoom);
         for (const each of resamplePoints([last, point], gap).slice(1)) eraseAt(each);
         last = point;

@@ -6,7 +6,7 @@ import type { SketchDesk } from './sketch-desk.ts';
 
 const selectionMargin = 6;
 
-/** Keeps the frame around what is picked where that lies. */
+/** Keeps the frame around the selected items in place. */
 export function showFrames(desk: SketchDesk): void {
   const frame = makeDiv('sk-frame');
   const handles = ['nw', 'ne', 'sw', 'se'].map((corner) =>

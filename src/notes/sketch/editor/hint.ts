@@ -1,7 +1,7 @@
 import type { SketchDesk } from './sketch-desk.ts';
 import { toolMemory } from './tool-memory.ts';
 
-/** What somebody with this tool in the hand should know. */
+/** A short instruction for the current tool. */
 export function hintFor({ tool, selection, isPenErasing, isPenSeen }: SketchDesk): string {
   if (isPenErasing) return 'Pen button held · erasing';
   if (tool === 'img') return 'Press a picture to move it · drag a corner to size it';

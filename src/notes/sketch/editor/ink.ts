@@ -11,20 +11,20 @@ import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';
 import { inkOf, toolMemory } from './tool-memory.ts';
 
-/** Whoever holds the pen as still as this for as long as this wants a clean shape. */
+/** If the pen is held still for this time, in milliseconds and pixels, its stroke becomes a clean shape. */
 const stillMs = 550;
 const stillPixels = 4;
 const fewestOfShape = 5;
-/** What is no longer than this was only the beginning of something else. */
+/** A stroke with no more points than this was probably drawn by accident. */
 const longestSlip = 3;
 
 /** A stroke that is being drawn. */
 export interface InkGesture extends SketchGesture {
-  /** Ends it because the pen turned to erasing: keeps what was drawn, unless that is next to nothing. */
+  /** Ends the stroke because the pen has switched to erasing. It is kept unless it was very short. */
   cut(): void;
 }
 
-/** Begins a stroke with the pen or the highlighter. A sketch that is full takes none. */
+/** Starts a stroke with the pen or the highlighter. Undefined if the sketch is full. */
 export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint): InkGesture | undefined {
   const room = sketchPointsMax - sketchPointCount(desk.sketch);
   if (room <= 0) {
@@ -78,7 +78,7 @@ export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint):
     desk.toolsChanged();
   };
 
-  // The highlighter lets through what it lies on, also while it is moved.
+  // The highlighter is transparent while drawing, too.
   if (tool === 'hl')
     desk.sheet.live.style.mixBlendMode = desk.sketch.paper === 'dark' ? 'screen' : 'multiply';
   watch(first);

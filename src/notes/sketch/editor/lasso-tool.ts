@@ -30,7 +30,7 @@ const pasteOffset = 40;
 
 type Movable = SketchPicture | SketchText;
 
-/** Draws an outline, and picks what lies in it. */
+/** Draws an outline and then selects everything inside it. */
 function beginOutline(desk: SketchDesk, live: LiveLayer, start: Place): SketchGesture {
   const path: Place[] = [start];
   const outline = () => lassoOutline(toolMemory.lassoShape, start, path);
@@ -58,7 +58,9 @@ function beginOutline(desk: SketchDesk, live: LiveLayer, start: Place): SketchGe
   };
 }
 
-/** Moves what is picked, or sizes it from its top left corner; each time from how it lay at first. */
+/**
+ * Moves the selected items, or resizes them from their top left corner. Each step starts from their original positions.
+ */
 function beginMove(
   desk: SketchDesk,
   selection: SketchSelection,
@@ -104,7 +106,10 @@ function beginMove(
   };
 }
 
-/** Begins with the lasso: takes what is picked by its frame or its corner, or draws around something else. */
+/**
+ * Starts using the lasso: moves or resizes the selection if the press is on its frame or corner, otherwise draws a new
+ * outline.
+ */
 export function beginLasso(desk: SketchDesk, live: LiveLayer, start: Place): SketchGesture {
   const { selection } = desk;
   const box = selection && selectionBounds(desk.sketch, selection);
@@ -118,7 +123,7 @@ export function beginLasso(desk: SketchDesk, live: LiveLayer, start: Place): Ske
   return beginOutline(desk, live, start);
 }
 
-/** Keeps a copy of what is picked, for this sketch or another. */
+/** Copies the selected items, for this sketch or another. */
 export function copySelection(desk: SketchDesk): void {
   const { sketch, selection } = desk;
   const box = selection && selectionBounds(sketch, selection);
@@ -130,14 +135,14 @@ export function copySelection(desk: SketchDesk): void {
     texts: texts.filter(({ id }) => selection.texts.includes(id)),
     box,
   };
-  // What was copied elsewhere before is out of date; another program can take the words.
+  // Replaces the content of the system clipboard, which is now outdated. Other programs get the copied text.
   const words = toolMemory.clipboard.texts.map(({ v }) => v).join('\n');
   navigator.clipboard?.writeText(words).catch(() => {});
   showPlainToast('Copied');
   desk.toolsChanged();
 }
 
-/** Takes what is picked off the sketch. */
+/** Deletes the selected items. */
 export function deleteSelection(desk: SketchDesk): void {
   const { selection, sketch } = desk;
   if (!selection) return;
@@ -152,13 +157,13 @@ export function deleteSelection(desk: SketchDesk): void {
   desk.pick(undefined);
 }
 
-/** Puts a copy of what was copied on the sketch, where the person looks, and picks it. */
+/** Inserts a copy of the copied items in the visible part of the sketch, and selects it. */
 export function pasteCopied(desk: SketchDesk): void {
   const { clipboard } = toolMemory;
   if (!clipboard) return;
   const { box } = clipboard;
   const { x, y } = desk.view.centre;
-  // A copy beside the first one, or in the middle of the view when that is elsewhere.
+  // Beside the original, or in the middle of the view if the original isn't visible.
   const isBeside = box.x <= x && x <= box.x + box.w;
   const [dx, dy] = isBeside ? [pasteOffset, pasteOffset] : [x - box.x - box.w / 2, y - box.y - box.h / 2];
   const copied = <Item extends Movable>(items: readonly Item[], kind: 'ski' | 'skt', room: number): Item[] =>
@@ -188,7 +193,7 @@ export function pasteCopied(desk: SketchDesk): void {
   });
 }
 
-/** Gives strokes and words that are picked another colour. */
+/** Changes the colour of the selected strokes and texts. */
 export function recolourSelection(desk: SketchDesk, colour: string): void {
   const { selection, sketch } = desk;
   if (desk.tool !== 'lasso' || !selection || selection.strokes.length + selection.texts.length === 0) return;

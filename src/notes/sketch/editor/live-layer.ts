@@ -1,7 +1,7 @@
 import type { Surface } from '#notes/sketch/paint.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 
-/** The canvas over the sketch, on which what is being drawn shows until it is done. */
+/** The canvas above the sketch, which shows a stroke while it is being drawn. */
 export class LiveLayer {
   readonly #desk: SketchDesk;
   readonly #surface: Surface | null;
@@ -12,7 +12,7 @@ export class LiveLayer {
     this.#surface = desk.sheet.live.getContext('2d');
   }
 
-  /** Paints in the measures of the sketch, in place of what was there. */
+  /** Replaces the content of the canvas. `draw` uses the coordinates of the sketch. */
   paint(draw: (surface: Surface) => void): void {
     const surface = this.#surface;
     if (!surface) return;
@@ -29,7 +29,7 @@ export class LiveLayer {
     surface.restore();
   }
 
-  /** Empties it, and gives it the size of the stage if that has changed. */
+  /** Clears the canvas, and adjusts it to the size of the stage. */
   clear(): void {
     const { live } = this.#desk.sheet;
     const { width, height, ratio } = this.#desk.view;

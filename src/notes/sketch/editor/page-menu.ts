@@ -23,7 +23,7 @@ import { choiceRow, popRow, toggleToolPopover } from './tool-popover.ts';
 const fillMargin = 4;
 const shapeNames: Readonly<Record<PageShape, string>> = { p: 'portrait', l: 'landscape', f: 'full-screen' };
 
-/** The size of a page that fills the stage, as large as that is when the editor covers the screen. */
+/** The size of a page that fills the stage of the editor in full-screen mode. */
 export function measureFillPage({ back, stage }: SketchDesk['sheet'], leastWidth = 0): PageSize {
   const fills = back.classList.contains('is-fill');
   back.classList.add('is-fill');
@@ -32,7 +32,7 @@ export function measureFillPage({ back, stage }: SketchDesk['sheet'], leastWidth
   return fillPageSize(clientWidth - fillMargin, clientHeight - fillMargin, leastWidth);
 }
 
-/** Lays the sketch on other pages, and shows one of them. */
+/** Applies a change of the pages, and shows one of them. */
 function applyPages(desk: SketchDesk, sketch: Sketch, page?: number): void {
   desk.put(sketch);
   desk.fitStage(page);
@@ -69,7 +69,8 @@ function changeDirection(desk: SketchDesk, direction: PageDirection): void {
     return;
   }
   toolMemory.direction = direction;
-  // A direction that goes without saying is left out, and laying changes over the sketch would keep it.
+  // `dir` is set explicitly, even if undefined, because the default direction isn't stored and the old value would
+  // otherwise remain.
   applyPages(desk, { ...changed, dir: changed.dir } as Sketch);
 }
 
@@ -138,7 +139,7 @@ function menuRows(desk: SketchDesk): HTMLElement[] {
   ];
 }
 
-/** Opens what can be chosen for the pages of the sketch; it stays open, to try things out. */
+/** Opens the page options of the sketch. The menu stays open, so that several can be tried. */
 export function openPageMenu(desk: SketchDesk, anchor: HTMLElement): void {
   const rows = makeDiv('sk-rows');
   const show = () => {

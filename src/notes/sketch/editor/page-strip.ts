@@ -10,7 +10,10 @@ import { toolMemory } from './tool-memory.ts';
 const thumbnailWidth = 84;
 const restMs = 400;
 
-/** Shows the pages in small beside the stage while that is wanted; `whole` is the sketch to take them from. */
+/**
+ * Shows small images of the pages beside the stage if this is turned on. They are copied from `whole`, the canvas with
+ * the whole sketch.
+ */
 export function showPageStrip(desk: SketchDesk, whole: HTMLCanvasElement): void {
   const { back, strip } = desk.sheet;
   let timer: ReturnType<typeof setTimeout> | undefined;

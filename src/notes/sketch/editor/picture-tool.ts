@@ -14,7 +14,7 @@ import type { SketchGesture } from './sketch-gesture.ts';
 
 const usualRatio = 0.75;
 const leastWidth = 30;
-/** How far several pictures that are dropped at once lie from each other. */
+/** The distance between pictures that are dropped together. */
 const besideOthers = 60;
 
 const corners: readonly Corner[] = [
@@ -24,7 +24,7 @@ const corners: readonly Corner[] = [
   { isLeft: false, isTop: false },
 ];
 
-/** The picture that is picked. */
+/** The selected picture. */
 export function pickedPicture({ sketch, pictureId }: SketchDesk): SketchPicture | undefined {
   return sketch.imgs?.find(({ id }) => id === pictureId);
 }
@@ -37,7 +37,10 @@ function changePicture(
   desk.put({ imgs: desk.sketch.imgs?.map((picture) => (picture.id === id ? change(picture) : picture)) });
 }
 
-/** The box of a picture whose corner was dragged sideways: it keeps its proportions, and the corner across. */
+/**
+ * The new box of a picture whose corner was dragged sideways. It keeps its proportions, and the opposite corner stays
+ * in place.
+ */
 function sized({ x, y, w, h }: SketchPicture, { isLeft, isTop }: Corner, dx: number) {
   const width = within({ ...pictureSides, least: leastWidth }, isLeft ? w - dx : w + dx);
   const height = within(pictureSides, (width * h) / Math.max(1, w));
@@ -49,7 +52,7 @@ function sized({ x, y, w, h }: SketchPicture, { isLeft, isTop }: Corner, dx: num
   };
 }
 
-/** Begins with the tool for pictures: picks the one that is pressed, and moves it or sizes it by its corner. */
+/** Starts using the picture tool: selects the pressed picture, and moves it or resizes it by its corner. */
 export function beginPicture(desk: SketchDesk, start: Place): SketchGesture | undefined {
   const reach = (Math.SQRT2 * grip) / desk.view.zoom;
   const before = pickedPicture(desk);
@@ -78,7 +81,7 @@ export function beginPicture(desk: SketchDesk, start: Place): SketchGesture | un
   };
 }
 
-/** Brings the picked picture before the strokes, or puts it behind them. */
+/** Moves the selected picture in front of the strokes or behind them. */
 export function bringPicture(desk: SketchDesk, toFront: boolean): void {
   const picture = pickedPicture(desk);
   if (!picture) return;
@@ -87,7 +90,7 @@ export function bringPicture(desk: SketchDesk, toFront: boolean): void {
   desk.toolsChanged();
 }
 
-/** Takes the picked picture off the sketch. Its file stays, for undo and for copies. */
+/** Deletes the selected picture from the sketch. Its file is kept for undo and for copies. */
 export function deletePicture(desk: SketchDesk): void {
   const picture = pickedPicture(desk);
   if (!picture) return;
@@ -97,7 +100,7 @@ export function deletePicture(desk: SketchDesk): void {
   desk.toolsChanged();
 }
 
-/** Takes a picture off the sketch that the account didn't take, and tells whether it was there. */
+/** Removes a picture that the account has refused from the sketch. Returns whether it was there. */
 export function takeOutPicture(desk: SketchDesk, imageId: string): boolean {
   const { imgs = [] } = desk.sketch;
   const left = imgs.filter((picture) => picture.imageId !== imageId);
@@ -118,7 +121,7 @@ async function ratioOf(file: Blob): Promise<number> {
   }
 }
 
-/** Puts a picture from a file on the sketch, in the middle of what is in sight or about a place. */
+/** Adds a picture from a file to the sketch, in the middle of the view or around a position. */
 function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
   const adding = takePicture(file, () => storeAndAdd(desk, file, about));
   const coming = Promise.all([desk.coming, adding]).then(() => {
@@ -131,7 +134,7 @@ async function storeAndAdd(desk: SketchDesk, file: File, about?: Place): Promise
   const ratio = await ratioOf(file);
   const imageId = await saveImage(file);
   if (!imageId) return;
-  // Others may have come meanwhile.
+  // Other pictures may have been added in the meantime.
   if (!hasRoom(desk)) {
     releaseImage(imageId);
     return;
@@ -160,14 +163,14 @@ async function storeAndAdd(desk: SketchDesk, file: File, about?: Place): Promise
   desk.toolsChanged();
 }
 
-/** Whether one more picture may lie on the sketch; the person is told when not. */
+/** Whether another picture can be added. If not, the person is told. */
 function hasRoom({ sketch }: SketchDesk): boolean {
   const isFull = (sketch.imgs?.length ?? 0) >= sketchPicturesMax;
   if (isFull) showPlainToast(`A sketch holds up to ${sketchPicturesMax} pictures`);
   return !isFull;
 }
 
-/** Lets the person choose a picture for the sketch, unless it has as many as it may. */
+/** Lets the person choose a picture for the sketch, if there is room for another one. */
 export function choosePicture(desk: SketchDesk): void {
   if (!hasRoom(desk)) return;
   const input = buildElement('input', { type: 'file', accept: 'image/*' });
@@ -178,14 +181,14 @@ export function choosePicture(desk: SketchDesk): void {
   input.click();
 }
 
-/** Puts the picture that was copied in another program on the sketch, and tells whether there was one. */
+/** Inserts a picture from the clipboard. Returns whether there was one. */
 export function pastePicture(desk: SketchDesk, pasted: DataTransfer | null): boolean {
   const file = [...(pasted?.files ?? [])].find(({ type }) => type.startsWith('image/'));
   if (file && hasRoom(desk)) addPictureFile(desk, file);
   return file !== undefined;
 }
 
-/** Lets pictures from other programs be dropped on the sketch, where they then lie. */
+/** Makes the editor accept dropped pictures, which are placed where they were dropped. */
 export function bindPictureDrop(desk: SketchDesk): void {
   const { back, stage } = desk.sheet;
   back.addEventListener('dragover', (event) => {

@@ -14,13 +14,13 @@ import type { ViewPlace } from './sketch-view.ts';
 import { beginText } from './text-tool.ts';
 import { toolMemory } from './tool-memory.ts';
 
-/** A finger is not as wide as this; a hand that lies on the screen is. */
+/** Touches that are wider than this, in pixels, come from a hand resting on the screen, not from a finger. */
 const palmPixels = 60;
-/** Fingers that are nearer than this tell no zoom. */
+/** The minimum distance between two fingers for zooming, in pixels. */
 const leastSpread = 10;
 const linePixels = 16;
 
-// The buttons of a pen that erase: its other end, and those at its side.
+// The buttons of a pen that erase: the eraser at its other end, and the buttons at its side.
 const erasingButtons = 32 | 2 | 4;
 const eraserButton = 5;
 
@@ -29,17 +29,17 @@ function holdsEraser({ pointerType, buttons, button }: PointerEvent): boolean {
   return isPenButtonReported() || (buttons & erasingButtons) !== 0 || button === eraserButton;
 }
 
-/** What one pointer does on the sketch. */
+/** What a pointer is currently doing on the sketch. */
 interface Doing {
   pointerId: number;
   pointerType: string;
   gesture: SketchGesture;
-  /** A stroke; anything else does not mind the buttons of a pen. */
+  /** Set for a stroke. Only drawing and erasing react to the buttons of a pen. */
   ink?: InkGesture;
   isErasing?: boolean;
 }
 
-/** How the page lay when fingers or the mouse took hold of it. */
+/** The position of the view when fingers or the mouse started moving it. */
 interface Hold extends ViewPlace {
   fingers: number;
   centre: Place;
@@ -47,8 +47,8 @@ interface Hold extends ViewPlace {
 }
 
 /**
- * Tells pointers apart: what draws, what moves the page, and what is only a hand that lies there. Once a pen has
- * touched the sheet, fingers no longer draw.
+ * Decides what a pointer does: draw, move the view, or nothing if it is a resting hand. Once a pen was used, fingers no
+ * longer draw.
  */
 export class PointerInput {
   readonly #desk: SketchDesk;
@@ -67,12 +67,13 @@ export class PointerInput {
     canvas.addEventListener('pointerup', (event) => this.#up(event));
     canvas.addEventListener('pointercancel', (event) => this.#up(event));
     canvas.addEventListener('contextmenu', (event) => event.preventDefault());
-    // The browser takes the end of a quick line for a swipe, and the next press on a button for what stops that.
+    // Otherwise browsers could take the end of a quick stroke for a swipe, and the next press on a button would only
+    // stop that.
     canvas.addEventListener('touchstart', (event) => event.preventDefault(), { passive: false });
     stage.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
   }
 
-  /** Ends what a pointer is doing, as if it were lifted now. */
+  /** Ends the current gesture, as if the pointer had been lifted. */
   finish(): void {
     const doing = this.#doing;
     this.#doing = undefined;
@@ -103,7 +104,7 @@ export class PointerInput {
     this.#desk.toolsChanged();
   }
 
-  /** Begins what the tool in the hand does. */
+  /** Starts the gesture of the current tool. */
   #begin(event: PointerEvent): void {
     const desk = this.#desk;
     const [point] = this.#pointsOf([event]);
@@ -132,14 +133,14 @@ export class PointerInput {
     try {
       desk.sheet.live.setPointerCapture(event.pointerId);
     } catch {
-      // The pointer has gone already.
+      // The pointer no longer exists.
     }
     if (event.pointerType === 'touch') {
       this.#fingerDown(event);
       return;
     }
     if (event.pointerType === 'pen') {
-      // The hand that holds it may have landed first.
+      // The hand that holds the pen may have touched the screen first.
       this.#fingers.clear();
       this.#hold = undefined;
       this.#abandonFinger();
@@ -178,7 +179,7 @@ export class PointerInput {
     this.#doing = undefined;
   }
 
-  /** Lets the fingers that are down now move the page from where it is. */
+  /** Makes the fingers that are down move the view from its current position. */
   #takeHold(): void {
     const [first, second] = this.#fingers.values();
     this.#hold = first && {
@@ -224,7 +225,7 @@ export class PointerInput {
     }
     const doing = this.#doing;
     if (doing?.pointerId !== pointerId) {
-      // A pen that hovers shows already what it would do.
+      // A hovering pen already shows whether it would erase.
       if (pointerType === 'pen' && !doing) this.#setPenErasing(holdsEraser(event));
       return;
     }
@@ -234,7 +235,7 @@ export class PointerInput {
     doing.gesture.move(this.#pointsOf(events.length ? events : [event]));
   }
 
-  /** Turns a pen from drawing to erasing and back when its button changes on the way. */
+  /** Switches a pen between drawing and erasing when its button changes during a stroke. */
   #turnPen({ ink, isErasing, gesture }: Doing, event: PointerEvent): boolean {
     const isHeld = holdsEraser(event);
     if ((!ink && !isErasing) || isHeld === this.#desk.isPenErasing) return false;
@@ -252,7 +253,7 @@ export class PointerInput {
     if (this.#mousePan?.pointerId === pointerId) this.#mousePan = undefined;
     const doing = this.#doing;
     if (doing?.pointerId !== pointerId) return;
-    // The system takes back a touch that it finds to be a hand.
+    // The system cancels a touch that it recognises as a resting hand.
     if (type === 'pointercancel' && pointerType === 'touch') {
       this.#abandonFinger();
       return;
@@ -265,11 +266,11 @@ export class PointerInput {
     event.preventDefault();
     if (toolMemory.isLocked) return;
     const { view } = this.#desk;
-    // Some browsers count lines, not pixels.
+    // Some browsers report lines instead of pixels.
     const step = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? linePixels : 1;
     const [deltaX, deltaY] = [event.deltaX * step, event.deltaY * step];
     if (event.ctrlKey || event.metaKey) {
-      // A wheel tells large steps, two fingers on a trackpad small ones.
+      // A mouse wheel reports large steps, a trackpad small ones.
       const { x, y } = this.#onStage(event);
       view.zoomAbout(x, y, Math.exp(-deltaY * (Math.abs(deltaY) > 40 ? 0.002 : 0.01)));
     } else view.place({ ...view.now, x: view.x - deltaX, y: view.y - deltaY });

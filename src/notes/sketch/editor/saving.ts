@@ -16,22 +16,22 @@ import {
 import { mergeJsonValues } from '#plan/sync/merge-values.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A sketch as it is kept: without empty pages at its end. */
+/** The sketch in the form in which it is saved, without empty pages at the end. */
 export function finishedSketch(sketch: Sketch): Sketch {
   return { ...trimSketchPages(sketch), updatedAt: new Date().toISOString() };
 }
 
 /**
- * Keeps a sketch in its note while somebody draws on it. What another device or tab has drawn on it meanwhile stays
- * there. Without a note, also when that was deleted meanwhile, one is made once there is something on the sketch.
+ * Saves a sketch in its note while it is being drawn, and merges what other devices or tabs have drawn on it. If there
+ * is no note, or if it was deleted, a new one is created as soon as the sketch has content.
  */
 export class SketchInNote {
   readonly #store: PlanStore;
   readonly #makeNote: (sketch: Sketch) => string;
   #noteId: string | undefined;
-  /** The note is there for this sketch alone. */
+  /** Whether the note was created just for this sketch. */
   #isOwnNote = false;
-  /** What this editor has last read or written. */
+  /** The version that this editor has last loaded or saved. */
   #last: Sketch | undefined;
   #hasWritten = false;
 
@@ -47,7 +47,7 @@ export class SketchInNote {
     this.#makeNote = makeNote;
   }
 
-  /** The note that the sketch lies in, if there is one. */
+  /** The id of the note with the sketch, if it exists. */
   get noteId(): string | undefined {
     return recordById(this.#store.data.notes, this.#noteId)?.id;
   }
@@ -56,7 +56,7 @@ export class SketchInNote {
     return [...(recordById(this.#store.data.notes, this.#noteId)?.sketches ?? [])];
   }
 
-  /** Stores the sketch as it is now. An empty one is not added. */
+  /** Saves the sketch. An empty sketch isn't added to a note. */
   save(drawn: Sketch): void {
     const store = this.#store;
     const sketch = finishedSketch(drawn);
@@ -66,7 +66,7 @@ export class SketchInNote {
     this.#last = sketch;
     this.#hasWritten = true;
     const { noteId } = this;
-    // All that is drawn until the editor closes is taken back at once.
+    // Everything that is drawn until the editor closes is one step to undo.
     store.goOn(this, old ? 'Drew on the sketch' : 'Added a sketch', () => {
       if (noteId) store.updateNote(noteId, { sketches: withSketch(this.#stored, merged) });
       else {
@@ -80,11 +80,11 @@ export class SketchInNote {
     const both = mergeJsonValues(this.#last, sketch, stored);
     const merged = both === sketch ? undefined : normalizeSketch(both);
     if (!merged) return sketch;
-    // The others may have drawn on a page that is empty here.
+    // Other devices may have drawn on a page that is empty here.
     return { ...merged, ...fitSketchToPages(merged, sketchPageSize(merged), sketchDirection(merged)) };
   }
 
-  /** Puts back what was there before this editor opened, if it has stored anything since. */
+  /** Restores what was there before this editor was opened, if it has saved anything since. */
   discard(starting: Sketch | undefined, drawn: Sketch): void {
     if (!this.#hasWritten) return;
     const store = this.#store;

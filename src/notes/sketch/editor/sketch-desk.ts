@@ -10,50 +10,50 @@ import type { SketchSheet } from './sketch-sheet.ts';
 import { SketchView } from './sketch-view.ts';
 import { type SketchTool, toolMemory } from './tool-memory.ts';
 
-/** What undo takes back. The lists are shared, and replaced by every change. */
+/** The part of the sketch that undo restores. Lists are shared between steps, so changes must replace them. */
 type Content = Required<Pick<Sketch, 'strokes' | 'imgs' | 'texts'>>;
 
-/** A text box that somebody is writing in. */
+/** A text box that is being edited. */
 export interface OpenText {
-  /** The text box that is being changed; a new one has no id yet. */
+  /** The id of the text box. Undefined for a new one. */
   id: string | undefined;
-  /** What the sketch has with the words as they stand, or nothing when they changed nothing. */
+  /** Returns the texts of the sketch with the current input, or undefined if nothing was changed. */
   written(): Pick<Sketch, 'texts'> | undefined;
-  /** Lays the field where the words belong in the view. */
+  /** Moves the field to the position of the text box in the view. */
   place(): void;
-  /** Takes the field away. */
+  /** Removes the field. */
   remove(): void;
 }
 
 /**
- * What lies on the desk while somebody draws: the sketch with its steps to undo, what is in the hand, what is picked,
- * and how it is all shown. Every part of the editor works on this and is told by it when to draw.
+ * The state of an open sketch editor: the sketch with its undo steps, the current tool, the selection, and the view.
+ * All parts of the editor use it, and are told by it when to draw.
  */
 export class SketchDesk {
   readonly sheet: SketchSheet;
   sketch: Sketch;
   readonly view = new SketchView(() => this.sketch);
   readonly shapes = new StrokeShapes();
-  /** Since it was last kept. */
+  /** Whether the sketch was changed since it was last saved. */
   isChanged = false;
-  /** Since the editor was opened. */
+  /** Whether the sketch was changed since the editor was opened. */
   isTouched = false;
   tool: SketchTool = toolMemory.tool;
   selection: SketchSelection | undefined;
-  /** The picture that is picked while the tool for pictures is in the hand. */
+  /** The id of the picture that is selected with the picture tool. */
   pictureId: string | undefined;
   openText: OpenText | undefined;
-  /** Pictures that are still being stored, and lie on the sketch once that is done. */
+  /** Set while pictures are being stored. Resolved when they are on the sketch. */
   coming: Promise<void> | undefined;
-  /** A pen has touched the sheet: fingers no longer draw. */
+  /** Whether a pen has been used. Fingers then no longer draw. */
   isPenSeen = false;
-  /** The pen's button is held, and so it erases. */
+  /** Whether the button of the pen is held, which makes it erase. */
   isPenErasing = false;
-  /** The press that is going on has closed something that lay over the sketch, and does no more. */
+  /** Whether the current press has closed a popover. It then does nothing else. */
   isPressTaken = false;
-  /** Called with the frame after any change of what is shown. */
+  /** Called in the next frame after the sketch or the view has changed. */
   readonly onDraw = new Set<() => void>();
-  /** Called when the tools have changed, or what can be done with them. */
+  /** Called when the tools, or the available actions, have changed. */
   readonly onTools = new Set<() => void>();
 
   #past: Content[] = [];
@@ -80,13 +80,13 @@ export class SketchDesk {
     return { strokes, imgs, texts };
   }
 
-  /** Opens a step: undo takes back all that follows up to the next one. */
+  /** Starts a step. Undo reverts everything until the next one. */
   step(): void {
     this.#past.push(this.#content);
     this.#future = [];
   }
 
-  /** Lays changes over the sketch. A list without anything in it is left out. */
+  /** Applies changes to the sketch. Empty lists are left out. */
   put(changes: Changes<Sketch>): void {
     const { imgs, texts } = { ...this.sketch, ...changes };
     const lists = { imgs: imgs?.length ? imgs : undefined, texts: texts?.length ? texts : undefined };
@@ -96,7 +96,7 @@ export class SketchDesk {
     this.redraw();
   }
 
-  /** Adds pages until the last one has room behind what reaches as far as this. */
+  /** Adds pages until there is room beyond this position. */
   growTo({ x, y }: Place): void {
     const { w, h } = growSketchToFit(this.sketch, x, y);
     if (w !== this.sketch.w || h !== this.sketch.h) this.put({ w, h });
@@ -120,7 +120,7 @@ export class SketchDesk {
     this.#go(this.#future, this.#past);
   }
 
-  /** Ends the writing in the open text box; what was written is a step of its own. */
+  /** Closes the open text box. Its changes are a separate step to undo. */
   finishText(): void {
     const { openText } = this;
     if (!openText) return;
@@ -138,7 +138,7 @@ export class SketchDesk {
 
   #shown: { sketch: Sketch; textId: string | undefined; without: Sketch } | undefined;
 
-  /** The sketch as the stage shows it: without the words that stand in a field over it. */
+  /** The sketch as the stage shows it, without the text box that is being edited in a field above it. */
   get shownSketch(): Sketch {
     const { sketch } = this;
     const textId = this.openText?.id;
@@ -150,13 +150,13 @@ export class SketchDesk {
     return this.#shown.without;
   }
 
-  /** The sketch with the words that are being written. */
+  /** The sketch including the text that is being edited. */
   get withOpenText(): Sketch {
     const written = this.openText?.written();
     return written ? { ...this.sketch, ...written } : this.sketch;
   }
 
-  /** Takes a tool into the hand. */
+  /** Selects a tool. */
   take(tool: SketchTool): void {
     this.finishText();
     if (tool === 'pen' || tool === 'hl') toolMemory.inkTool = tool;
@@ -166,14 +166,14 @@ export class SketchDesk {
     this.toolsChanged();
   }
 
-  /** Picks parts of the sketch, or lets go of them. */
+  /** Selects parts of the sketch, or nothing. */
   pick(selection: SketchSelection | undefined): void {
     const isThere = selection && selectionBounds(this.sketch, selection);
     this.selection = isThere ? selection : undefined;
     this.toolsChanged();
   }
 
-  /** Takes over the size of the stage. */
+  /** Updates the size of the stage. */
   measureStage(): void {
     const { back, stage } = this.sheet;
     back.classList.toggle('is-fill', sketchOrientation(this.sketch) === 'f');
@@ -181,13 +181,13 @@ export class SketchDesk {
     this.redraw();
   }
 
-  /** Shows a whole page, after the pages or the stage have changed. */
+  /** Shows a whole page after the pages or the stage have changed. */
   fitStage(page?: number): void {
     this.measureStage();
     this.view.fitPage(page);
   }
 
-  /** Has everything that shows the sketch drawn with the next frame. */
+  /** Redraws the sketch in the next frame. */
   redraw(): void {
     this.#frame ||= requestAnimationFrame(() => {
       this.#frame = 0;
@@ -196,13 +196,13 @@ export class SketchDesk {
     });
   }
 
-  /** Has the tools drawn, and the frames around what is picked. */
+  /** Updates the toolbar and the frames around the selection. */
   toolsChanged(): void {
     for (const draw of this.onTools) draw();
     this.redraw();
   }
 
-  /** Nothing is drawn any more. */
+  /** Stops all drawing. */
   clear(): void {
     cancelAnimationFrame(this.#frame);
     this.onDraw.clear();

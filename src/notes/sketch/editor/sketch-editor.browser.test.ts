@@ -39,13 +39,13 @@ function stage(): Element {
   return found;
 }
 
-/** Puts a sketch on the note and opens it. */
+/** Adds a sketch to the note and opens it. */
 function openStored(fields: Partial<Sketch>, options: SketchEditorOptions = {}): void {
   store.updateNote(noteId, { sketches: [makeSketch(fields)] });
   openSketchEditor(store, noteId, { sketchId: 'sk-1', ...options });
 }
 
-/** What the sketch is once it is saved. */
+/** Saves the sketch and returns it. */
 function saved(): Sketch | undefined {
   press('Save');
   return sketches()[0];
@@ -66,22 +66,22 @@ const middle = [
 ] as const;
 const lower = middle.map(([x, y]) => [x, y + 60] as const);
 
-/** Where the whole sketch lies on the screen, once it was painted. */
+/** The position of the whole sketch on the screen, after it has been painted. */
 async function shownSketch(): Promise<DOMRect> {
   const whole = await vi.waitUntil(() => document.querySelector<HTMLElement>('.is-whole[style]'));
   await frame();
   return whole.getBoundingClientRect();
 }
 
-/** Gives the place on the stage that shows a place of the sketch. */
+/** Returns a function that converts a position in the sketch to one on the stage. */
 async function placesOfSketch(): Promise<(x: number, y: number) => [number, number]> {
   const box = await shownSketch();
   const { left, top } = stage().getBoundingClientRect();
   return (x, y) => [box.left - left + (x * box.width) / 1200, box.top - top + (y * box.height) / 1600];
 }
 
-describe('who draws', () => {
-  test('A pen leaves its pressure, and from then on fingers only move the page', async () => {
+describe('pointers', () => {
+  test('a pen records its pressure, and fingers then only move the page', async () => {
     openSketchEditor(store, noteId);
     drawLine(stage(), 'pen', middle);
     const before = await shownSketch();
@@ -94,7 +94,7 @@ describe('who draws', () => {
     expect(decodeSketchPoints(strokes[0]?.p).map(({ pressure }) => pressure)).toEqual([20, 90, 40]);
   });
 
-  test('Without a pen a finger draws, until a second one lands and both move the page', () => {
+  test('without a pen, one finger draws, and two fingers move the page', () => {
     openSketchEditor(store, noteId);
     drawLine(stage(), 'touch', middle);
     const first = holdPointer(stage(), 'touch', lower, { id: 1 });
@@ -104,7 +104,7 @@ describe('who draws', () => {
     expect(strokeCount()).toBe(1);
   });
 
-  test('A pen draws though the hand that holds it has landed first', () => {
+  test('a pen draws even if the hand that holds it has touched the screen first', () => {
     openSketchEditor(store, noteId);
     const palm = holdPointer(stage(), 'touch', lower, { id: 1 });
     drawLine(stage(), 'pen', middle, { id: 2 });
@@ -113,7 +113,7 @@ describe('who draws', () => {
     expect(strokeCount()).toBe(1);
   });
 
-  test('The button of a pen turns drawing into erasing, and back', () => {
+  test('the button of a pen switches between drawing and erasing during a stroke', () => {
     openStored({ strokes: [] });
     const pen = holdPointer(stage(), 'pen', [...middle, [320, 100]]);
     pen.turn(2, [320, 100]);
@@ -126,12 +126,12 @@ describe('who draws', () => {
   });
 });
 
-test('Undo takes back one stroke or act, and redo brings it again', () => {
+test('undo reverts one stroke or action, and redo restores it', () => {
   openSketchEditor(store, noteId);
   drawLine(stage(), 'pen', middle);
   drawLine(stage(), 'pen', lower);
   press('Eraser (whole lines)');
-  // Both at once.
+  // Both actions are one step each.
   drawLine(stage(), 'pen', [
     [240, 90],
     [240, 180],
@@ -143,7 +143,7 @@ test('Undo takes back one stroke or act, and redo brings it again', () => {
   expect(strokeCount()).toBe(1);
 });
 
-test('A closed line becomes a clean shape when the pen is held still', async () => {
+test('a closed stroke becomes a clean shape if the pen is held still', async () => {
   openSketchEditor(store, noteId);
   const loop = Array.from({ length: 40 }, (_, index) => {
     const angle = (index / 40) * 2 * Math.PI;
@@ -157,7 +157,7 @@ test('A closed line becomes a clean shape when the pen is held still', async () 
   expect(points[0]).toMatchObject({ x: points.at(-1)?.x, y: points.at(-1)?.y });
 });
 
-test('A sketch that is full takes no more ink, and one that is nearly full as much as fits', () => {
+test('a full sketch takes no more ink, and an almost full one only as much as fits', () => {
   const long = (count: number) => makeStroke(Array.from({ length: count }, (_, x) => [x % 1000, 50]));
   openStored({ strokes: [long(13_998)] });
   drawLine(stage(), 'pen', [...middle, ...lower]);
@@ -167,14 +167,14 @@ test('A sketch that is full takes no more ink, and one that is nearly full as mu
   expect(strokes.slice(1).map(({ p }) => decodeSketchPoints(p).length)).toEqual([2]);
 });
 
-describe('nothing drawn is lost', () => {
+describe('no drawing is lost', () => {
   const hide = () => {
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
     onTestFinished(() => void vi.restoreAllMocks());
     document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
   };
 
-  test('when the tab is closed in the middle of a line, or of words in a text box', () => {
+  test('when the tab is closed while a stroke is drawn, or while text is typed', () => {
     openSketchEditor(store, noteId);
     const pen = holdPointer(stage(), 'pen', middle);
     hide();
@@ -187,7 +187,7 @@ describe('nothing drawn is lost', () => {
     expect(sketches()[0]).toMatchObject({ strokes: [{}], texts: [{ v: 'Hello' }] });
   });
 
-  test('when its note was deleted meanwhile: a new note holds it', () => {
+  test('when its note was deleted in the meantime: a new note is created', () => {
     openSketchEditor(store, noteId);
     drawLine(stage(), 'pen', middle);
     store.deleteNote(noteId);
@@ -205,7 +205,7 @@ describe('nothing drawn is lost', () => {
     expect(sketches()).toHaveLength(1);
   });
 
-  test('when another device draws on the same sketch, or has one that cannot be read here', () => {
+  test('when another device draws on the same sketch, or has a version that this one can’t read', () => {
     const [old, theirs] = [makeStroke([[20, 20]]), makeStroke([[20, 1700]])];
     openStored({ strokes: [old], h: 3200 });
     drawLine(stage(), 'pen', middle);
@@ -231,7 +231,7 @@ describe('nothing drawn is lost', () => {
   });
 });
 
-test('A sketch that was not touched leaves no step, and an empty one no trace', () => {
+test('an unchanged sketch adds no step to undo, and an empty one isn’t saved', () => {
   openStored({ strokes: [makeStroke([[1, 1]])] });
   const step = store.lastUndo;
   press('Save');
@@ -241,7 +241,7 @@ test('A sketch that was not touched leaves no step, and an empty one no trace', 
   expect(sketches()).toHaveLength(1);
 });
 
-test('A draft goes back to whoever keeps it: nothing when it is empty, the old one when it is cancelled', () => {
+test('a draft is passed to its owner: undefined if it is empty, the original if it is cancelled', () => {
   const keep = vi.fn();
   openSketchEditor(store, undefined, { keep });
   press('Save');
@@ -253,10 +253,10 @@ test('A draft goes back to whoever keeps it: nothing when it is empty, the old o
   expect(keep).toHaveBeenLastCalledWith(draft);
 });
 
-describe('words', () => {
+describe('text boxes', () => {
   const texts = [{ id: 'skt-1', x: 300, y: 300, size: 64, c: '#1f2328', v: 'Milk' }];
 
-  test('are changed where they stand, and go when nothing is left of them, in one step', async () => {
+  test('are edited in place, and deleted when they are empty, in one step', async () => {
     openStored({ texts });
     const placeOn = await placesOfSketch();
     press('Text box');
@@ -271,22 +271,25 @@ describe('words', () => {
     expect(saved()?.texts).toMatchObject([{ id: 'skt-1', v: 'Bread' }]);
   });
 
-  test.each(['WEDNESDAY', '一週間の予定を立てる'])('are seen and found to their end: %s', async (words) => {
-    openStored({ texts });
-    const placeOn = await placesOfSketch();
-    press('Text box');
-    drawLine(stage(), 'mouse', [placeOn(330, 330)]);
-    const { scrollWidth, clientWidth } = write('Text', words);
-    expect(scrollWidth).toBeLessThanOrEqual(clientWidth);
-    pressKey('Escape');
-    const [text] = saved()?.texts ?? [];
-    if (!text) throw new Error('no text');
-    const surface = document.createElement('canvas').getContext('2d');
-    if (surface) surface.font = `64px ${sketchFont}`;
-    expect(textBoxBounds(text).w).toBeCloseTo(surface?.measureText(words).width ?? 0, 0);
-  });
+  test.each(['are wide enough to show and find all of their text: %s', '一週間の予定を立てる'])(
+    'are seen and found to their end: %s',
+    async (words) => {
+      openStored({ texts });
+      const placeOn = await placesOfSketch();
+      press('Text box');
+      drawLine(stage(), 'mouse', [placeOn(330, 330)]);
+      const { scrollWidth, clientWidth } = write('Text', words);
+      expect(scrollWidth).toBeLessThanOrEqual(clientWidth);
+      pressKey('Escape');
+      const [text] = saved()?.texts ?? [];
+      if (!text) throw new Error('no text');
+      const surface = document.createElement('canvas').getContext('2d');
+      if (surface) surface.font = `64px ${sketchFont}`;
+      expect(textBoxBounds(text).w).toBeCloseTo(surface?.measureText(words).width ?? 0, 0);
+    },
+  );
 
-  test('are written by keyboard alone, one below the other', async () => {
+  test('can be created by keyboard alone, one below the other', async () => {
     openSketchEditor(store, noteId);
     press('Text box');
     button('Text box').focus();
@@ -298,7 +301,7 @@ describe('words', () => {
     expect(eggs?.y).toBeGreaterThan(milk?.y ?? Number.POSITIVE_INFINITY);
   });
 
-  test('are no longer than what is kept of them', () => {
+  test('can’t be longer than what is saved', () => {
     openSketchEditor(store, noteId);
     press('Text box');
     drawLine(stage(), 'mouse', [[240, 240]]);
@@ -340,7 +343,7 @@ describe('the lasso', () => {
     return placeOn;
   }
 
-  test('moves what it holds, copies it, colours it and takes it away, one step each', async () => {
+  test('moves, copies, colours and deletes the selection, as one step each', async () => {
     const placeOn = await pickUpper();
     drawLine(stage(), 'mouse', [placeOn(350, 320), placeOn(350, 420), placeOn(450, 420)]);
     press('Blue');
@@ -356,14 +359,14 @@ describe('the lasso', () => {
     expect(imgs).toHaveLength(2);
   });
 
-  test('makes pictures no smaller than what can be read again', async () => {
+  test('doesn’t make pictures smaller than what can be loaded again', async () => {
     const placeOn = await pickUpper();
     drawLine(stage(), 'mouse', [placeOn(402, 350), placeOn(310, 350)]);
     expect(saved()?.imgs).toMatchObject([{ h: 4 }]);
   });
 });
 
-test('A picture from another program is pasted as large as half a page, also when the editor closes at once', async () => {
+test('a pasted picture is half as large as a page, and is kept even if the editor closes immediately', async () => {
   openStored({});
   const { canvas } = new OffscreenCanvas(20, 10).getContext('2d') ?? {};
   const image = await canvas?.convertToBlob();
@@ -372,7 +375,7 @@ test('A picture from another program is pasted as large as half a page, also whe
   await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]));
 });
 
-test('Pictures that are dropped on the editor lie where they were dropped', async () => {
+test('pictures that are dropped on the editor are placed where they were dropped', async () => {
   openStored({});
   const placeOn = await placesOfSketch();
   const { left, top } = stage().getBoundingClientRect();
@@ -395,7 +398,7 @@ test('Pictures that are dropped on the editor lie where they were dropped', asyn
   expect(middles).toEqual([700, 760]);
 });
 
-test('Pages are added, turned only when the drawing fits, and remembered for the next sketch', () => {
+test('pages can be added, are only turned if the drawing fits, and their format is used for the next sketch', () => {
   openStored({ strokes: [makeStroke([[100, 1700]])], h: 3200 });
   press('Page: portrait, landscape or fill screen; which way pages go; lines; paper');
   press('→ Right');
@@ -410,7 +413,7 @@ test('Pages are added, turned only when the drawing fits, and remembered for the
   expect(sketches()[1]).toMatchObject({ bg: 'dots', paper: 'dark' });
 });
 
-test('The press that closes a menu does not draw', async () => {
+test('the press that closes a menu doesn’t draw', async () => {
   openSketchEditor(store, noteId);
   press('More: fit the page, Clear, Cancel');
   drawLine(stage(), 'pen', middle);

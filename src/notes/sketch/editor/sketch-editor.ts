@@ -26,29 +26,28 @@ import { toolMemory } from './tool-memory.ts';
 import { closeToolPopover } from './tool-popover.ts';
 import { buildToolbar } from './toolbar.ts';
 
-/** What a sketch editor opens on, and who has the drawing then. */
 export interface SketchEditorOptions {
-  /** The sketch of the note to go on with; without one a new sketch begins. */
+  /** The sketch of the note to open. Without it, a new sketch is started. */
   sketchId?: string;
-  /** A sketch that lies in no note yet. */
+  /** A sketch that isn't in a note yet. */
   draft?: Sketch | undefined;
   /**
-   * Takes the drawing in place of the note, whenever the person pauses and at the end: nothing when it is empty, what it
-   * was before when it is cancelled.
+   * Called with the drawing instead of saving it in a note, after every pause and at the end. The drawing is undefined
+   * if it is empty, and the original one if the person cancels.
    */
   keep?: (sketch: Sketch | undefined) => void;
-  /** Makes the note of a drawing that has none, once there is something on it, and gives its id. */
+  /** Creates the note for a new drawing as soon as it has content, and returns its id. */
   makeNote?: (sketch: Sketch) => string;
-  /** Told as the editor closes: the note that the drawing lies in, if it was kept. */
+  /** Called when the editor closes, with the id of the note that contains the drawing, if it was kept. */
   done?: (noteId: string | undefined) => void;
 }
 
-/** After such a pause the drawing is kept: nobody tells a browser that is ended. */
+/** The drawing is saved after a pause of this length, because a browser can be closed without notice. */
 const keepAfterMs = 1_000;
 
 let closeOpen: (() => void) | undefined;
 
-/** A new sketch on the pages that were chosen last, or on such as suit the screen. */
+/** A new sketch in the page format that was used last, or else in one that suits the screen. */
 function newSketch(sheet: SketchSheet): Sketch {
   const { clientWidth, clientHeight } = sheet.stage;
   const o = toolMemory.pageShape ?? (clientWidth > clientHeight ? 'l' : 'p');
@@ -69,10 +68,7 @@ function newSketch(sheet: SketchSheet): Sketch {
   };
 }
 
-/**
- * Opens the editor of sketches over the whole page. One that is open already keeps its drawing first, as if it had
- * been saved.
- */
+/** Opens the sketch editor over the whole page. If another one is open, its drawing is saved first. */
 export function openSketchEditor(
   store: PlanStore,
   noteId: string | undefined,
@@ -109,7 +105,7 @@ export function openSketchEditor(
     else inNote?.save(desk.withOpenText);
   };
   const storeNow = () => {
-    // A line that is being drawn counts as well.
+    // This includes a stroke that is still being drawn.
     input.finish();
     storeDrawn();
   };
@@ -131,7 +127,7 @@ export function openSketchEditor(
       done?.(inNote?.noteId);
     };
     if (!desk.coming) handOver();
-    // A picture may still be on its way to the sketch.
+    // A picture may still be loading.
     void desk.coming?.then(() => {
       storeNow();
       handOver();
@@ -194,7 +190,7 @@ export function openSketchEditor(
     if (!pastePicture(desk, event.clipboardData)) pasteCopied(desk);
   };
   window.addEventListener('paste', onPaste, { capture: true, signal });
-  // In front of the shell, which saves the plan then.
+  // On the capture phase, so that these listeners run before the shell saves the plan.
   window.addEventListener('pagehide', storeNow, { capture: true, signal });
   window.addEventListener('visibilitychange', () => document.hidden && storeNow(), { capture: true, signal });
   const resize = new ResizeObserver(() => {

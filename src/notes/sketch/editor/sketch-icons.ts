@@ -1,6 +1,6 @@
 import { iconPaths } from '#foundation/ui/icons.ts';
 
-/** The icons of the sketch editor, in a box of 24 by 24. */
+/** The paths of the sketch editor's icons, in a box of 24 by 24. */
 export const sketchIconPaths = {
   pen: 'M4 20l1.2-4.6L16 4.6a2.2 2.2 0 0 1 3.1 0l.3.3a2.2 2.2 0 0 1 0 3.1L8.6 18.8zM14 6.6L17.4 10',
   hl: 'M9 14.5l-2.5 4H4l2-5zM6 13.5l9-9.3a2 2 0 0 1 2.9 0l1.9 1.9a2 2 0 0 1 0 2.9L10.5 18zM12 20.5h8.5',
@@ -25,5 +25,4 @@ export const sketchIconPaths = {
   trash: iconPaths.trash,
 } as const;
 
-/** The name of such an icon. */
 export type SketchIconName = keyof typeof sketchIconPaths;

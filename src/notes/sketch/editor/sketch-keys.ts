@@ -7,7 +7,7 @@ import { toolMemory } from './tool-memory.ts';
 const closer = 1.25;
 const farther = 0.8;
 
-/** What a key does with Ctrl or Cmd. */
+/** The shortcuts with Ctrl or Cmd. */
 const commands: Readonly<Record<string, (desk: SketchDesk) => void>> = {
   z: (desk) => desk.undo(),
   y: (desk) => desk.redo(),
@@ -47,11 +47,14 @@ function actionOf(event: KeyboardEvent, save: () => void): ((desk: SketchDesk) =
   return commands[shiftKey && letter === 'z' ? 'shift+z' : letter];
 }
 
-/** Takes the keys while the editor is open: nothing behind it is to have them. Words are typed as anywhere. */
+/**
+ * Handles all keys while the editor is open, so that they don't reach the page behind it. Typing in a text box works as
+ * usual.
+ */
 export function onSketchKey(desk: SketchDesk, event: KeyboardEvent, save: () => void): void {
   if (event.isComposing || event.target instanceof HTMLTextAreaElement) return;
   const { key, ctrlKey, metaKey } = event;
-  // The letter is then typed into the new text box.
+  // Opens a new text box, into which the letter is then typed.
   if (desk.tool === 'text' && /^\S$/u.test(key) && !ctrlKey && !metaKey) beginTextByKey(desk);
   const act = actionOf(event, save);
   if (act) {

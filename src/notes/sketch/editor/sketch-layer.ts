@@ -11,35 +11,35 @@ import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { Box } from '#plan/notes/sketch/bounds.ts';
 import type { ViewPlace } from './sketch-view.ts';
 
-// A frame has 16 ms, of which the browser needs a good part for the canvas itself.
+// How much is painted per frame: the length of stroke data, and milliseconds. A frame has 16 ms, and the browser itself
+// needs a good part of them for the canvas.
 const strokeTextPerFrame = 16_000;
 const msPerFrame = 6;
 
-/** How a layer is painted. */
 export interface LayerOptions extends Pick<PaintOptions, 'pageBreaks' | 'onPictureLoaded'> {
   shapes: StrokeShapes;
 }
 
-/** The size of a canvas, and how the sketch lies on it. */
+/** The size of a canvas, and the position of the sketch on it. */
 interface LayerPlace {
   width: number;
   height: number;
   at: ViewPlace;
 }
 
-/** What a layer shows. */
+/** The sketch and the position that a layer shows. */
 export interface LayerContent extends LayerPlace {
   sketch: Sketch;
 }
 
-/** Whether a sketch lies in the same place on two canvases. */
+/** Whether a sketch is at the same position on two canvases. */
 export function isSamePlace(one: LayerPlace | undefined, other: LayerPlace | undefined): boolean {
   const numbersOf = (place: LayerPlace | undefined) =>
     place && [place.width, place.height, place.at.zoom, place.at.x, place.at.y].join();
   return numbersOf(one) === numbersOf(other);
 }
 
-/** A canvas with a sketch on it, which is painted over several frames where there is much to paint. */
+/** A canvas with a sketch. A large sketch is painted over several frames. */
 export class SketchLayer {
   readonly canvas = buildElement('canvas', { class: 'sk-layer', 'aria-hidden': 'true' });
   /** How many frames the last painting took. */
@@ -53,7 +53,7 @@ export class SketchLayer {
     this.#options = options;
   }
 
-  /** Whether it is painted with that, to the end. */
+  /** Whether this content is completely painted. */
   shows(content: LayerContent): boolean {
     return !this.#painting && this.#isFor(content);
   }
@@ -62,7 +62,7 @@ export class SketchLayer {
     return this.#content?.sketch === content.sketch && isSamePlace(this.#content, content);
   }
 
-  /** Lays the canvas where its picture belongs in a view: the browser moves it without painting anything. */
+  /** Moves and scales the canvas to match a view. The browser does this without repainting. */
   lay(view: ViewPlace): void {
     if (!this.#content) return;
     const { at } = this.#content;
@@ -71,7 +71,7 @@ export class SketchLayer {
     this.canvas.style.transform = `translate(${x}px, ${y}px) scale(${scale})`;
   }
 
-  /** Goes on with painting this for one frame, from the start if it was something else before. */
+  /** Paints for one frame. Continues with this content, or starts again if it has changed. */
   paint(content: LayerContent): void {
     if (!this.#isFor(content)) this.#begin(content);
     this.frames += 1;
@@ -83,7 +83,7 @@ export class SketchLayer {
     }
   }
 
-  /** It has to be painted anew, even with the same. */
+  /** Makes the layer repaint everything next time, even if the content is the same. */
   expire(): void {
     this.#content = this.#painting = undefined;
   }
@@ -92,7 +92,7 @@ export class SketchLayer {
     const { at, width, height, sketch } = content;
     this.#content = content;
     this.frames = 0;
-    // Also wipes it, and what an unfinished painting has left set.
+    // Setting the size also clears the canvas and resets what an unfinished painting has set.
     this.canvas.width = width;
     this.canvas.height = height;
     const part = { x: -at.x / at.zoom, y: -at.y / at.zoom, w: width / at.zoom, h: height / at.zoom };
@@ -101,7 +101,7 @@ export class SketchLayer {
     this.#painting = paintingOf(this.#surface, sketch, { ...this.#options, lineScale: 1 / at.zoom, part });
   }
 
-  /** Paints only what is different in a sketch that was changed, where it is less than all of it. */
+  /** Repaints only what has changed in a sketch, unless everything has. */
   follow(sketch: Sketch): void {
     const content = this.#content;
     const surface = this.#surface;
@@ -128,7 +128,9 @@ export class SketchLayer {
     surface.restore();
   }
 
-  /** A part of the sketch, widened to whole pixels: half a pixel painted twice would show as a seam. */
+  /**
+   * An area of the sketch, extended to whole pixels. A pixel that is partly painted twice would be visible as a seam.
+   */
   #wholePixelsAround({ x, y, w, h }: Box, { zoom, x: left, y: top }: ViewPlace): Box {
     const before = (value: number, offset: number) => (Math.floor(value * zoom + offset) - 1 - offset) / zoom;
     const behind = (value: number, offset: number) => (Math.ceil(value * zoom + offset) + 1 - offset) / zoom;

@@ -1,27 +1,27 @@
 import './sketch-editor.css';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 
-/** The colour of frames and outlines on the sketch: to be seen on every paper, whatever the theme. */
+/** The colour of frames and outlines on the sketch. It is visible on every paper, and doesn't depend on the theme. */
 export const markColour = '#2563eb';
 
-/** The elements of an open editor, from the window down. */
+/** The elements of an open editor, from the outside in. */
 export interface SketchSheet {
-  /** Covers the page. */
+  /** The backdrop, which covers the page. */
   back: HTMLElement;
   panel: HTMLElement;
   tools: HTMLElement;
-  /** The pages, small. */
+  /** The small images of the pages. */
   strip: HTMLElement;
-  /** Where the sketch lies; it takes every touch itself. */
+  /** The area with the sketch. */
   stage: HTMLElement;
-  /** What is being drawn; it lies over the sketch and has the pointer. */
+  /** The canvas for the current stroke. It is above the sketch and receives the pointer events. */
   live: HTMLCanvasElement;
-  /** Frames and text fields, over all of that. */
+  /** Frames and text fields, above everything else. */
   overlay: HTMLElement;
   hint: HTMLElement;
 }
 
-/** Builds the empty editor. */
+/** Creates the elements of an empty editor. */
 export function buildSketchSheet(): SketchSheet {
   const tools = makeDiv('sk-tools');
   const strip = makeDiv('sk-strip');

@@ -3,26 +3,26 @@ import { within } from '#plan/notes/sketch/limits.ts';
 import { sketchOrientation, sketchPageCount, sketchPageSize } from '#plan/notes/sketch/pages.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
 
-/** Which part of the sketch stands where on the stage. */
+/** The position and scale of the sketch on the stage. */
 export interface ViewPlace {
-  /** How many pixels of the screen a unit of the sketch takes. */
+  /** The number of screen pixels per unit of the sketch. */
   zoom: number;
-  /** Where the top left corner of the sketch lies on the stage. */
+  /** The position of the sketch's top left corner on the stage. */
   x: number;
   y: number;
 }
 
-/** So much of the sketch stays on the stage wherever it is moved. */
+/** How much of the sketch always stays visible when it is moved, in pixels. */
 const leastInSight = 80;
 const zooms = { least: 0.5, most: 8 };
 
-/** How the stage shows the sketch: its size, the zoom, and how far the sketch was moved. */
+/** The view of the sketch on the stage: the size of the stage, and the scale and position of the sketch. */
 export class SketchView implements ViewPlace {
   width = 50;
   height = 50;
-  /** Pixels of the canvas for one of the screen. */
+  /** The number of canvas pixels per screen pixel. */
   ratio = 1;
-  /** The zoom at which a whole page is in sight. */
+  /** The zoom at which a whole page is visible. */
   fit = 1;
   zoom = 1;
   x = 0;
@@ -33,7 +33,7 @@ export class SketchView implements ViewPlace {
     this.#sketch = sketch;
   }
 
-  /** Takes over the size of the stage: what is in the middle stays there, and its size against a page. */
+  /** Sets the size of the stage. The middle of the view stays in place, and the zoom in relation to a page is kept. */
   measure(width: number, height: number): void {
     const relative = this.zoom / this.fit;
     const { centre } = this;
@@ -51,7 +51,7 @@ export class SketchView implements ViewPlace {
     return { zoom: this.zoom, x: this.x, y: this.y };
   }
 
-  /** Shows the sketch there, or as near to it as the limits allow. */
+  /** Moves the view, within the limits. */
   place({ zoom, x, y }: ViewPlace): void {
     const { w, h } = this.#sketch();
     this.zoom = within({ least: zooms.least * this.fit, most: zooms.most * this.fit }, zoom);
@@ -59,17 +59,17 @@ export class SketchView implements ViewPlace {
     this.y = within({ least: leastInSight - h * this.zoom, most: this.height - leastInSight }, y);
   }
 
-  /** The place of the sketch that lies under a place of the stage. */
+  /** Converts a position on the stage to one in the sketch. */
   onSketch(x: number, y: number): Place {
     return { x: (x - this.x) / this.zoom, y: (y - this.y) / this.zoom };
   }
 
-  /** The place of the sketch in the middle of the stage. */
+  /** The position in the sketch at the middle of the stage. */
   get centre(): Place {
     return this.onSketch(this.width / 2, this.height / 2);
   }
 
-  /** The number of the page in the middle of the stage, from 0. */
+  /** The index of the page in the middle of the stage. */
   get page(): number {
     const sketch = this.#sketch();
     const { pw, ph } = sketchPageSize(sketch);
@@ -77,7 +77,7 @@ export class SketchView implements ViewPlace {
     return within({ least: 0, most: sketchPageCount(sketch) - 1 }, Math.floor(page));
   }
 
-  /** Shows a whole page in the middle of the stage. */
+  /** Shows a whole page, centred on the stage. */
   fitPage(page = this.page): void {
     const sketch = this.#sketch();
     const { pw, ph } = sketchPageSize(sketch);
@@ -90,7 +90,7 @@ export class SketchView implements ViewPlace {
     });
   }
 
-  /** Zooms while what lies under a place of the stage stays there. */
+  /** Zooms in or out around a position on the stage. */
   zoomAbout(x: number, y: number, factor: number): void {
     const { zoom } = this;
     const next = within({ least: zooms.least * this.fit, most: zooms.most * this.fit }, zoom * factor);
@@ -98,7 +98,7 @@ export class SketchView implements ViewPlace {
     this.place({ zoom: next, x: x - under.x * next, y: y - under.y * next });
   }
 
-  /** The zoom as the person reads it: a whole page in sight is 100 %. */
+  /** The zoom as shown to the person. 100% shows a whole page. */
   get percent(): string {
     return `${Math.round((this.zoom / this.fit) * 100)}%`;
   }

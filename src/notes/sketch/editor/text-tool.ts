@@ -11,11 +11,14 @@ import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';
 import { inkOf, toolMemory } from './tool-memory.ts';
 
-/** How wide a field is at least, in sizes of its letters, and how much room is left for the next one, in pixels. */
+/**
+ * The minimum width of a field, in multiples of its text size, and the room that is left for the next letter, in
+ * pixels.
+ */
 const leastWidth = 2.4;
 const roomToType = 16;
 
-/** How much higher the words stand on a canvas than in a field at the same place, in sizes of their letters. */
+/** By how much text is higher on a canvas than in a field at the same position, in multiples of its size. */
 function liftOfWords(): number {
   const surface = buildElement('canvas').getContext('2d');
   if (!surface) return 0;
@@ -26,8 +29,8 @@ function liftOfWords(): number {
 }
 
 /**
- * Begins with the tool for text boxes: ends the open one, or opens the one that is pressed or a new one there. That
- * happens as the finger is lifted: two fingers zoom, and a phone shows its keyboard for a press that has ended.
+ * Starts using the text tool: closes the open text box, otherwise opens the pressed one or a new one. It opens when the
+ * finger is lifted, because a second finger could follow for zooming, and phones only open the keyboard after a press.
  */
 export function beginText(desk: SketchDesk, { x, y }: Place): SketchGesture | undefined {
   if (desk.openText) {
@@ -41,7 +44,7 @@ export function beginText(desk: SketchDesk, { x, y }: Place): SketchGesture | un
     return undefined;
   }
   const size = toolMemory.textSize;
-  // The press marks the middle of the first line.
+  // The pressed position becomes the middle of the first line.
   const fresh = { x: Math.round(x), y: Math.round(y - size / 2), size, c: inkOf('pen'), v: '' };
   return {
     move() {},

@@ -11,16 +11,16 @@ import type { Box } from '#plan/notes/sketch/bounds.ts';
 import type { LassoShape } from '#plan/notes/sketch/lasso.ts';
 import type { PageDirection } from '#plan/notes/sketch/pages.ts';
 
-/** What is in the hand: pen, highlighter, eraser, lasso, text boxes or pictures. */
+/** The tools: pen, highlighter, eraser, lasso, text boxes and pictures. */
 export type SketchTool = 'pen' | 'hl' | 'erase' | 'lasso' | 'text' | 'img';
 
-/** The tools that leave ink. */
+/** The tools that draw strokes. */
 export type InkTool = Extract<SketchTool, 'pen' | 'hl'>;
 
 /** The tools that have a size. */
 export type SizedTool = InkTool | 'erase';
 
-/** The inks that are offered. */
+/** The colours that are offered. */
 export const sketchInks = [
   { colour: '#1f2328', name: 'Black' },
   { colour: '#2563eb', name: 'Blue' },
@@ -33,7 +33,7 @@ export const sketchInks = [
   { colour: '#ffffff', name: 'White' },
 ] as const;
 
-/** The ways in which the pen writes. */
+/** The styles of the pen. */
 export const penStyles = [
   ['pen', 'Pen'],
   ['pencil', 'Pencil'],
@@ -41,14 +41,14 @@ export const penStyles = [
   ['marker', 'Marker'],
 ] as const satisfies readonly (readonly [StrokeTool, string])[];
 
-/** The sizes that each tool can have. */
+/** The minimum and maximum size of each tool. */
 export const toolSizes: Readonly<Record<SizedTool, { least: number; most: number }>> = {
   pen: { least: 1, most: 30 },
   hl: { least: 8, most: 64 },
   erase: { least: 6, most: 80 },
 };
 
-/** Parts of a sketch that were copied, and the box around them. */
+/** Copied parts of a sketch, and the box around them. */
 export interface SketchClipboard {
   strokes: readonly SketchStroke[];
   imgs: readonly SketchPicture[];
@@ -56,28 +56,28 @@ export interface SketchClipboard {
   box: Box;
 }
 
-/** The colours at hand for a tool, and which of them it has. */
+/** The quick colours of a tool, and the index of the selected one. */
 interface InkSlots {
   colours: string[];
   chosen: number;
 }
 
-/** What somebody has chosen for drawing; it lasts from one sketch to the next until the page is loaded anew. */
+/** The person's drawing settings. They are kept from one sketch to the next until the page is reloaded. */
 export interface SketchToolMemory {
   tool: SketchTool;
-  /** The one of the two that was used last. */
+  /** The ink tool that was used last. */
   inkTool: InkTool;
   slots: Readonly<Record<InkTool, InkSlots>>;
   sizes: Record<SizedTool, number>;
   penStyle: (typeof penStyles)[number][0];
-  /** Takes away only what it touches, not whole lines. */
+  /** Whether the eraser removes only the touched parts, not whole strokes. */
   erasesParts: boolean;
   lassoShape: LassoShape;
   textSize: number;
   showsPages: boolean;
-  /** Fingers neither move nor zoom the page. */
+  /** Whether fingers can neither move nor zoom the page. */
   isLocked: boolean;
-  /** The look of new sketches; without a shape the screen decides on it. */
+  /** The page format of new sketches. Without a shape, it depends on the screen. */
   pageShape: PageShape | undefined;
   direction: PageDirection;
   ruling: Ruling;
@@ -85,7 +85,7 @@ export interface SketchToolMemory {
   clipboard: SketchClipboard | undefined;
 }
 
-/** How it all begins. */
+/** The initial settings. */
 export function freshToolMemory(): SketchToolMemory {
   return {
     tool: 'pen',
@@ -109,10 +109,10 @@ export function freshToolMemory(): SketchToolMemory {
   };
 }
 
-/** The one set of these choices. */
+/** The current settings. */
 export const toolMemory = freshToolMemory();
 
-/** The colour that a tool draws in. */
+/** The current colour of a tool. */
 export function inkOf(tool: InkTool): string {
   const { colours, chosen } = toolMemory.slots[tool];
   return colours[chosen] ?? sketchInks[0].colour;

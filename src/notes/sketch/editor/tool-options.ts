@@ -13,12 +13,12 @@ import {
 } from './tool-memory.ts';
 import { choiceRow, popRow, toggleToolPopover } from './tool-popover.ts';
 
-/** What a colour is called. */
+/** The name of a colour. */
 export function inkName(colour: string): string {
   return sketchInks.find((ink) => ink.colour === colour.toLowerCase())?.name ?? 'Your color';
 }
 
-/** Gives a tool one of the colours at hand, or puts another in its place; what is picked takes the colour, too. */
+/** Selects one of the quick colours of a tool, or replaces it by another colour. Selected items get the colour, too. */
 export function chooseInk(desk: SketchDesk, tool: InkTool, slot: number, colour?: string): void {
   const slots = toolMemory.slots[tool];
   slots.chosen = slot;
@@ -27,7 +27,7 @@ export function chooseInk(desk: SketchDesk, tool: InkTool, slot: number, colour?
   desk.toolsChanged();
 }
 
-/** Opens the inks for one of the colours at hand. */
+/** Opens the colours for replacing a quick colour. */
 export function openInks(desk: SketchDesk, anchor: HTMLElement, tool: InkTool, slot: number): void {
   toggleToolPopover(desk, anchor, 'Color', (close) => {
     const current = toolMemory.slots[tool].colours[slot] ?? '';
@@ -84,7 +84,7 @@ function sizeRow(desk: SketchDesk, tool: SizedTool): HTMLElement {
   return popRow('Size', slider, makeSpan('sk-dot-place', dot), number);
 }
 
-/** What can be chosen for a tool, and where it is remembered. */
+/** An option of a tool, and the field in which it is stored. */
 interface ToolOption {
   name: string;
   field: 'penStyle' | 'erasesParts' | 'lassoShape' | 'textSize';
@@ -135,7 +135,7 @@ function optionRow(desk: SketchDesk, { name, field, choices }: ToolOption, close
   );
 }
 
-/** Opens what can be chosen for the tool in the hand; pictures have nothing of the kind. */
+/** Opens the options of the current tool. Pictures have none. */
 export function openToolOptions(desk: SketchDesk, anchor: HTMLElement): void {
   const { tool } = desk;
   const option = toolOptions[tool];
@@ -146,7 +146,7 @@ export function openToolOptions(desk: SketchDesk, anchor: HTMLElement): void {
   ]);
 }
 
-/** Opens the size of a tool alone. */
+/** Opens only the size of a tool. */
 export function openSize(desk: SketchDesk, anchor: HTMLElement, tool: SizedTool): void {
   toggleToolPopover(desk, anchor, 'Size', () => sizeRow(desk, tool));
 }

@@ -5,12 +5,12 @@ import type { SketchDesk } from './sketch-desk.ts';
 
 let open: { anchor: HTMLElement; close: () => void } | undefined;
 
-/** Closes what is open over the sketch. */
+/** Closes the open popover of the toolbar. */
 export function closeToolPopover(): void {
   open?.close();
 }
 
-/** Opens what belongs to a button of the toolbar; a second press on the button closes it. */
+/** Opens the popover of a toolbar button, or closes it if it is already open. */
 export function toggleToolPopover(
   desk: SketchDesk,
   anchor: HTMLElement,
@@ -32,7 +32,7 @@ export function toggleToolPopover(
     onClose: () => {
       open = undefined;
       anchor.ariaExpanded = 'false';
-      // The press that closes it does not draw.
+      // The press that closes it must not draw.
       desk.isPressTaken = true;
       afterPointerUp(() => {
         desk.isPressTaken = false;
@@ -44,15 +44,15 @@ export function toggleToolPopover(
   element.focus({ preventScroll: true });
 }
 
-/** One of several things to choose. */
+/** One of several options. */
 export interface ToolChoice<Value> {
   value: Value;
   label: Child;
-  /** Its name where the label is a drawing. */
+  /** The accessible name, if the label is an image. */
   name?: string;
 }
 
-/** A row of choices under a name, the current one pressed. */
+/** A row of options with a name. The selected one is pressed. */
 export function choiceRow<Value>(
   name: string,
   choices: readonly ToolChoice<Value>[],
@@ -69,7 +69,7 @@ export function choiceRow<Value>(
   return popRow(name, buttons);
 }
 
-/** A row of such a popover. */
+/** A row of a popover. */
 export function popRow(name: string, ...content: Child[]): HTMLElement {
   const row = makeDiv('sk-row', makeSpan('sk-row-name', name), makeDiv('sk-row-choices', content));
   row.role = 'group';

@@ -21,15 +21,15 @@ import { toggleToolPopover } from './tool-popover.ts';
 const holdMs = 450;
 const iconSize = 20;
 
-/** What the toolbar asks of the editor itself. */
+/** What the toolbar needs from the editor. */
 export interface EditorEnds {
   save(): void;
   cancel(): void;
-  /** Whether the sketch was there before. */
+  /** Whether the sketch existed before. */
   isExisting: boolean;
 }
 
-/** A button that follows what has changed. */
+/** A button with a function that updates it. */
 interface Control {
   element: HTMLElement;
   show(): void;
@@ -52,7 +52,7 @@ const tools: readonly { tool: SketchTool; icon: SketchIconName; name: () => stri
   { tool: 'img', icon: 'image', name: () => 'Image: put pictures on the page' },
 ];
 
-/** A button that looks like what it does. */
+/** A button with an icon. */
 function iconButton(
   icon: SketchIconName,
   name: string,
@@ -81,7 +81,7 @@ function toolButton(desk: SketchDesk, { tool, icon, name }: (typeof tools)[numbe
   let timer: ReturnType<typeof setTimeout> | undefined;
   let wasHeld = false;
   const button = iconButton(icon, name(), () => {
-    // The click that ends a long press is part of it.
+    // Ignore the click at the end of a long press.
     if (wasHeld) wasHeld = false;
     else if (desk.tool === tool) openToolOptions(desk, button);
     else desk.take(tool);
@@ -109,7 +109,7 @@ function toolButton(desk: SketchDesk, { tool, icon, name }: (typeof tools)[numbe
   };
 }
 
-/** The tool whose colours are shown: words and what the lasso holds take those of the pen. */
+/** The tool whose colours are shown. Text boxes and the lasso selection use those of the pen. */
 function inkToolOf({ tool, selection }: SketchDesk): InkTool | undefined {
   if (tool === 'hl') return 'hl';
   return tool === 'pen' || tool === 'text' || (tool === 'lasso' && selection) ? 'pen' : undefined;
@@ -143,7 +143,7 @@ function inkSlot(desk: SketchDesk, slot: number): Control {
   };
 }
 
-/** The diameter of the dot that stands for a size. */
+/** The diameter of the dot that represents a size, in pixels. */
 export function sizeDot(tool: SizedTool): number {
   const { least, most } = toolSizes[tool];
   return Math.max(3, Math.min(22, Math.round(3 + ((toolMemory.sizes[tool] - least) / (most - least)) * 19)));
@@ -173,7 +173,7 @@ function sizeButton(desk: SketchDesk): Control {
   };
 }
 
-/** A button that shows only for one tool, and can be pressed only when there is something to do. */
+/** A button that is only shown for one tool, and is disabled if there is nothing to do. */
 function actionFor(
   desk: SketchDesk,
   tool: SketchTool,
@@ -319,7 +319,7 @@ function openMore(desk: SketchDesk, anchor: HTMLElement, { cancel, isExisting }:
   });
 }
 
-/** Fills the toolbar, and keeps it true to what can be done. */
+/** Builds the toolbar and keeps it up to date. */
 export function buildToolbar(desk: SketchDesk, ends: EditorEnds): void {
   const undo = iconButton('undo', 'Undo (Ctrl+Z)', () => desk.undo());
   const redo = iconButton('redo', 'Redo (Ctrl+Y)', () => desk.redo());
