@@ -8,13 +8,14 @@ import './install-prompt.ts';
 import './trash/trash-drop.ts';
 import { openWidget } from './widgets/open-widget.ts';
 
-// Global Settings and what else stands above all rooms. Its screens load ahead of their use.
+// Registers Global Settings, the account page and others with the rest of the application. Their screens load later,
+// before they are used.
 
 registerPages({
   settings: drawnLate(async () => (await import('./settings-page.ts')).renderSettingsPage),
   trash: drawnLate(async () => (await import('./trash/trash-page.ts')).renderTrashPage),
   start: drawnLate(async () => (await import('./help/help-page.ts')).renderHelpPage),
-  // Nobody but a few ever opens it.
+  // Only administrators open this page.
   admin: drawnLate(async () => (await import('./admin/admin-page.ts')).renderAdminPage, { isRare: true }),
   profile: drawnLate(async () => (await import('./account/account-page.ts')).renderAccountPage),
 });

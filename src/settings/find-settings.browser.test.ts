@@ -57,7 +57,7 @@ test.each([
   expect(findSettings(makeStore(), typed).map((result) => result.title)).toContain(title);
 });
 
-test('a setting that was found is in sight, marked and in focus, also in a group that was closed', async () => {
+test('a found setting is scrolled into view, marked and focused, even if its group was closed', async () => {
   const page = openRoomPage(makeStore(), 'settings', 'time');
   const fold = () => document.querySelector<HTMLElement>('[aria-label="Work days"] .gs-fold');
   fold()?.click();
@@ -69,7 +69,7 @@ test('a setting that was found is in sight, marked and in focus, also in a group
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Mon'));
 });
 
-test('a phone shows the part of the Assistant’s settings that was looked for, and stays there', async () => {
+test('a phone opens the part of the Assistant’s settings with the found row, and stays there', async () => {
   await screen.viewport(390, 844);
   registerPages({ chat: () => document.createElement('div') });
   openRoomPage(makeStore(), 'settings', 'coach');

@@ -8,10 +8,10 @@ import { groupsOf, settingsGroups } from './group-table.ts';
 import type { SettingsGroup } from './settings-groups.ts';
 import { seekSetting } from './sought-setting.ts';
 
-// A plan may hold much that answers to the same word.
+// Only a few, because the plan may also contain many matches for the same word.
 const mostFound = 4;
 
-/** Something to be found: a row of settings or a group, where it is, and other words for it. */
+/** A row or a group of settings, with its place and other search words. */
 interface Entry {
   readonly title: string;
   readonly place: string;
@@ -32,7 +32,10 @@ function entriesOf({ label, rows = {} }: SettingsGroup, section: string): Entry[
   ];
 }
 
-/** What is written on the page counts most, then other words for it, then words that stand apart: "dark theme". */
+/**
+ * The score of an entry. A match in its title counts most, then one in its other words. The last choice is that all
+ * typed words are found somewhere, as in "dark theme".
+ */
 function scoreOf({ title, place, words }: Entry, typed: string): number {
   const inTitle = matchScore(title, typed, false);
   const elsewhere = inTitle || Math.round(matchScore(words, typed, false) * 0.55);
@@ -42,7 +45,7 @@ function scoreOf({ title, place, words }: Entry, typed: string): number {
   return Math.round(Math.min(...scores) * 0.4);
 }
 
-/** The settings that answer to what is typed, best first. */
+/** The settings that match a search, best first. */
 export function findSettings({ data }: PlanStore, query: string): SearchResult[] {
   const typed = query.trim();
   if (!typed) return [];

@@ -1,7 +1,7 @@
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 
-/** A heading that says what is chosen under it, and opens and closes that. */
+/** A heading that opens and closes its content, and shows a summary of it. */
 export function foldButton(label: string, summary: string, isOpen: boolean, flip: () => void): HTMLElement {
   const button = makeButton(
     'gs-fold',

@@ -33,7 +33,7 @@ import type { SettingsGroup } from './settings-groups.ts';
 import { tabsGroup } from './tabs/tabs-group.ts';
 import { widgetsGroup } from './widgets/widgets-group.ts';
 
-/** All groups of Global Settings. A section shows its own in this order, and there is no section without any. */
+/** All groups of Global Settings. Each section shows its groups in this order. A section without groups is hidden. */
 export const settingsGroups: readonly SettingsGroup[] = [
   // General
   openingPageGroup,
@@ -96,7 +96,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   testFeaturesGroup,
 ];
 
-/** The groups that a section has here. */
+/** The groups of a section that are available. */
 export function groupsOf(plan: PlanDocument, section: string | undefined): SettingsGroup[] {
   return settingsGroups.filter((group) => group.section === section && group.isOffered?.(plan) !== false);
 }

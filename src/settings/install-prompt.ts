@@ -1,6 +1,6 @@
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 
-/** What a browser offers that can install the page as an application. */
+/** The event with which a browser offers to install the page as an application. */
 interface InstallPrompt extends Event {
   prompt(): Promise<unknown>;
   readonly userChoice: Promise<{ outcome: 'accepted' | 'dismissed' }>;
@@ -9,7 +9,7 @@ interface InstallPrompt extends Event {
 let kept: InstallPrompt | undefined;
 const offers = new ChangeSignal();
 
-// Browsers offer it once, soon after the page has loaded. It waits for the person to ask for it.
+// Browsers fire this event once, soon after the page has loaded. It is stored until the person presses "Install".
 addEventListener('beforeinstallprompt', (event) => {
   event.preventDefault();
   kept = event as InstallPrompt;
@@ -19,7 +19,7 @@ addEventListener('appinstalled', () => {
   kept = undefined;
 });
 
-/** Whether the page runs in a window of its own, as an installed application. */
+/** Whether the page runs as an installed application, in its own window. */
 export function runsInstalled(): boolean {
   return matchMedia('(display-mode: standalone)').matches;
 }
@@ -30,7 +30,7 @@ export function canInstall(): boolean {
   return kept !== undefined && !runsInstalled();
 }
 
-/** Has the browser install the page, and tells whether the person agreed. */
+/** Asks the browser to install the page. Resolves to whether the person has agreed. */
 export async function installPage(): Promise<boolean> {
   const offer = kept;
   if (!offer) return false;

@@ -7,7 +7,7 @@ import { renderPictureButtons } from './picture-buttons.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a face is the chosen picture, else initials; a picture that was removed comes back with Undo', async () => {
+test('the account shows the chosen picture or otherwise initials, and a removed picture can be restored', async () => {
   const id = await saveImage(new Blob(['a picture'], { type: 'image/gif' }));
   const store = makeStore({ settings: { avatarImageId: id } });
   const face = () => buildFace(store, 'ann.lee@example.org');
@@ -21,7 +21,7 @@ test('a face is the chosen picture, else initials; a picture that was removed co
   expect(store.data.settings.avatarImageId).toBe(id);
 });
 
-test('a file that no browser can draw does not become a face', async () => {
+test("a file that the browser can't show isn't accepted as a picture", async () => {
   const store = makeStore();
   document.body.append(renderPictureButtons(store));
   press('Upload picture');

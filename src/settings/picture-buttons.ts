@@ -4,7 +4,7 @@ import { actionToast } from '#foundation/ui/toasts.ts';
 import { pickImageFile } from '#notes/pictures/picture-files.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Buttons by which the person gives themselves a face, another one, or none. */
+/** The buttons that add, change or remove the person's picture. */
 export function renderPictureButtons(store: PlanStore): HTMLElement {
   const current = store.data.settings.avatarImageId;
   const show = (id: string | null) => {

@@ -8,7 +8,7 @@ afterEach(() => {
   buildConfig.serverParts = all;
 });
 
-test('what needs a part of the server is offered only where that is, and what is left from before can be ended', () => {
+test('settings are offered only if the server supports them, and older connections can still be removed', () => {
   const links = { all: 'https://plans.example/api/cal/local/0123.ics' };
   const offered = (parts: string[], plan = makePlan()) => {
     buildConfig.serverParts = parts;

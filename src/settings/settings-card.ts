@@ -2,22 +2,22 @@ import './settings-card.css';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { SelectChoice } from '#foundation/ui/setting-rows.ts';
 
-/** Rows of settings on a card. */
+/** A card with rows of settings. */
 export function settingsCard(...rows: Child[]): HTMLElement {
   return buildElement('section', { class: 'gs-card' }, rows);
 }
 
-/** Something on a card that is no row, with the distance that rows keep. */
+/** Content on a card outside its rows, with the same distance as a row. */
 export function looseOnCard(...content: Child[]): HTMLElement {
   return makeDiv('gs-loose', content);
 }
 
-/** A few words on a card, above its rows or in place of them. */
+/** A short text on a card, above its rows or instead of them. */
 export function cardBlurb(text: string): HTMLElement {
   return buildElement('p', { class: 'gs-blurb gs-loose' }, text);
 }
 
-/** A row that says under its name what it is for. */
+/** A row with an explanation below its label. */
 export function explainedRow(label: string, blurb: Child, control: Child): HTMLElement {
   return makeDiv(
     'sw-row',
@@ -26,7 +26,7 @@ export function explainedRow(label: string, blurb: Child, control: Child): HTMLE
   );
 }
 
-/** Buttons of which several can be pressed at once. */
+/** A group of buttons, of which several can be pressed at the same time. */
 export function toggleButtons<Id>(
   name: string,
   choices: readonly { id: Id; label: string }[],
@@ -44,7 +44,7 @@ export function toggleButtons<Id>(
   );
 }
 
-/** The usual numbers to choose from, and the one that is set if it is none of these. */
+/** A menu of common numbers. The current number is included if it is none of them. */
 export function numberChoices(
   usual: readonly number[],
   current: number | null,

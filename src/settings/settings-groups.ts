@@ -4,37 +4,36 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { PageContext, SettingsPage } from '#shell/page-builders.ts';
 
-/** What the groups of Global Settings are drawn from. */
+/** What the groups of Global Settings need to draw themselves. */
 export interface SettingsContext extends Pick<PageContext, 'store' | 'go' | 'sync' | 'googleSync'> {
-  /** The pages that may be opened, as the person calls them. */
+  /** The pages that the person can open, with their names. */
   readonly pages: readonly SettingsPage[];
 }
 
-/** Settings that belong together: a heading that says what is chosen, and under it the rows that change it. */
+/** A group of settings. Its heading shows a summary, and opens and closes the rows. */
 export interface SettingsGroup {
   /** Unique among all groups. */
   readonly id: string;
-  /** The section of Global Settings that it stands in. */
+  /** The id of the section with this group. */
   readonly section: string;
   readonly label: string;
-  /** What is chosen now, in a few words. Without it the group stands without a heading, and can't be folded. */
+  /** A short text about the current choices. Without it, the group has no heading and can't be closed. */
   summary?(context: SettingsContext): string;
   body(context: SettingsContext): Child;
   /**
-   * The word for it where it is a panel: those of a section stand side by side, each under its name, and a phone shows
-   * the one whose word was pressed.
+   * The short name of a group that is a panel. The panels of a section are side by side. A phone shows one at a time,
+   * with these names as tabs.
    */
   readonly panel?: string;
-  /** Whether there is such a group here; there is unless this says otherwise. */
+  /** Whether the group is available. By default, it is. */
   isOffered?(plan: PlanDocument): boolean;
   /**
-   * What its rows are called, each with other words by which people look for it; the group may be among them. Rows that
-   * stand for something of the plan are found by their group.
+   * The labels of the rows for the search, each with other search words. The label of the group can be among them. Rows
+   * for single items of the plan aren't listed, because they are found through the group.
    */
   readonly rows?: Readonly<Record<string, string>>;
 }
 
-/** Changes settings of the plan. */
 export function changeSettings({ store }: SettingsContext, changes: Changes<PlanSettings>): void {
   store.updateSettings(changes);
 }

@@ -4,7 +4,7 @@ import type { PageContext } from '#shell/page-builders.ts';
 import { sheetLine, sheetRow } from '#shell/phone/sheet-rows.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
 
-/** What a phone shows as Global Settings before a section is chosen: the list of them. */
+/** The list of sections, which a phone shows before one is chosen. */
 export function settingsIndex({ store, go }: Pick<PageContext, 'store' | 'go'>): HTMLElement {
   const sections = shownSettingsSections(store.data);
   return makeDiv(

@@ -10,7 +10,7 @@ registerPages({ settings: renderSettingsPage });
 
 const title = () => document.querySelector('h1')?.textContent;
 
-test('an address shows its section, and the first one when there is none of that name here', () => {
+test('an address opens its section, or the first one if there is no such section', () => {
   const store = makeStore();
   const page = openRoomPage(store, 'settings', 'time');
   expect(title()).toBe('Time');
@@ -20,7 +20,7 @@ test('an address shows its section, and the first one when there is none of that
   }
 });
 
-test('a closed group says what is chosen, and stays closed on the way to other sections and back', () => {
+test('a closed group shows a summary, and stays closed while other sections are visited', () => {
   const page = openRoomPage(makeStore({ settings: { timeZone: 'UTC' } }), 'settings', 'time');
   choose('Clock', '24-hour — 14:30');
   press('Clock and time zone24-hour · UTC');

@@ -13,7 +13,7 @@ import { settingsIndex } from './settings-index.ts';
 import { renderPanels } from './settings-panels.ts';
 import { bringToSight, closedGroups } from './sought-setting.ts';
 
-/** The section that an address asks for, or the first when there is none of that name here. */
+/** The section in the address, or the first one if there is no such section. */
 function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
   const asked = query === 'do' ? 'tasks' : query || 'appearance';
   const sections = shownSettingsSections(store.data);
@@ -38,13 +38,13 @@ function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: bo
   return element;
 }
 
-/** What stands above the title: on a phone the way back to the list of sections. */
+/** The line above the title. On a phone, it leads back to the list of sections. */
 function overTitle({ go }: PageContext): Child {
   if (!isPhoneWidth()) return makeSpan('gs-over', 'Global Settings');
   return makeButton('gs-over', () => go('settings'), buildIcon(iconPaths.chevron, 16), 'Global Settings');
 }
 
-/** A section of Global Settings, group by group. */
+/** A section of Global Settings, with all its groups. */
 function renderSection(page: PageContext): HTMLElement {
   const section = sectionOf(page);
   const { store, go, sync, googleSync } = page;
@@ -52,7 +52,7 @@ function renderSection(page: PageContext): HTMLElement {
   const all = groupsOf(store.data, section?.id);
   const panels = all.filter(({ panel }) => panel);
   const groups = all.filter(({ panel }) => !panel);
-  // A group that is all there is under a title of the same name needs no heading.
+  // A single group with the same name as its section needs no heading.
   const hasHeads = all.length > 1 || groups[0]?.label !== section?.label;
   return makeDiv(
     panels.length > 0 ? 'view gs-page is-wide' : 'view gs-page',
@@ -63,7 +63,7 @@ function renderSection(page: PageContext): HTMLElement {
   );
 }
 
-/** Global Settings: one of their sections, or on a phone first the list of them. */
+/** Global Settings: a section, or on a phone first the list of sections. */
 export function renderSettingsPage(page: PageContext): HTMLElement {
   return page.query || !isPhoneWidth() ? renderSection(page) : settingsIndex(page);
 }

@@ -16,7 +16,7 @@ function renderPanel(group: SettingsGroup, context: SettingsContext): HTMLElemen
   return element;
 }
 
-/** Groups that stand side by side; on a phone one at a time, with their words to choose from. */
+/** Groups as panels side by side. A phone shows one at a time, with tabs to switch between them. */
 export function renderPanels(panels: readonly SettingsGroup[], context: SettingsContext): HTMLElement {
   const draw = (group: SettingsGroup) => part(group.id, () => renderPanel(group, context));
   if (!isPhoneWidth()) {

@@ -1,25 +1,25 @@
 import { ChangeSignal, noteRead, Remembered, RememberedSet } from '#foundation/reads.ts';
 import type { SettingsGroup } from './settings-groups.ts';
 
-/** A row of settings, or a whole group, that the person has looked for. */
+/** A row of settings, or a whole group, that the person has chosen in the search. */
 interface SoughtSetting {
   readonly group: string;
   readonly row: string;
   isInSight: boolean;
 }
 
-/** For how long it is marked where it stands. */
+/** How long the found setting is marked. */
 const markedMs = 2_400;
 
 let sought: SoughtSetting | undefined;
 const searches = new ChangeSignal();
 
-/** The groups that the person has closed; all are open again after a reload. */
+/** The ids of the groups that the person has closed. After a reload, all groups are open again. */
 export const closedGroups = new RememberedSet<string>();
-/** The panel that a phone shows; the first one until another was chosen. */
+/** The panel that a phone shows. Undefined stands for the first one. */
 export const shownPanel = new Remembered<string | undefined>(undefined);
 
-/** The settings show a row next, and mark it for a moment. */
+/** Marks a row for a moment when the settings are drawn next, and scrolls to it. */
 export function seekSetting({ id, panel }: SettingsGroup, row: string): void {
   sought = { group: id, row, isInSight: false };
   closedGroups.delete(id);
@@ -27,19 +27,19 @@ export function seekSetting({ id, panel }: SettingsGroup, row: string): void {
   searches.note();
 }
 
-/** Marks what the person looks for in a group that was drawn, and scrolls there once. */
+/** Marks the found setting if it is in this group, and scrolls there once. */
 export function bringToSight(group: SettingsGroup, element: HTMLElement): void {
   noteRead(searches);
   const asked = sought;
   if (asked?.group !== group.id) return;
   const names = [...element.querySelectorAll<HTMLElement>('.sw-row-name')];
   const row = names.find(({ textContent }) => textContent === asked.row)?.closest<HTMLElement>('.sw-row');
-  // What only shows with other choices is found at its group.
+  // Some rows are shown only with certain choices. Instead of a missing row, the group is marked.
   const target = row ?? element.querySelector<HTMLElement>('.gs-fold, .gs-panel-name');
   target?.classList.add('is-sought');
   if (asked.isInSight) return;
   asked.isInSight = true;
-  // It stands on the page only after this drawing.
+  // The group isn't on the page yet.
   requestAnimationFrame(() => {
     target?.scrollIntoView({ block: 'nearest' });
     const control = row?.querySelector<HTMLElement>('button, input, select:not(.seg-src)') ?? target;

@@ -5,7 +5,7 @@ import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { syncLine } from './sync-status.ts';
 
-/** The way to the account, and how the plan stands with it. */
+/** The sync state of the plan, and a link to the account page. */
 export const accountGroup: SettingsGroup = {
   id: 'account',
   section: 'connections',

@@ -13,7 +13,7 @@ import { copyFromLiveCard } from './copy-from-live.ts';
 import { openDeleteAccount } from './delete-account.ts';
 import { securityCard } from './security-card.ts';
 
-/** Whether an address that asks for the end of the account has led there already. */
+/** Whether the page has already scrolled to "Delete account" because of the address. This happens only once. */
 let hasShownDeletion = false;
 
 function nameField({ store }: PageContext): HTMLElement {
@@ -57,13 +57,13 @@ function deletionCard({ store, sync, query }: PageContext): HTMLElement | undefi
   );
   if (query === 'delete' && !hasShownDeletion) {
     hasShownDeletion = true;
-    // It stands on the page only after this drawing.
+    // The card isn't on the page yet.
     requestAnimationFrame(() => card.scrollIntoView({ block: 'center' }));
   }
   return card;
 }
 
-/** Who the person is here, how they get in, what is kept for them, and the way out. */
+/** The account page: name and picture, sign-in, the person's data, and the button that deletes the account. */
 export function renderAccountPage(context: PageContext): HTMLElement {
   const { store, sync } = context;
   return makeDiv(

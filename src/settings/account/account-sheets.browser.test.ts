@@ -12,13 +12,13 @@ import { openDeleteAccount } from './delete-account.ts';
 afterEach(() => removeSheets());
 
 const write = (name: string, text: string) => page.getByLabelText(name, { exact: true }).fill(text);
-/** Once there is an answer to what was sent before. */
+/** Presses "Save", as soon as the previous request has been answered. */
 const save = () => vi.waitFor(() => press('Save'));
 const sheet = () => document.querySelector('.key-sheet');
 const error = () => document.querySelector('.form-sheet > [role=alert]')?.textContent;
 const good = 'orchard7lane';
 
-test('a password that will not do is not sent; one that needs proof is sent again with the e-mailed code', async () => {
+test("an invalid password isn't sent, and a valid one is sent again with the emailed code if the backend asks for it", async () => {
   const sendReauthCode = vi.fn(async () => {});
   const changePassword = vi.fn(async (_password: string, code?: string) => {
     if (!code) throw new SupabaseError('Password update requires reauthentication', 400);
@@ -40,7 +40,7 @@ test('a password that will not do is not sent; one that needs proof is sent agai
   expect(changePassword).not.toHaveBeenCalled();
 
   await write('New password again', good);
-  // A press that misses the sheet does not take away what is typed there.
+  // A press outside the sheet must not close it, because the typed text would be lost.
   await userEvent.click(document.body, { position: { x: 5, y: 5 }, force: true });
   await save();
   await vi.waitFor(() => expect(sheet()?.textContent).toContain('we emailed a code to ann@example.org'));
@@ -59,7 +59,7 @@ test('a password that will not do is not sent; one that needs proof is sent agai
   expect(sendReauthCode).toHaveBeenCalledTimes(2);
 });
 
-test('an account that is being deleted holds its sheet open, and a failure leaves everything as it was', async () => {
+test('the sheet stays open while an account is being deleted, and a failure changes nothing', async () => {
   let refuse = (_reason: Error) => {};
   const deleteAccount = () =>
     new Promise<void>((_done, fail) => {
@@ -82,7 +82,7 @@ test('an account that is being deleted holds its sheet open, and a failure leave
   expect(sheet()).toBeNull();
 });
 
-test('what was done while its answer was lost counts as done when it is asked for again', async () => {
+test('if the answer to a request was lost, a second try recognises that the first one has worked', async () => {
   const answers = (...failures: SupabaseError[]) =>
     vi.fn(async () => {
       const failure = failures.shift();
@@ -115,7 +115,7 @@ test('what was done while its answer was lost counts as done when it is asked fo
   press('Delete account');
   await vi.waitFor(() => expect(error()).toBe('Can’t reach Orvane. Check your connection.'));
   expect(account.signOut).not.toHaveBeenCalled();
-  // Also in another visit.
+  // This also works in a later visit.
   await open();
   press('Delete account');
   await vi.waitFor(() =>
@@ -123,7 +123,7 @@ test('what was done while its answer was lost counts as done when it is asked fo
   );
 });
 
-test('with an account go its pictures on the device, also those that it never got', async () => {
+test('deleting an account removes its pictures from the device, including those that were never uploaded', async () => {
   const id = (await saveImage(new Blob(['a picture'], { type: 'image/gif' }))) ?? '';
   const account = { email: 'ann@example.org', deleteAccount: async () => {}, signOut: vi.fn() };
   openDeleteAccount(account, makeStore({ notes: [makeNote('Roof', { imageId: id })] }));

@@ -33,13 +33,13 @@ function passwordInput(name: string): HTMLInputElement {
   });
 }
 
-/** Whether the backend wants proof that it is the person who changes the password. */
+/** Whether the backend asks the person to confirm their identity first. */
 function wantsProof(failure: unknown): boolean {
   const code = failure instanceof Error && 'code' in failure ? failure.code : undefined;
   return code === 'reauthentication_needed' || /reauthenticat/i.test(failureMessage(failure));
 }
 
-/** Opens the sheet in which the person sets a new password, or a first one. */
+/** Opens the sheet in which the person changes their password, or sets the first one. */
 export function openChangePassword(
   sync: Pick<AccountSync, 'email' | 'changePassword' | 'sendReauthCode'>,
   changed: () => void,
@@ -60,7 +60,7 @@ export function openChangePassword(
     resendAnswer,
   );
   proof.hidden = true;
-  /** The password of a request that went unanswered: it may be the account's by now. */
+  /** The password of a request without an answer. The account may already have this password. */
   let unanswered = '';
 
   const sendAgain = async () => {

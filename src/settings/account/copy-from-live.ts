@@ -6,10 +6,10 @@ import { buildElement, type Child } from '#foundation/ui/element.ts';
 import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** How the last copy went. */
+/** The progress or result of the last copy. */
 const report = new Remembered('');
 
-/** Lets the makers work on the development copy with their own data; there is no such card anywhere else. */
+/** The card that copies the live data of a developer to the development version. It exists only there. */
 export function copyFromLiveCard(store: PlanStore): Child {
   const { appOrigin } = buildConfig;
   if (!isDevBuild() || appOrigin === location.origin) return undefined;

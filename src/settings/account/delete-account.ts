@@ -14,14 +14,14 @@ const kind = 'leave-back';
 const title = 'Delete account';
 
 /**
- * Where the device keeps whose end was asked for while no answer has come: the account may be gone by the time that the
- * person asks again.
+ * The storage key for the email address of an account that should be deleted while there was no answer yet. When the
+ * person tries again, the account may already be gone.
  */
 const unansweredKey = 'orvane.account.ending';
 
 const withoutCase = (email: string): string => email.trim().toLowerCase();
 
-/** Opens the sheet in which the person deletes their account, with all that is in it. */
+/** Opens the sheet in which the person deletes their account with all its data. */
 export function openDeleteAccount(
   sync: Pick<AccountSync, 'email' | 'deleteAccount' | 'signOut'>,
   store: PlanStore,
@@ -43,7 +43,7 @@ export function openDeleteAccount(
     } catch (failure) {
       if (failure instanceof SupabaseError && failure.offline) throw failure;
       removeStoredKey(unansweredKey);
-      // Nobody is known there by this session any more.
+      // The backend doesn't know this session any more, so the first request has worked.
       const isGone = isAskedAgain && failure instanceof SupabaseError && failure.status === 401;
       if (!isGone) throw failure;
     }
@@ -69,9 +69,10 @@ export function openDeleteAccount(
       email && withoutCase(field.value) === withoutCase(email) ? undefined : 'Type your email exactly.',
     async send() {
       await deleteAccount();
-      // Signing out leaves here what the account has not got yet, and nobody comes back for it.
+      // Signing out keeps pictures that aren't uploaded yet. They are removed here, because this account can't come
+      // back for them.
       for (const id of collectImageIdsInUse(store.data)) void forgetImage(id);
-      // Signing out takes everything off the page, this sheet included.
+      // Signing out closes everything on the page, including this sheet.
       leaveAccount(sync, store);
       openDoneSheet(kind, title, 'Your account and everything in it are deleted.');
       return { isOver: true };

@@ -2,37 +2,40 @@ import './form-sheet.css';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 
-/** A sheet with a form for something about the account, which the backend may refuse. */
+/** A sheet with a form for a change to the account, which the backend may refuse. */
 export interface FormSheetOptions {
-  /** Of each kind there is one sheet at most. */
+  /** There is at most one open sheet of each kind. */
   readonly kind: string;
   readonly title: string;
-  /** What it is about, and its fields. */
+  /** The explanation and the fields. */
   readonly content: Child;
-  /** What has the focus at first. */
+  /** The element that is focused first. */
   readonly focus: HTMLElement;
   readonly submit: string;
-  /** What the button says while an answer is awaited. */
+  /** The label of the button while the request is running. */
   readonly busy: string;
   readonly isDangerous?: boolean;
-  /** Whether it stays open while an answer is awaited, because nothing can be stopped any more. */
+  /** Whether the sheet can't be closed while the request is running, because the request can't be stopped any more. */
   readonly isHeldWhileBusy?: boolean;
-  /** What is wrong with what was typed, if anything. */
+  /** Returns a message about a mistake in the fields, or undefined. */
   check(): string | undefined;
-  /** Does it; fails with what the backend has against it. */
+  /** Sends the request. Throws if the backend refuses it. */
   send(): Promise<SheetOutcome>;
   failureText(failure: unknown): string;
-  /** Where the person goes on after a mistake. */
+  /** Returns the field to focus after a mistake. */
   goOnAt(): HTMLElement;
 }
 
-/** What becomes of a form that was sent: it asks for more, or its sheet closes, perhaps with a last word. */
+/**
+ * The result of a request. If `isOver` is false, the form stays open and asks for more. Otherwise, the sheet closes, or
+ * shows `word`.
+ */
 export interface SheetOutcome {
   readonly isOver: boolean;
   readonly word?: string;
 }
 
-/** Says in a sheet that something is done. */
+/** Opens a sheet with a message that something is done. */
 export function openDoneSheet(kind: string, title: string, word: string): void {
   const button = makeButton('mini-btn', () => close(), 'Close');
   const close = openSheet({
@@ -43,7 +46,7 @@ export function openDoneSheet(kind: string, title: string, word: string): void {
   });
 }
 
-/** Opens a sheet with a form. One that is closed while it waits for an answer says nothing more. */
+/** Opens a sheet with a form. If it is closed while a request is running, the result isn't shown. */
 export function openFormSheet(options: FormSheetOptions): void {
   const { kind, title, content, focus, submit: label, busy, isDangerous, isHeldWhileBusy = false } = options;
   const error = buildElement('p', { class: 'form-sheet-error', role: 'alert', hidden: true });

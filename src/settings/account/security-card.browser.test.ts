@@ -22,7 +22,7 @@ afterEach(() => {
   localStorage.clear();
 });
 
-test('the plan that was set aside at a conflict can be taken from there and restored', async () => {
+test('the copy of a plan that was kept after a conflict can be downloaded and restored', async () => {
   const plan = makePlan({ tasks: [makeTask('Mine')], settings: { googleLink: 'key' } as object });
   localStorage.setItem('kept', JSON.stringify(plan));
   const status = { state: 'synced', detail: 'Everything saved', keptCopyKey: 'kept' };

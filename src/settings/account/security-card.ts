@@ -14,7 +14,7 @@ import { noteSignInFacts, type SignInFacts, signInFacts } from './sign-in-facts.
 import { syncLine } from './sync-status.ts';
 import { openTurnOffTwoStep, openTurnOnTwoStep } from './two-step-sheets.ts';
 
-/** What the rows are drawn from: the engine, and what is known of how the person signs in. */
+/** The sync engine, and how the person signs in. */
 interface Drawing {
   readonly sync: AccountSync;
   readonly facts: SignInFacts;
@@ -81,7 +81,7 @@ function twoStepRow({ sync, facts: { twoStep } }: Drawing): Child {
   );
 }
 
-/** Gives the person the plan that was set aside, as a file that can be restored. */
+/** Downloads the copy of the plan that was kept after a conflict. It can be restored like any backup. */
 function downloadCopy(key: string): void {
   const plan = readStoredJson<PlanDocument>(key);
   if (plan) downloadJson(makeBackup(plan), backupFileName().replace('.json', '-kept.json'));
@@ -100,7 +100,7 @@ function planRow(sync: AccountSync): HTMLElement {
   );
 }
 
-/** How the plan is kept in the person's account, and how they get there. */
+/** The card with the sync state of the plan and the ways to sign in. */
 export function securityCard(sync: AccountSync): HTMLElement {
   const drawing: Drawing = { sync, facts: signInFacts(sync) };
   return settingsCard(planRow(sync), googleRow(drawing), passwordRow(drawing), twoStepRow(drawing));

@@ -3,19 +3,19 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
-/** How the person signs in. What is missing is being asked for; `null` stands for what could not be found out. */
+/** How the person signs in. A missing value is still being requested, and null means that the request has failed. */
 export interface SignInFacts {
   readonly methods?: SignInMethods | null;
-  /** Whether an account at Google can be linked. */
+  /** Whether a Google account can be linked. */
   readonly googleEnabled?: boolean;
-  /** Whether a code of an authenticator app is asked for. */
+  /** Whether two-step sign-in with an authenticator app is on. */
   readonly twoStep?: boolean | null;
 }
 
 const nothing: SignInFacts = {};
-/** What the backend has said since the person came to the page. */
+/** The answers of the backend during this visit to the page. */
 const known = new Remembered(nothing);
-/** The question that this answers, or will. */
+/** Identifies the latest request. Answers to older ones are ignored. */
 let asked: object | undefined;
 
 function forget(): void {
@@ -33,24 +33,24 @@ async function ask(sync: Asked): Promise<void> {
     sync.googleEnabled(),
     sync.twoStepOn().catch(() => null),
   ]);
-  // The person may have gone elsewhere, or changed it, meanwhile.
+  // Meanwhile, the person may have left the page or changed something.
   if (asked !== question) return;
   known.value = { methods: methods ?? null, googleEnabled, twoStep };
   if (methods && twoStep !== null) return;
-  // What could not be found out is asked again once there is a network.
+  // Failed requests are repeated once the device is online again.
   const askAgain = () => {
     if (asked === question) forget();
   };
   addEventListener('online', askAgain, { once: true });
 }
 
-/** What is known of how the person signs in. The first to ask brings it about that it is found out. */
+/** How the person signs in, as far as that is known. The first call requests it from the backend. */
 export function signInFacts(sync: Asked): SignInFacts {
   if (!asked) void ask(sync);
   return known.value;
 }
 
-/** Notes what the person has changed about how they sign in. */
+/** Stores a change that the person has just made. */
 export function noteSignInFacts(changed: SignInFacts): void {
   asked = {};
   known.value = { ...known.value, ...changed };

@@ -40,13 +40,13 @@ const sentences: Readonly<Record<ChannelState, (facts: SyncFacts, ago: string | 
   idle: (_facts, ago) => (ago ? `Synced ${ago}.` : 'Synced.'),
 };
 
-/** Says in a sentence how something is in step: the account, unless another channel is named. */
+/** Describes a sync state in a sentence. By default, this is the sync with the account. */
 export function syncSentence(facts: SyncFacts, now = new Date(), channel: SyncChannel = 'orvane'): string {
   const { lastSyncedAt } = facts;
   return sentences[channelState(channel, facts, now)](facts, lastSyncedAt && timeAgo(lastSyncedAt, now));
 }
 
-/** Says something about syncing beside a dot in the colour of how it stands. */
+/** A text about syncing, beside a dot in the colour of the state. */
 export function syncLine(
   { facts }: SyncSource,
   text?: string,
@@ -57,13 +57,13 @@ export function syncLine(
   return makeSpan('sync-line', makeSpan(`sync-dot is-${tone}`), text ?? syncSentence(facts, now, channel));
 }
 
-/** How syncing stands, as menus tell it. */
+/** The sync state for menus. */
 export function syncStatusBadge(sync: SyncSource, google?: GoogleSource): SyncBadge {
   const { tone: state, label, detail } = summaryOf(sync, google);
   return { state, label, detail };
 }
 
-/** The line on syncing at the foot of the sidebar, which leads to more about it. */
+/** The line about syncing at the bottom of the sidebar, which links to the details. */
 export function renderSyncFoot(sync: SyncSource, google?: GoogleSource): HTMLElement {
   const { tone, label, detail } = summaryOf(sync, google);
   return buildElement(

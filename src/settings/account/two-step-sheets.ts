@@ -10,11 +10,11 @@ const kind = 'two-step-back';
 
 type CodeSheet = Pick<FormSheetOptions, 'title' | 'submit' | 'isDangerous'> & {
   readonly content: Child;
-  /** Does it with a code of six digits; what is said of the success is given. */
+  /** Sends the six-digit code. Resolves to a message about the success, if there is one. */
   use(code: string): Promise<string | undefined>;
 };
 
-/** Opens a sheet that wants a code of the authenticator app. */
+/** Opens a sheet that asks for a code from the authenticator app. */
 function openCodeSheet({ title, submit, isDangerous = false, content, use }: CodeSheet): void {
   let code = '';
   const field = codeInput('', (typed) => {
@@ -35,7 +35,7 @@ function openCodeSheet({ title, submit, isDangerous = false, content, use }: Cod
         const word = await use(code);
         return { isOver: true, ...(word && { word }) };
       } finally {
-        // The person may be typing the next one already.
+        // The person may already be typing the next code.
         if (field.value === sent) {
           field.value = '';
           code = '';
@@ -63,7 +63,7 @@ function howToAdd({ qr, secret }: NewTotpFactor): Child {
   ];
 }
 
-/** Opens the sheet in which the person adds an authenticator app to their account; `done` follows once they have. */
+/** Opens the sheet that turns on two-step sign-in. `done` is called after that. */
 export async function openTurnOnTwoStep(
   sync: Pick<AccountSync, 'startTwoStep' | 'confirmTwoStep'>,
   done: () => void,
@@ -101,7 +101,7 @@ export async function openTurnOnTwoStep(
   });
 }
 
-/** Opens the sheet in which the person takes the second step away; `done` follows once they have. */
+/** Opens the sheet that turns off two-step sign-in. `done` is called after that. */
 export function openTurnOffTwoStep(sync: Pick<AccountSync, 'stopTwoStep'>, done: () => void): void {
   openCodeSheet({
     title: 'Turn off two-step sign-in',

@@ -12,7 +12,7 @@ registerPages({ settings: renderSettingsPage });
 const backupOf = (...titles: string[]) =>
   JSON.stringify(makeBackup(makePlan({ tasks: titles.map((title) => makeTask(title)) })));
 
-/** Chooses a file as a person does in the window of the system. */
+/** Chooses a file with this text in the file dialog. */
 function choose(text: string): void {
   press('Choose a file…');
   const input = document.querySelector<HTMLInputElement>('input[type=file]');
@@ -27,7 +27,7 @@ const questions = () =>
   [...document.querySelectorAll('.restore-confirm > p:first-child')].map(({ textContent }) => textContent);
 const status = () => document.querySelector('.data-status')?.textContent;
 
-test('the file that was chosen last is restored, after a copy of what is here was saved', async () => {
+test('the last chosen file is restored, after a copy of the current plan was saved', async () => {
   const store = makeStore({ tasks: [makeTask('Here')] });
   openRoomPage(store, 'settings', 'general');
   choose(backupOf('A', 'B'));
@@ -51,7 +51,7 @@ test('the file that was chosen last is restored, after a copy of what is here wa
 test.each([
   ['{', 'That file is not JSON. Pick the .json file Orvane gave you.'],
   ['PK', 'That file could not be read.'],
-])('a file that holds %s changes nothing, and the person is told why', async (text, reason) => {
+])('a file with %s changes nothing, and the person is told why', async (text, reason) => {
   const store = makeStore({ tasks: [makeTask('Here')] });
   openRoomPage(store, 'settings', 'general');
   choose(text);

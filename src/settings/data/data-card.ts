@@ -24,7 +24,7 @@ import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A backup that the person has chosen and not yet restored. */
+/** A backup that the person has chosen, but not restored yet. */
 interface ChosenBackup {
   readonly plan: PlanDocument;
   readonly summary: BackupSummary;
@@ -41,7 +41,7 @@ interface Status {
 const nothingSaid: Status = { text: '', isWarning: false };
 
 const card = remembered({
-  /** What it says of the last thing that was done with it. */
+  /** The message about the last action on this card. */
   status: nothingSaid,
   chosen: undefined as ChosenBackup | undefined,
   isBusy: false,
@@ -52,7 +52,7 @@ onLeavePage(() => {
   card.chosen = undefined;
 });
 
-/** Does something that takes a while, and says how it went; `failure` is said when it fails without a word of its own. */
+/** Runs a longer task and shows its progress and result. `failure` returns the message for an error. */
 async function run(
   doing: string,
   work: () => Promise<string>,
@@ -76,7 +76,7 @@ async function download({ data }: PlanStore): Promise<string> {
   return `Saved ${name} to your downloads.${lost}`;
 }
 
-/** A reason not to take a file, in the words that the person reads. */
+/** An error whose message is shown to the person, because a file can't be used. */
 class Refusal extends Error {}
 
 async function read(file: File): Promise<string> {
@@ -88,7 +88,7 @@ async function read(file: File): Promise<string> {
   if (!check.ok) throw new Refusal(check.error);
   const plan = upgradePlan(check.data);
   card.chosen = { plan, summary: check.summary, photos: photosOf(plan, found) };
-  // Below the rows, the question may stand beyond the end of a small window.
+  // The question is below the rows, and may be outside a small window.
   requestAnimationFrame(() =>
     document.querySelector('.restore-confirm')?.scrollIntoView({ block: 'center' }),
   );
@@ -98,7 +98,8 @@ async function read(file: File): Promise<string> {
 async function restore(store: PlanStore, { plan, photos }: ChosenBackup): Promise<string> {
   const lost = await restoreImages(photos);
   const copy = backupFileName().replace('.json', '-before-restore.json');
-  // In one go: what is replaced is what was saved, also when the pictures took a while.
+  // Saving the copy and replacing the plan must happen together, after all pictures are restored. Otherwise, later
+  // changes would be missing in the copy.
   downloadJson(makeBackup(store.data), copy);
   store.restorePlan(plan);
   const without = lost > 0 ? ` ${plural(lost, 'photo')} couldn’t be saved on this device.` : '';
@@ -135,7 +136,7 @@ function confirmation(store: PlanStore, backup: ChosenBackup): HTMLElement {
   );
 }
 
-/** Lets the person take everything along in one file, and bring it back from there. */
+/** The card that exports all data to a file, and restores it from one. */
 export function renderDataCard(store: PlanStore): HTMLElement {
   return part('data', () => drawDataCard(store));
 }
@@ -186,7 +187,7 @@ function drawDataCard(store: PlanStore): HTMLElement {
   );
 }
 
-/** Taking everything along, and bringing it back. */
+/** The group that exports and restores all data. */
 export const exportGroup: SettingsGroup = {
   id: 'export',
   section: 'general',

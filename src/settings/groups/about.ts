@@ -11,7 +11,7 @@ function legalRow(path: Parameters<typeof legalLink>[0], name: string): HTMLElem
   return settingsRow(name, link);
 }
 
-/** What the person and the service have agreed to. */
+/** The links to the terms of use and other legal texts. */
 export const legalGroup: SettingsGroup = {
   id: 'legal',
   section: 'about',

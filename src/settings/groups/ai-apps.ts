@@ -5,7 +5,7 @@ import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';
 
-/** The AI apps of others that may read the plan, or change it. */
+/** The external AI apps that may read or change the plan. */
 export const aiAppsGroup: SettingsGroup = {
   id: 'aiapps',
   section: 'connections',
@@ -16,7 +16,7 @@ export const aiAppsGroup: SettingsGroup = {
   body: ({ store, sync }) => settingsCard(renderAiApps(store, sync)),
 };
 
-/** What AI apps are to keep out of, where that is not set together with what the Assistant may see. */
+/** The items that AI apps can't see. If the Assistant is available, these are set together with its own access. */
 export const privateItemsGroup: SettingsGroup = {
   id: 'private',
   section: 'connections',

@@ -8,7 +8,7 @@ import { registerPages } from '#shell/page-builders.ts';
 
 registerPages({ settings: renderSettingsPage });
 
-test('a theme that is chosen stays, whatever day and night would show', () => {
+test('a chosen theme stays, whatever the automatic change between day and night would show', () => {
   const store = makeStore();
   const { settings } = store.data;
   openRoomPage(store, 'settings', 'appearance');

@@ -14,14 +14,14 @@ import { keptField } from '#tasks/settled-field.ts';
 
 const iconPicture = (icon: string) => buildElement('img', { src: appIconUrl(icon), alt: '' });
 
-/** The app icon in the colours of a theme. */
+/** The application icon that matches a theme. */
 const logoOf = ({ id }: Theme) => pickAppIcon(id === 'black' ? 'dark' : id);
 
 function autoThemeOf({ store }: Pick<SettingsContext, 'store'>): Required<AutoThemePrefs> {
   return { ...defaultAutoTheme, ...store.data.settings.themeAuto };
 }
 
-/** The theme that the person sees now, also while day and night choose it. */
+/** The current theme, which may have been chosen by the time of day. */
 const shownTheme = ({ store }: Pick<SettingsContext, 'store'>) => themeById(themeForNow(store.data.settings));
 
 function chooseTheme(context: SettingsContext, { id, name }: Theme): void {
@@ -54,7 +54,7 @@ function themeTile(context: SettingsContext, theme: Theme): HTMLElement {
   return tile;
 }
 
-/** The colours of the application. */
+/** The theme of the application. */
 export const themeGroup: SettingsGroup = {
   id: 'look',
   section: 'appearance',
@@ -80,7 +80,7 @@ const sides = [
   { label: 'Night look', theme: 'night', from: 'darkFrom', isDark: true },
 ] as const;
 
-/** One look by day and another by night. */
+/** The automatic change between a theme for the day and one for the night. */
 export const dayAndNightGroup: SettingsGroup = {
   id: 'daynight',
   section: 'appearance',
@@ -122,7 +122,7 @@ export const dayAndNightGroup: SettingsGroup = {
 
 const homeScreen = ['Photos', 'Maps', 'Mail', 'Camera', 'Music', 'Orvane', 'Clock', 'Notes'];
 
-/** The picture by which the application is found among others. */
+/** The icon of the application. */
 export const appIconGroup: SettingsGroup = {
   id: 'appicon',
   section: 'appearance',

@@ -3,7 +3,7 @@ import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { renderAssigneeSettings } from '#sharing/people/assignee-settings.ts';
 
-/** Names to assign tasks to that have no account here. */
+/** The custom assignees, who have no account. */
 export const assigneesGroup: SettingsGroup = {
   id: 'assignees',
   section: 'assignees',

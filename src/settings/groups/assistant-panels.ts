@@ -11,10 +11,10 @@ import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';
 import { buttonCard, buttonRows, suggestionRows, suggestionsCard } from './assistant.ts';
 
-// What can be set about the Assistant where the person can ask it something.
+// These settings exist only if the Assistant is available to the person.
 const panel = { section: 'coach', isOffered: assistantOffered };
 
-/** How the Assistant speaks, and what it goes by. */
+/** The name, the tone and the instructions of the Assistant. */
 export const usagePanel: SettingsGroup = {
   ...panel,
   id: 'usage',
@@ -54,7 +54,7 @@ export const accessPanel: SettingsGroup = {
   ],
 };
 
-/** When the Assistant comes by itself. */
+/** The check-ins that the Assistant starts by itself. */
 export const routinesPanel: SettingsGroup = {
   ...panel,
   id: 'routines',
@@ -69,7 +69,7 @@ export const routinesPanel: SettingsGroup = {
   body: ({ store }) => settingsCard(renderRoutines(store)),
 };
 
-/** What the Assistant may suggest by itself. */
+/** The suggestions that the Assistant makes by itself. */
 export const suggestionsPanel: SettingsGroup = {
   ...panel,
   id: 'suggesting',
@@ -81,7 +81,7 @@ export const suggestionsPanel: SettingsGroup = {
   body: suggestionsCard,
 };
 
-/** At which times the Assistant comes back to what it was asked to. */
+/** The times at which the Assistant asks about goals and projects. */
 export const checkInTimesGroup: SettingsGroup = {
   id: 'checkins',
   section: 'coach',

@@ -10,17 +10,17 @@ import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';
 
-/** What the row of the button is called, with other words for it. */
+/** The label of the row for the button, with other search words. */
 export const buttonRows = { 'Show the Assistant button, bottom right': 'hide corner suggestions coach' };
 
-/** Whether the Assistant has a button in the corner of the page; a phone has a tab for it. */
+/** The row that shows or hides the Assistant's button in the corner of the page. A phone has a tab instead. */
 export function buttonCard(context: SettingsContext): HTMLElement {
   const on = !context.store.data.settings.coachButtonHidden;
   const flip = () => changeSettings(context, { coachButtonHidden: on });
   return settingsCard(switchRow({ label: 'Show the Assistant button, bottom right', on, flip }));
 }
 
-/** The button, where nobody can ask the Assistant anything. */
+/** The setting for the button, if the Assistant isn't available to the person. */
 export const assistantButtonGroup: SettingsGroup = {
   id: 'coachbutton',
   section: 'coach',
@@ -38,7 +38,7 @@ function switchKind(context: SettingsContext, kind: string, on: boolean): void {
   changeSettings(context, { coachNever: [...never] });
 }
 
-/** Brings back what was turned off or put off from the suggestions themselves. */
+/** The row that brings back suggestions that were turned off or hidden. */
 function hiddenOnes(context: SettingsContext): HTMLElement | undefined {
   const { coachNever = [], coachSnooze = {} } = context.store.data.settings;
   const habits = coachNever.filter(isHabitKind).length;
@@ -58,11 +58,11 @@ function hiddenOnes(context: SettingsContext): HTMLElement | undefined {
 
 const offeredKinds = () => coachKinds.filter(({ kind }) => isKindPossible(kind));
 
-/** What the suggestions are called, each with other words for it. */
+/** The labels of the rows for suggestions, with other search words. */
 export const suggestionRows = (): Record<string, string> =>
   Object.fromEntries(offeredKinds().map(({ label }) => [label, 'suggestion recommendation coach']));
 
-/** What the Assistant may suggest by itself. */
+/** The card that turns each kind of suggestion on or off. */
 export function suggestionsCard(context: SettingsContext): HTMLElement {
   const { coachNever = [] } = context.store.data.settings;
   return settingsCard(
@@ -74,7 +74,7 @@ export function suggestionsCard(context: SettingsContext): HTMLElement {
   );
 }
 
-/** The suggestions, where nobody can ask the Assistant anything. */
+/** The settings for suggestions, if the Assistant isn't available to the person. */
 export const suggestionsGroup: SettingsGroup = {
   id: 'suggestions',
   section: 'coach',

@@ -14,7 +14,7 @@ const told = (row: object) => [
   'resolution=merge-duplicates',
 ];
 
-test('what the bell tells and what is e-mailed can be turned off, and stays on where that was not heard', async () => {
+test('notices in the bell and by email can be turned off, and a failed change is shown as undone', async () => {
   const context = { store: makeStore() } as SettingsContext;
   document.body.append(followedDiv('', () => [makeDiv('', bellGroup.body(context))]));
   onTestFinished(() => document.body.replaceChildren());

@@ -9,7 +9,7 @@ import { changeSettings, type SettingsContext, type SettingsGroup } from '#setti
 
 const failureMs = 5_000;
 
-/** Something that the bell tells of unless it is switched off. */
+/** The switch for a kind of notice in the bell. It is on by default. */
 function noticeRow(
   context: SettingsContext,
   key: 'noticeSyncProblems' | 'noticeShared' | 'noticeAssigned',
@@ -19,7 +19,7 @@ function noticeRow(
   return switchRow({ label, on, flip: () => changeSettings(context, { [key]: !on }) });
 }
 
-/** What the account is e-mailed about. */
+/** The switches for emails to the account. */
 function emailRows(): Child {
   const engine = getShareEngine();
   if (!engine) return undefined;
@@ -48,7 +48,7 @@ function emailRows(): Child {
   ];
 }
 
-/** What the bell tells, and what is e-mailed. */
+/** The settings for notices in the bell and by email. */
 export const bellGroup: SettingsGroup = {
   id: 'bell',
   section: 'notifications',

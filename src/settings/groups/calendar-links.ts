@@ -3,7 +3,7 @@ import { calendarFeedsSummary } from '#plan/calendar/subscribed-calendars.ts';
 import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 
-/** Calendars that are read here by their address, and links by which others read the plan. */
+/** The calendars that are subscribed by link, and the links that show the plan in other calendars. */
 export const calendarLinksGroup: SettingsGroup = {
   id: 'callinks',
   section: 'connections',

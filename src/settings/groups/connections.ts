@@ -3,12 +3,13 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 
-/** The calendars that come from Google. */
+/** The connection to Google Calendar. */
 export const googleCalendarGroup: SettingsGroup = {
   id: 'gcal',
   section: 'connections',
   label: 'Google Calendar',
-  // Without a way to Google there is nothing to connect, only what was brought from there before.
+  // Without access to Google, nothing can be connected. The group is shown only if there are still events from an
+  // earlier connection.
   isOffered: ({ calendar }) => googleClient().isConfigured() || Boolean(calendar.lastSyncedAt),
   rows: { 'Connect Google Calendar': 'sync events disconnect' },
   summary({ store }) {

@@ -4,7 +4,7 @@ import { readTypeLetters } from '#plan/typing/type-letters.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 
-/** How a typed line becomes a task, an event or a note, and where it goes. */
+/** How a typed line becomes a task, an event or a note, and in which list it goes. */
 export const smartAddGroup: SettingsGroup = {
   id: 'smartadd',
   section: 'smartadd',
@@ -23,7 +23,7 @@ export const smartAddGroup: SettingsGroup = {
   body: ({ store }) => renderSmartAddSettings(store),
 };
 
-/** The spaces that keep apart what belongs to a team, a client or nobody else. */
+/** The spaces, which separate parts of the plan such as work and private life. */
 export const spacesGroup: SettingsGroup = {
   id: 'spaces',
   section: 'spaces',

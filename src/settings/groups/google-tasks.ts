@@ -10,7 +10,7 @@ import { syncLine } from '#settings/account/sync-status.ts';
 import { cardBlurb, explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
 
-/** The list that is about to be linked. */
+/** The id of the list that the person has picked, but not linked yet. */
 const picked = new Remembered<string | undefined>(undefined);
 
 function linkedList({ store }: SettingsContext, id: string): HTMLElement {
@@ -20,7 +20,7 @@ function linkedList({ store }: SettingsContext, id: string): HTMLElement {
   );
 }
 
-/** Offers the lists that are not linked yet, and the way to link the one that is picked. */
+/** The menu of lists that aren't linked yet, and the control that links the picked one. */
 function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTMLElement | undefined {
   const { store } = context;
   const candidates = listBoards(store.data).filter(({ id, kind }) => kind === 'list' && !linked.has(id));
@@ -34,7 +34,7 @@ function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTM
     ...candidates.map(({ id, name }) => ({ id, label: name })),
   ];
   const select = selectControl('Link a list', current ?? '', choices, (id) => pick(id || undefined));
-  // What it says while nothing is picked is no choice, to be shown as a button.
+  // A short menu would turn into buttons, and its first entry is no real choice.
   select.dataset.keepSelect = '';
   const close = makeButton('mini-btn', () => pick(undefined), 'Close');
   return looseOnCard(
@@ -43,7 +43,7 @@ function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTM
   );
 }
 
-/** How the linked lists stand together, and what the person can do about it. */
+/** The sync state of the linked lists, with a button that reconnects Google if necessary. */
 function state({ store, googleSync: google }: SettingsContext): HTMLElement | undefined {
   if (!google) return undefined;
   const facts = google.tasksFacts(new Date());
@@ -55,7 +55,7 @@ function state({ store, googleSync: google }: SettingsContext): HTMLElement | un
   );
 }
 
-/** The lists that are the same in Google Tasks. */
+/** The lists that are synced with Google Tasks. */
 export const googleTasksGroup: SettingsGroup = {
   id: 'gtasks',
   section: 'connections',

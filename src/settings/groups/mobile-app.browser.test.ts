@@ -16,7 +16,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const android = () => document.querySelector('.sw-row')?.textContent;
 
-test('the phone app says that it is up to date only when that is known', async () => {
+test('the phone app says that it is up to date only if the newest version is known', async () => {
   vi.stubGlobal('phoneBridge', {
     isNativePlatform: () => true,
     isPluginAvailable: (name: string) => name === 'AppUpdate',

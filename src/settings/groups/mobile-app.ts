@@ -20,7 +20,7 @@ const askedAnewAfterMs = 5 * 60_000;
 let latest: { readonly askedAt: number; readonly app: Promise<PublishedApp | undefined> } | undefined;
 let lastKnown: PublishedApp | undefined;
 
-/** The newest phone app, asked for at most every few minutes; a question that failed is asked again next time. */
+/** The newest version of the phone app. The answer is cached for some minutes, unless the request has failed. */
 function latestApp(): Promise<PublishedApp | undefined> {
   if (latest && Date.now() - latest.askedAt < askedAnewAfterMs) return latest.app;
   const app = publishedApp().catch(() => undefined);
@@ -51,7 +51,7 @@ function copyLinkButton(): HTMLElement {
         await navigator.clipboard.writeText(appDownloadUrl);
         button.textContent = 'Link copied';
       } catch {
-        // The button stays as it is: the link can still be copied from the one beside it.
+        // The button doesn't change. The person can still copy the link from the download button.
       }
     },
     'Copy link',
@@ -59,7 +59,7 @@ function copyLinkButton(): HTMLElement {
   return button;
 }
 
-/** What can be done about the app that is installed on this phone; nothing while nobody knows the newest. */
+/** The update button, or "Up to date". Null if the newest version is unknown. */
 function updateAction({ apkCommit }: InstalledApp, newest: PublishedApp | undefined): Child {
   if (!newest || !apkCommit) return null;
   if (newest.commit === apkCommit) return 'Up to date';
@@ -147,7 +147,7 @@ function iphoneCard(): HTMLElement {
   );
 }
 
-/** The application on a phone, and in a window of its own. */
+/** How to get the application on a phone, and in a window of its own. */
 export const mobileAppGroup: SettingsGroup = {
   id: 'mobileapp',
   section: 'mobile',

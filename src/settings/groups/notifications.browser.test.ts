@@ -14,7 +14,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const text = (selector: string) => document.querySelector(selector)?.textContent;
 
-test('reminders are on once they are wanted, and the row says what the browser has against it', async () => {
+test('reminders are on once the person turns them on, and the row shows what the browser blocks', async () => {
   vi.stubGlobal('Notification', { permission: 'denied', requestPermission: async () => 'denied' });
   const store = makeStore();
   openRoomPage(store, 'settings', 'notifications');
@@ -30,7 +30,7 @@ test('reminders are on once they are wanted, and the row says what the browser h
   expect(store.data.settings.reminders).toMatchObject({ leadMinutes: 0, quietBefore: 9, quietAfter: 21 });
 });
 
-test('reminders are on while the browser’s question stands unanswered', async () => {
+test('reminders are on while the browser is still asking for permission', async () => {
   let answer = (_permission: string) => {};
   const browser = {
     permission: 'default',
@@ -50,7 +50,7 @@ test('reminders are on while the browser’s question stands unanswered', async 
   await vi.waitFor(() => expect(text('.gs-status')).toBe(''));
 });
 
-test('a kind of reminder is switched off on one device alone', () => {
+test('a kind of reminder can be switched off on a single device', () => {
   const store = makeStore();
   openRoomPage(store, 'settings', 'notifications');
   choose('Habits on phone', 'No');
@@ -62,7 +62,7 @@ test('a kind of reminder is switched off on one device alone', () => {
   expect(text('[aria-label="Where they show"] .gs-summary')).toBe('Custom');
 });
 
-test('the phone app tells what keeps reminders from ringing, and how many it holds', async () => {
+test("the phone app shows why reminders don't ring, and how many it has scheduled", async () => {
   const phone = openOnPhone({ permission: 'denied', answer: 'granted' });
   const remindAt = new Date(Date.now() + 86_400_000).toISOString().slice(0, 16);
   const store = makeStore({ tasks: [makeTask('Milk', { remindAt })] });
@@ -71,7 +71,7 @@ test('the phone app tells what keeps reminders from ringing, and how many it hol
   await vi.waitFor(() => expect(phone.alarms).toHaveLength(1));
   phone.permission = 'denied';
   phone.answer = 'denied';
-  // They have been to the phone's settings and come back.
+  // The person visits the phone's settings and comes back.
   page.go('settings', 'time');
   page.go('settings', 'notifications');
   await vi.waitFor(() => expect(text('.gs-status.is-bad')).toBe('Blocked in Android settings'));

@@ -29,7 +29,7 @@ import { changeSettings, type SettingsContext, type SettingsGroup } from '#setti
 import { assistantOffered } from '#shell/assistant-offered.ts';
 import { pushRow } from './push-row.ts';
 
-/** What only the phone app needs. */
+/** This code is only needed in the phone app. */
 const onPhone = () => import('./phone-reminders.ts');
 
 const leads = [0, 5, 10, 15, 30].map((minutes) => ({
@@ -41,7 +41,7 @@ function changeReminders({ store }: SettingsContext, changes: Partial<ReminderPr
   store.setReminders(changes);
 }
 
-/** What keeps wanted reminders from this device. */
+/** The reason why this device shows no reminders, if there is one. */
 function obstacle(context: SettingsContext, on: boolean): HTMLElement | undefined {
   if (isNativeApp()) {
     noteRead(permissionAnswers);
@@ -58,7 +58,8 @@ function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
   const label = 'Notifications on this device';
   return explainedRow(
     label,
-    // By itself: what the rows below tell of a try stays while the person is asked.
+    // This is redrawn separately, so that the result of the test below stays while the person answers the browser's
+    // question.
     part('obstacle', () => obstacle(context, on)),
     buildSwitchSelect({
       label,
@@ -88,7 +89,7 @@ function testRow(): HTMLElement {
   return settingsRow('Test', makeDiv('gs-test', result, makeButton('mini-btn', send, 'Send a test')));
 }
 
-/** How many reminders the phone rings by itself. */
+/** The number of reminders that the phone has scheduled. */
 function heldAlarmsRow(context: SettingsContext): HTMLElement {
   const place = makeDiv('gs-test');
   void onPhone().then(({ showHeldAlarms }) => showHeldAlarms(place, context));
@@ -105,7 +106,7 @@ function hourRow(
   return selectRow(label, String(hour), hours, (id) => changeReminders(context, { [key]: Number(id) }));
 }
 
-/** Whether and when the person is reminded. */
+/** Whether and when the person gets reminders. */
 export const remindersGroup: SettingsGroup = {
   id: 'reminders',
   section: 'notifications',
@@ -150,11 +151,11 @@ export const remindersGroup: SettingsGroup = {
   },
 };
 
-/** The kinds of reminder that there can be. */
+/** The kinds of reminders that are available. */
 const groupsIn = (plan: PlanDocument) =>
   reminderGroups.filter(({ id }) => id !== 'assistant' || assistantOffered(plan));
 
-/** Which reminders show on which device. */
+/** Which kinds of reminders appear on which devices. */
 export const reminderPlacesGroup: SettingsGroup = {
   id: 'where',
   section: 'notifications',
@@ -180,7 +181,7 @@ export const reminderPlacesGroup: SettingsGroup = {
             changeReminders(context, { where: withReminderRoute(where, group.id, device.id, !on) });
           };
           const label = `${group.label} on ${device.label.toLowerCase()}`;
-          // A watch shows what the phone passes on to it.
+          // A watch shows only what the phone sends it.
           const disabled = device.id === 'watch' && !reminderOnDevice(data, group.id, 'phone');
           return buildElement('td', null, buildSwitchSelect({ label, on, flip, disabled }));
         }),
@@ -197,7 +198,7 @@ export const reminderPlacesGroup: SettingsGroup = {
   },
 };
 
-/** What is heard. */
+/** The sounds of the application. */
 export const soundsGroup: SettingsGroup = {
   id: 'sounds',
   section: 'notifications',

@@ -14,8 +14,8 @@ const shown = () =>
     (menu) => menu.selectedOptions[0]?.text,
   );
 
-test('the application opens on what is chosen, and Today comes back to the sidebar with that', async () => {
-  // A phone has no sidebar to choose pages for.
+test('the application opens with the chosen page, and choosing Today also returns it to the sidebar', async () => {
+  // A phone has no sidebar in which pages could be hidden.
   await browserPage.viewport(1200, 800);
   const store = makeStore({ lists: [makeList('Garden'), makeList('Home')] });
   const page = openRoomPage(store, 'settings', 'general');
@@ -33,7 +33,7 @@ test('the application opens on what is chosen, and Today comes back to the sideb
   expect(document.querySelector('[aria-label="Today in the sidebar"]')).toBeNull();
 });
 
-test('what has left the sidebar is still shown as chosen, so that Today can be chosen instead', () => {
+test('a chosen page that is hidden from the sidebar is still selected here, so that Today can be chosen instead', () => {
   const store = makeStore({
     lists: [makeList('Garden', { archivedAt: '2026-01-01' })],
     settings: { openOn: 'list:l-garden', hiddenViews: ['matrix'] },
@@ -48,7 +48,7 @@ test('what has left the sidebar is still shown as chosen, so that Today can be c
   expect(store.data.settings.openOn).toBeUndefined();
 });
 
-test('a page that is gone gives way to Today, and stays stored until another is chosen', () => {
+test('Today replaces a page that no longer exists, but the stored choice stays until another page is chosen', () => {
   const store = makeStore({ settings: { openOn: 'list:l-gone' } });
   openRoomPage(store, 'settings', 'general');
   expect([...shown(), store.data.settings.openOn]).toEqual(['Do', 'Today', 'list:l-gone']);

@@ -7,7 +7,7 @@ import { framePieces } from '#shell/frame-pieces.ts';
 import { type ModeId, modeOfPage } from '#shell/tables/modes.ts';
 
 interface OpeningPage {
-  /** As it is stored: a page, with a colon and its query where it shows one record. */
+  /** The stored value: the id of a page, followed by a colon and its query if it shows a single record. */
   readonly id: string;
   readonly label: string;
 }
@@ -22,7 +22,7 @@ const usualPage = 'today';
 
 const openingId = ({ store }: SettingsContext): string => store.data.settings.openOn ?? usualPage;
 
-/** The lists and goals of the sidebar, and the one that is opened on, which may have left it since. */
+/** The lists and goals in the sidebar. The chosen one is included, even if it is no longer in the sidebar. */
 function openingBoards(context: SettingsContext): OpeningPage[] {
   const { store } = context;
   const pageOf = (id: string, name: string) => ({ id, label: `List · ${name}` });
@@ -34,7 +34,7 @@ function openingBoards(context: SettingsContext): OpeningPage[] {
   return [...boards, pageOf(chosen, boardTitleOf(store.data, id))];
 }
 
-/** What the application can open on, tab by tab; a tab without pages is left out. */
+/** The pages with which the application can open, by tab. Tabs without pages are left out. */
 function openingTabs(context: SettingsContext): OpeningTab[] {
   const { store, pages } = context;
   const chosen = openingId(context);
@@ -68,7 +68,7 @@ function openingTabs(context: SettingsContext): OpeningTab[] {
   return tabs.filter((tab) => tab.pages.length > 0);
 }
 
-/** The tab and the page that are chosen. What is no longer there gives way to Today. */
+/** The chosen tab and page. If the page no longer exists, this is Today. */
 function chosenPage(context: SettingsContext, tabs: readonly OpeningTab[]) {
   const chosen = openingId(context);
   for (const tab of tabs) {
@@ -85,7 +85,7 @@ function choosePage(context: SettingsContext, page: string): void {
   changeSettings(context, { openOn: page === usualPage ? undefined : page });
 }
 
-/** What is seen first when the application opens. */
+/** The page that the application shows when it opens. */
 export const openingPageGroup: SettingsGroup = {
   id: 'open',
   section: 'general',

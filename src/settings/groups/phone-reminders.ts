@@ -9,14 +9,14 @@ import { turnOnNotifications } from '#device/phone/turn-on.ts';
 import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import type { SettingsContext } from '#settings/settings-groups.ts';
 
-// What the settings for reminders have beside the others inside the phone app.
+// Parts of the reminder settings that exist only in the phone app.
 
 const obstacles: Readonly<Partial<Record<PhonePermission, string>>> = {
   denied: 'Blocked in Android settings',
   prompt: 'Not allowed yet',
 };
 
-/** Tells in a place of the screen what keeps wanted reminders from this phone, and offers to change that. */
+/** Shows in an element why this phone shows no reminders, with a button that solves it. Does nothing if all is well. */
 export async function showPhoneObstacle(place: HTMLElement, { store }: SettingsContext): Promise<void> {
   const permission = await nativeNotificationPermission();
   const obstacle = permission && obstacles[permission];
@@ -35,7 +35,7 @@ const testResults = {
   unavailable: 'Couldn’t send',
 } as const;
 
-/** Shows on the phone what a reminder looks like, and says in words how that went. */
+/** Shows a test notification on the phone. Resolves to a text about the result. */
 export async function testOnPhone(): Promise<string> {
   return testResults[await sendTestNotification()];
 }
@@ -46,7 +46,7 @@ async function countText(): Promise<string> {
   return count === 0 ? 'None' : `${count} set`;
 }
 
-/** Tells in a place of the screen how many reminders the phone will ring by itself, and offers to set that right. */
+/** Shows in an element how many reminders the phone has scheduled, with a button that schedules them again. */
 export function showHeldAlarms(place: HTMLElement, { store }: SettingsContext): void {
   const result = makeSpan('gs-status');
   result.role = 'status';

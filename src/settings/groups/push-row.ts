@@ -14,10 +14,10 @@ import type { SettingsContext } from '#settings/settings-groups.ts';
 
 const label = 'Let Assistant reach me when Orvane is closed';
 
-/** How it stands with push in this browser, for whoever is signed in. */
+/** The state of push notifications in this browser, for the person who is signed in. */
 interface Shown {
   readonly userId: string | null | undefined;
-  /** None while it is being found out. */
+  /** Undefined while it is being checked. */
   readonly state?: WebPushState;
   readonly error?: string | undefined;
   readonly isBusy?: boolean;
@@ -26,7 +26,7 @@ interface Shown {
 const changes = new ChangeSignal();
 let shown: Shown | undefined;
 
-/** Whether the person is reached in this browser while the application is closed. */
+/** The switch for messages of the Assistant that arrive in this browser while the application is closed. */
 export function pushRow({ sync }: SettingsContext): HTMLElement | undefined {
   noteRead(changes);
   if (!sync) return undefined;

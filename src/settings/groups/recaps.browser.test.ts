@@ -11,7 +11,7 @@ function type(name: string, text: string): void {
   write(name, text).dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-test('a recap keeps to days that every month has, and to as many things as one finishes', () => {
+test('the day of a recap exists in every month, and the number of items has a limit', () => {
   const store = makeStore();
   openRoomPage(store, 'settings', 'plan');
   press('+ monthly');
@@ -49,7 +49,7 @@ test('a recap keeps to days that every month has, and to as many things as one f
   expect(recap()?.name).toBe('Looking back');
 });
 
-test('the focus goes on to the recap or the status that took the place of a deleted one', async () => {
+test('after a deletion, the focus moves to the recap or status in the same place', async () => {
   const store = makeStore();
   for (const name of ['Evening', 'Sunday']) store.addRecap(name, 'daily', null);
   const deleteByKey = async (section: string, name: string, confirm?: string) => {
@@ -65,7 +65,7 @@ test('the focus goes on to the recap or the status that took the place of a dele
   expect(await deleteByKey('tasks', 'Delete Waiting', 'Remove it')).toBe('Delete Active');
 });
 
-test('a new status comes before the one that ends a task, and the first change keeps the usual ones', () => {
+test('a new status is added before the final one, and the first change stores the default ones', () => {
   const store = makeStore();
   openRoomPage(store, 'settings', 'tasks');
   write('New status', ' Blocked ');

@@ -12,7 +12,7 @@ import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.t
 
 type Cadence = Recap['cadence'];
 
-/** How often a recap comes back, with the day on which a new one does. */
+/** How often a recap is due, with the default day for a new one. */
 const cadences: readonly { id: Cadence; label: string; anchor: number | null }[] = [
   { id: 'daily', label: 'Daily', anchor: null },
   { id: 'weekly', label: 'Weekly', anchor: 0 },
@@ -23,7 +23,7 @@ const cadences: readonly { id: Cadence; label: string; anchor: number | null }[]
 const hours = [0, 6, 7, 8, 9, 12, 17, 18, 19, 20, 21];
 const staleDays = [3, 7, 14, 30, 60, 90];
 
-/** What can be looked at in a recap. What was let go is no longer offered. */
+/** The sections that can be added to a recap. Released items are no longer offered. */
 const offeredScopes = Object.keys(reviewSectionTitles).filter((scope) => scope !== 'released');
 
 const sorted = <Item extends { order: number }>(items: readonly Item[]) =>
@@ -31,7 +31,7 @@ const sorted = <Item extends { order: number }>(items: readonly Item[]) =>
 
 const field = (words: string, control: HTMLElement) => buildElement('label', null, words, control);
 
-/** On which day or from which hour a recap is due. */
+/** The field for the day or the hour at which a recap is due. */
 function dueField(recap: Recap, change: (changes: Partial<Recap>) => void): HTMLElement {
   const { cadence, anchor, hourOfDay = 0, name } = recap;
   if (cadence === 'daily') {
@@ -58,7 +58,7 @@ function dueField(recap: Recap, change: (changes: Partial<Recap>) => void): HTML
 }
 
 function lastRun(recap: Recap): string {
-  // Also of one that is switched off it is told when it would be due.
+  // This is also shown for a recap that is switched off.
   const due = recapDueText({ ...recap, enabled: true });
   if (!recap.lastRunAt) return `Never run · ${due.replace(/^./, (letter) => letter.toUpperCase())}`;
   return `Last run ${relativeDay(dateKeyOf(recap.lastRunAt))} · ${due}`;
@@ -159,12 +159,12 @@ function newStepField({ store }: SettingsContext, { id, name, steps }: Recap): C
   const select = selectControl(`${name}: add something to review`, '', choices, (scope) => {
     if (scope) store.addRecapStep(id, scope);
   });
-  // With one thing left it would become two buttons, one of which does nothing.
+  // A menu with a single section left would turn into two buttons, one of which does nothing.
   select.dataset.keepSelect = '';
   return looseOnCard(select);
 }
 
-/** Looking back, as often as the person wants to, at the parts of the plan that they choose. */
+/** The recaps: regular reviews of the parts of the plan that the person chooses. */
 export const recapsGroup: SettingsGroup = {
   id: 'recaps',
   section: 'plan',

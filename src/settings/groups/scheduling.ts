@@ -3,7 +3,7 @@ import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { noScheduleZoneRow } from '#tasks/no-schedule-row.ts';
 
-/** When nothing is ever scheduled. */
+/** The times at which nothing is scheduled automatically. */
 export const schedulingGroup: SettingsGroup = {
   id: 'scheduling',
   section: 'plan',

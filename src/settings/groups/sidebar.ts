@@ -10,7 +10,7 @@ import { pagesKeptOffSidebar } from '#shell/tables/pages.ts';
 
 const listedElsewhere: ReadonlySet<string> = new Set(['settings', 'views', 'calendar', 'planner']);
 
-/** The pages that the sidebar can show, by the mode that they belong to. */
+/** The pages that can be in the sidebar, grouped by mode. */
 function pagesOfModes({ pages }: SettingsContext): { mode: string; pages: SettingsPage[] }[] {
   const offered = pages.filter(({ id }) => !listedElsewhere.has(id) && !pagesKeptOffSidebar.has(id));
   return modeTable
@@ -34,7 +34,7 @@ function pageRow({ store }: SettingsContext, { id, label }: SettingsPage): HTMLE
   return settingsRow(label, toggle);
 }
 
-/** Which pages the sidebar lists. */
+/** The choice of pages in the sidebar. */
 export const sidebarPagesGroup: SettingsGroup = {
   id: 'sidebar',
   section: 'sidebar',
@@ -52,7 +52,7 @@ export const sidebarPagesGroup: SettingsGroup = {
     ),
 };
 
-/** What else the sidebar leads to. */
+/** The pinned links in the sidebar. */
 export const linksGroup: SettingsGroup = {
   id: 'pins',
   section: 'sidebar',

@@ -23,7 +23,7 @@ const usualMinutes = [10, 15, 20, 25, 30, 45, 60, 90, 120];
 
 const dayOf = ({ settings }: PlanDocument) => days.find(({ id }) => id === settings.newTaskDay) ?? days[0];
 
-/** What a new task starts with where its list says nothing else. */
+/** The defaults for new tasks, if their list has none of its own. */
 export const newTasksGroup: SettingsGroup = {
   id: 'capture',
   section: 'tasks',
@@ -65,7 +65,7 @@ export const newTasksGroup: SettingsGroup = {
   },
 };
 
-/** What the rows of tasks tell, and how long done ones stay in sight. */
+/** What the rows of tasks show, and how long done tasks stay visible. */
 export const taskRowsGroup: SettingsGroup = {
   id: 'rows',
   section: 'tasks',
@@ -114,12 +114,12 @@ function pagesWithFilters(store: PlanStore): string[] {
   return pages.filter((page) => store.quickFiltersFor(page).length > 0);
 }
 
-/** The filters that pages offer at a press. */
+/** The quick filters above the tasks of a page. */
 export const quickFiltersGroup: SettingsGroup = {
   id: 'quick',
   section: 'tasks',
   label: 'Quick filters',
-  // Pages get them elsewhere: until one has any, there is nothing to change.
+  // Quick filters are added on the pages themselves, so this group is shown only if there are any.
   isOffered: ({ settings, filters }) =>
     Object.values(settings.quickFilters ?? {}).some((ids) => filters.some(({ id }) => ids.includes(id))),
   summary: () => 'On',

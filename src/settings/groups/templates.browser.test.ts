@@ -10,7 +10,7 @@ import { registerPages } from '#shell/page-builders.ts';
 
 registerPages({ settings: renderSettingsPage });
 
-test('a template shows what it would make, and makes it on the chosen list', () => {
+test('a template shows a preview of its tasks, and creates them on the chosen list', () => {
   const tasks = Array.from({ length: 14 }, (_, day) =>
     makeTask(`Pack ${day}`, { scheduledFor: addDays('2026-01-01', day) }),
   );

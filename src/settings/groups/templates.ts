@@ -25,7 +25,10 @@ interface Run {
   readonly listId: string;
 }
 
-/** The template that is about to be run, from which day on, and into which list if not where new tasks go. */
+/**
+ * The template whose preview is open, with the first day and the list for its tasks. An empty list stands for the
+ * default one.
+ */
 const run = new Remembered<Run | undefined>(undefined);
 
 function preview(template: TaskTemplate, firstDay: DayKey): HTMLElement {
@@ -126,7 +129,7 @@ function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElem
   );
 }
 
-/** Sets of tasks that the person has kept, to make them again. */
+/** The saved sets of tasks, which can be created again. */
 export const templatesGroup: SettingsGroup = {
   id: 'templates',
   section: 'tasks',

@@ -3,7 +3,7 @@ import { experimentalOn } from '#plan/settings/offered.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
 
-/** What is still being built, for those who may try it. */
+/** Features that are still being developed, for people who may try them. */
 export const testFeaturesGroup: SettingsGroup = {
   id: 'experimental',
   section: 'experimental',

@@ -33,7 +33,7 @@ const firstDays = [
 
 const zoneName = (zone: string) => zone.replaceAll('_', ' ');
 
-/** How the time is written, where the week begins, and the zone in which all of it is read. */
+/** The clock format, the first day of the week, and the time zone. */
 export const clockGroup: SettingsGroup = {
   id: 'clock',
   section: 'time',
@@ -68,14 +68,14 @@ export const clockGroup: SettingsGroup = {
 const earliest = 5 * 60;
 const latest = 22 * 60;
 
-/** Every half hour of the day's light, and the time that is set if it is none of these. */
+/** Half hours during the day, and the current time if it is none of them. */
 function offeredTimes(current: string): string[] {
   const times = new Set([current]);
   for (let minutes = earliest; minutes <= latest; minutes += 30) times.add(padClock(minutes));
   return [...times].sort();
 }
 
-/** When morning, afternoon and evening begin, and which two of them the rows of a task offer. */
+/** When morning, afternoon and evening begin, and which two of them are offered in the rows of tasks. */
 export const dayTimesGroup: SettingsGroup = {
   id: 'dayparts',
   section: 'time',

@@ -47,14 +47,14 @@ function stageRow(
   );
 }
 
-// It stays with what is typed in it while the others are changed.
+// The element is kept through redraws, so the typed text stays when another status changes.
 const newStageRow = kept(
   () => 'new',
   (store: PlanStore): HTMLElement => {
     const field = textInput('Another status — Blocked, Scheduled, Shipped…');
     field.ariaLabel = 'New status';
     const add = () => {
-      // Far apart on the wheel of colours, however many there are.
+      // This step between hues keeps the colours distinct, however many there are.
       if (store.addStage(field.value, (taskStages(store.data).length * 67) % 360)) field.value = '';
       else field.focus();
     };
@@ -65,7 +65,7 @@ const newStageRow = kept(
   },
 );
 
-/** The statuses that a task can carry on its way. */
+/** The statuses that a task can have. */
 export const workflowGroup: SettingsGroup = {
   id: 'stages',
   section: 'tasks',

@@ -4,7 +4,7 @@ import type { HelpArticle } from './help-text.ts';
 
 const address = `\`${mcpAddress()}\``;
 
-/** The last step in every AI app, which leads through Orvane and back. */
+/** The last step is the same in all AI apps. */
 const consentStep =
   'Orvane opens and asks you. Sign in if it wants you to, check the name at the top, choose what the app can do, and press **Connect**. You are then taken back.';
 
@@ -15,7 +15,7 @@ const menusNote =
 
 const numbered = (steps: readonly string[]) => steps.map((step) => `1. ${step}`).join('\n');
 
-/** How one AI app is connected: what it needs, the steps there, and what is to be done in each chat. */
+/** The article about connecting an AI app: what it requires, the steps, and how to use it in a chat. */
 function guide(
   app: string,
   needs: string,
@@ -26,7 +26,7 @@ function guide(
   return { id: `connect-${app.toLowerCase()}`, title: `Connect ${app}`, text };
 }
 
-/** How each AI app is connected. */
+/** The articles about connecting each AI app. */
 export const aiAppGuides: readonly HelpArticle[] = [
   guide(
     'Claude',
@@ -92,7 +92,7 @@ export const aiAppGuides: readonly HelpArticle[] = [
 
 const levelNames = (['read', 'create', 'write'] as const).map((level) => `**${aiAppLevelNames.get(level)}**`);
 
-/** What it means to connect an AI app, and where the steps are. */
+/** The article about connecting AI apps in general, with links to the others. */
 export const connectAiArticle: HelpArticle = {
   id: 'connect-ai',
   title: 'Connect an AI app',

@@ -5,12 +5,12 @@ import { textInput } from '#foundation/ui/fields.ts';
 import type { FeedbackOptions } from '#shell/openers.ts';
 import { type FeedbackKind, feedbackKinds, sendFeedback } from './send-feedback.ts';
 
-/** Who writes. */
+/** The person who writes the message. */
 export type Writer = Pick<FeedbackOptions, 'email' | 'token'>;
 
 const longestMessage = 5000;
 
-/** Where the device keeps what was written and not sent yet, for the next form and the next visit. */
+/** The storage key of an unsent message. The next form starts with it, even in a later visit. */
 const draftKey = 'orvane.feedback.draft';
 
 function kindChips(onPick: (kind: FeedbackKind) => void): HTMLElement {
@@ -40,7 +40,7 @@ function labelled(label: string, field: HTMLElement): HTMLElement {
   return buildElement('label', { class: 'fb-field' }, label, field);
 }
 
-/** A form for a message to those who make the application; `sent` is called once they have it. */
+/** The form for feedback to the developers. `sent` is called after the message was sent. */
 export function feedbackForm({ email, token }: Writer, rows: number, sent: () => void): HTMLFormElement {
   let kind: FeedbackKind = feedbackKinds[0];
   const message = buildElement('textarea', {
@@ -97,5 +97,5 @@ export function feedbackForm({ email, token }: Writer, rows: number, sent: () =>
   return form;
 }
 
-/** What follows a message that was sent. */
+/** Shown after a message was sent. */
 export const feedbackThanks = 'Thanks. We’ll get back to you.';

@@ -23,7 +23,7 @@ function openThanks(): void {
   setTimeout(close, thanksMs);
 }
 
-/** Opens the sheet in which a person writes to those who make the application. */
+/** Opens a sheet with the feedback form. */
 export function openFeedbackSheet({ email, token, help, guide }: FeedbackOptions): void {
   if (document.querySelector(`.${kind}`)) return;
   const openGuide = () => {
@@ -31,7 +31,7 @@ export function openFeedbackSheet({ email, token, help, guide }: FeedbackOptions
     guide();
   };
   const form = feedbackForm({ email, token }, 6, () => {
-    // The person may have closed the sheet meanwhile.
+    // The person may have closed the sheet in the meantime.
     if (form.isConnected) openThanks();
   });
   const close = openSheet({

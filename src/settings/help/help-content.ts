@@ -6,7 +6,7 @@ import { hasScreen } from '#shell/page-builders.ts';
 import { aiAppGuides, connectAiArticle } from './ai-app-guides.ts';
 import type { HelpArticle } from './help-text.ts';
 
-/** Articles under one heading. */
+/** A group of articles with a heading. */
 export interface HelpShelf {
   readonly label: string;
   readonly articles: readonly HelpArticle[];
@@ -299,19 +299,19 @@ const questions: readonly HelpArticle[] = [
   },
 ];
 
-/** The whole help, as its first page lists it. */
+/** All help articles, in the order of the help page. */
 export const helpShelves: readonly HelpShelf[] = [
   { label: 'Getting started', articles: gettingStarted },
   ...(hasServerPart('oauth') ? [{ label: 'Connect an AI app', articles: aiAppGuides }] : []),
   { label: 'Questions', articles: questions },
 ];
 
-/** The articles of a shelf that tell of what is there. */
+/** The articles of a group whose subject is available. */
 export function offeredArticles({ articles }: HelpShelf): HelpArticle[] {
   return articles.filter(({ isOffered }) => isOffered?.() !== false);
 }
 
-/** The article that an address asks for, if there is one. */
+/** The article with an id, if it exists and is available. */
 export function helpArticle(id: string): HelpArticle | undefined {
   return helpShelves.flatMap(offeredArticles).find((article) => article.id === id);
 }

@@ -27,7 +27,7 @@ beforeEach(() => {
   });
 });
 
-test('an article stands alone with the way back, and its links lead to others or to pages', () => {
+test('an article has a button back, and its links open other articles or pages', () => {
   const page = openRoomPage(makeStore(), 'start', 'faq-export');
   expect(title()).toBe('How do I export my data?');
   press('‹ Help');
@@ -45,39 +45,47 @@ test('an article stands alone with the way back, and its links lead to others or
 test.each([
   ['{"error":"Too many messages today."}', 429, 'Too many messages today.'],
   ['', 502, 'Could not send (502)'],
-])('what could not be sent stays, and the person is told why: %s', async (body, status_, reason) => {
-  openRoomPage(makeStore(), 'start');
-  if (isPhoneWidth()) press('Contact');
-  write('Message', '  ');
-  press('Send');
-  expect([status(), sent]).toEqual(['Write a message first.', []]);
+])(
+  "feedback that couldn't be sent stays in the form, and the person is told why: %s",
+  async (body, status_, reason) => {
+    openRoomPage(makeStore(), 'start');
+    if (isPhoneWidth()) press('Contact');
+    write('Message', '  ');
+    press('Send');
+    expect([status(), sent]).toEqual(['Write a message first.', []]);
 
-  answer = () => new Response(body, { status: status_ });
-  write('Message', 'The tap drips');
-  press('Idea');
-  press('Send');
-  expect([status(), button('Send').matches(':disabled')]).toEqual(['Sending…', true]);
-  surroundings.note();
-  drawNow();
-  await vi.waitFor(() => expect(status()).toBe(reason));
-  expect(field<HTMLTextAreaElement>('Message').value).toBe('The tap drips');
+    answer = () => new Response(body, { status: status_ });
+    write('Message', 'The tap drips');
+    press('Idea');
+    press('Send');
+    expect([status(), button('Send').matches(':disabled')]).toEqual(['Sending…', true]);
+    surroundings.note();
+    drawNow();
+    await vi.waitFor(() => expect(status()).toBe(reason));
+    expect(field<HTMLTextAreaElement>('Message').value).toBe('The tap drips');
 
-  answer = () => new Response('{}');
-  press('Send');
-  await vi.waitFor(() => expect(document.activeElement).toBe(button('Send another')));
-  press('Send another');
-  expect(document.activeElement).toBe(field('Message'));
-  expect(sent.at(-1)?.body).toMatchObject({ kind: 'Idea', message: 'The tap drips', replyTo: '', page: '#' });
-  expect(field<HTMLTextAreaElement>('Message').value).toBe('');
-});
+    answer = () => new Response('{}');
+    press('Send');
+    await vi.waitFor(() => expect(document.activeElement).toBe(button('Send another')));
+    press('Send another');
+    expect(document.activeElement).toBe(field('Message'));
+    expect(sent.at(-1)?.body).toMatchObject({
+      kind: 'Idea',
+      message: 'The tap drips',
+      replyTo: '',
+      page: '#',
+    });
+    expect(field<HTMLTextAreaElement>('Message').value).toBe('');
+  },
+);
 
-test('the sheet sends in the name of who is signed in, and says thanks', async () => {
+test('feedback is sent with the address of the signed-in person, who is thanked for it', async () => {
   const options = { email: 'ann@example.org', token: async () => 'token', help: true, guide: vi.fn() };
   const hasSteps = () => document.querySelector('.how') !== null;
   openFeedbackSheet(options);
   expect(hasSteps()).toBe(false);
   removeSheets();
-  // It tells of pages, and so waits for them.
+  // The explanation is shown only if the pages that it mentions exist.
   const page = () => document.createElement('div');
   registerPages({ vision: page, planner: page, matrix: page });
   openFeedbackSheet(options);

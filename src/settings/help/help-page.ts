@@ -20,12 +20,12 @@ import { type HelpArticle, renderHelpText } from './help-text.ts';
 
 type Column = 'start' | 'contact';
 
-/** The column that a phone shows, for as long as the application runs. */
+/** The column that a phone shows. */
 const shownColumn = new Remembered<Column>('start');
 
 const columnLabels: Readonly<Record<Column, string>> = { start: 'Getting started', contact: 'Contact' };
 
-/** On a phone, the tab has said it already. */
+/** The heading of a column. A phone leaves it out if its tab has the same label. */
 function columnHead(label: string): Child {
   const isSaid = isPhoneWidth() && Object.values(columnLabels).includes(label);
   return !isSaid && buildElement('h2', null, label);
@@ -43,7 +43,7 @@ function articleLinks({ go }: PageContext): Child {
   ]);
 }
 
-/** The form with its thanks. It stays through redraws of the page, with all that is typed in it. */
+/** The feedback form or its thanks. The element is kept through redraws, with everything typed in it. */
 let contact: { readonly email: string; readonly element: HTMLElement } | undefined;
 
 function contactForm(writer: Writer): HTMLElement {
@@ -58,10 +58,10 @@ function contactForm(writer: Writer): HTMLElement {
     };
     const again = makeButton('mini-btn', writeAnother, 'Send another');
     setChildren(element, buildElement('p', { role: 'status' }, feedbackThanks), again);
-    // The button that was pressed is gone; whoever has gone on meanwhile is not called back.
+    // The pressed button is gone. The focus moves on only if it hasn't gone elsewhere in the meantime.
     if (isWithin) again.focus({ preventScroll: true });
   };
-  // The page does not go by the draft in it, which changes with every letter.
+  // The form reads the stored draft. Without this, the whole page would be redrawn with every typed letter.
   Reads.of(showForm);
   contact = { email: writer.email, element };
   return element;
@@ -74,7 +74,7 @@ function mailLine(): Child {
   return buildElement('p', { class: 'help-mail' }, hasServerPart('feedback') ? 'Or email ' : 'Email ', link);
 }
 
-/** The columns that have anything in them here. */
+/** The columns that have any content. */
 const columnsHere: readonly Column[] =
   hasServerPart('feedback') || buildConfig.supportEmail ? ['start', 'contact'] : ['start'];
 
@@ -129,7 +129,7 @@ function renderArticle({ title, text }: HelpArticle, { go }: PageContext): HTMLE
   );
 }
 
-/** The help: an article of it, or all that there are beside the way to write to its makers. */
+/** The help page: a single article, or the list of all articles with the feedback form. */
 export function renderHelpPage(context: PageContext): HTMLElement {
   const article = helpArticle(context.query);
   return article ? renderArticle(article, context) : renderIndex(context);

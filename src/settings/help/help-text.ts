@@ -1,12 +1,12 @@
 import { buildElement, type Child } from '#foundation/ui/element.ts';
 
-/** One article of the help; `renderHelpText` tells how its text is written. */
+/** A help article. `renderHelpText` explains the format of its text. */
 export interface HelpArticle {
-  /** Stands in its address, and is unique among all articles. */
+  /** Used in the address of the article. Unique among all articles. */
   readonly id: string;
   readonly title: string;
   readonly text: string;
-  /** Whether what it tells of is there; it is unless this says otherwise. */
+  /** Whether the subject of the article is available. By default, it is. */
   isOffered?(): boolean;
 }
 
@@ -26,8 +26,8 @@ function pieceOf(piece: string): Child {
 const line = (text: string): Child => text.split(marks).map(pieceOf);
 
 /**
- * Draws a text of the help. An empty line begins a new paragraph, and lines that begin with "- " or "1. " are a list;
- * in them, **words** stand out, `words` are to be typed as they are, and [words](#today) lead somewhere.
+ * Draws the text of an article. An empty line starts a new paragraph, and lines that begin with "- " or "1. " form a
+ * list. Within the text, **words** are bold, `words` are code, and [words](#today) are a link.
  */
 export function renderHelpText(text: string): HTMLElement[] {
   return text

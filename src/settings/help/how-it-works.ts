@@ -6,7 +6,7 @@ import { hasScreen } from '#shell/page-builders.ts';
 interface Step {
   readonly name: string;
   readonly icon: IconName;
-  /** The pages of the step, each with what it is for. */
+  /** The pages of the step, each with a short explanation. */
   readonly lines: Readonly<Record<string, string>>;
 }
 
@@ -38,10 +38,10 @@ const steps: readonly Step[] = [
   },
 ];
 
-/** Whether the pages that it tells of are there. */
+/** Whether all pages that the explanation mentions exist. */
 export const hasAllSteps = (): boolean => ['vision', 'planner', 'matrix'].every(hasScreen);
 
-/** Tells in three steps how the parts of the application go together. */
+/** Explains in three steps how the parts of the application work together. */
 export function renderHowItWorks(): HTMLElement {
   return buildElement(
     'section',

@@ -1,18 +1,19 @@
 import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
 
-/** What a message is about; it is sent in this very word. */
+/** The kinds of feedback. They are sent as these words. */
 export const feedbackKinds = ['Bug', 'Idea', 'Question', 'Other'] as const;
 export type FeedbackKind = (typeof feedbackKinds)[number];
 
-/** What a person writes to those who make the application. */
 export interface Feedback {
   readonly kind: FeedbackKind;
   readonly message: string;
-  /** Where an answer goes; may be empty. */
+  /** The address for an answer. May be empty. */
   readonly replyTo: string;
 }
 
-/** Sends a message, with the page that it was written on. It fails with the reason in words for the person. */
+/**
+ * Sends feedback, together with the name of the current page. Throws an error whose message can be shown to the person.
+ */
 export async function sendFeedback(
   { kind, message, replyTo }: Feedback,
   token: string | null | undefined,

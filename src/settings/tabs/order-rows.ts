@@ -3,20 +3,20 @@ import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 
-/** Something that has a place in an order and may be hidden. */
+/** An item that can be moved within its list, and may be hidden. */
 export interface OrderedRow {
   readonly id: string;
   readonly label: string;
   readonly hidden?: boolean | undefined;
-  /** Where it can be found now, in a word. */
+  /** The current place of the item, in a word. */
   readonly place?: string;
-  /** Shows or hides it; without this it always shows. */
+  /** Shows or hides the item. Absent if the item can't be hidden. */
   readonly flip?: (() => void) | undefined;
 }
 
 /**
- * Moves an item past the next one of those that are listed. Others in between are passed over: nobody sees them, and a
- * press would seem to do nothing.
+ * Moves an item past the next listed one. It skips items that aren't listed, because a press would otherwise seem to do
+ * nothing.
  */
 export function stepPast<Item extends { id: string }>(
   items: readonly Item[],
@@ -31,7 +31,7 @@ export function stepPast<Item extends { id: string }>(
   return swapWithNeighbour(items, id, to - from);
 }
 
-/** The buttons that move the item at a place among so many up and down. */
+/** The buttons that move an item up and down. `at` is its index, and `count` the number of items. */
 export function orderArrows(
   label: string,
   at: number,
@@ -48,7 +48,7 @@ export function orderArrows(
   return makeSpan('', arrow('↑', 'up', -1), arrow('↓', 'down', 1));
 }
 
-/** Rows that can be moved up and down among each other, and hidden. */
+/** Rows that can be moved up and down, and hidden. */
 export function orderRows(
   rows: readonly OrderedRow[],
   move: (id: string, step: 1 | -1) => void,

@@ -8,13 +8,13 @@ import { resolveTabOrder } from '#shell/tables/tabs.ts';
 
 registerPages({ settings: renderSettingsPage });
 
-test('a tab moves past the next one that is listed, and its way back is one press', () => {
+test('a tab moves past the next listed one, and one press moves it back', () => {
   const store = makeStore();
   openRoomPage(store, 'settings', 'tabs');
   const shown = (device: 'phone' | 'desktop') =>
     resolveTabOrder(store.data.settings, device).flatMap(({ id, hidden }) => (hidden ? [] : [id]));
   const usual = shown('phone');
-  // Between the settings and Find there may be tabs that have nothing behind them yet.
+  // There may be tabs without a page between the settings and Find. They aren't listed.
   press('Move Find up');
   expect(shown('phone').indexOf('find')).toBeLessThan(shown('phone').indexOf('settings'));
   choose('Show Find', 'No');
@@ -24,7 +24,7 @@ test('a tab moves past the next one that is listed, and its way back is one pres
   expect([shown('phone'), buttonsNamed('Reset to default')]).toEqual([usual, []]);
 });
 
-test('sections of the sidebar change places, and only what may be missed can be hidden', () => {
+test('sections of the sidebar can be moved, and only optional ones can be hidden', () => {
   const store = makeStore();
   openRoomPage(store, 'settings', 'tabs');
   press('Move Lists up');

@@ -57,7 +57,7 @@ function pillarsCard(context: SettingsContext): HTMLElement | undefined {
   return settingsCard(orderRows(rows, move));
 }
 
-/** Whether there is something behind a tab. */
+/** Whether the page of a tab exists. */
 function isTabThere({ store, sync }: SettingsContext, id: string): boolean {
   if (isModeTab(id)) {
     const hasPage = pageTable.some((page) => modeOfPage(page.id) === id && hasScreen(page.id));
@@ -91,7 +91,7 @@ function tabsCard(context: SettingsContext, device: TabDevice): HTMLElement {
     });
     return orderRows(rows, (id, step) => change(stepPast(order, id, step, tabs)));
   };
-  // The rail has modes at its top and tools at its foot, and Global Settings in the account's menu.
+  // The rail has modes at the top and tools at the bottom. Global Settings are in the account menu there.
   const groups =
     device === 'phone'
       ? [there]
@@ -114,7 +114,7 @@ const addButtonPlaces = [
   { id: 'corner', label: 'Bottom-right corner' },
 ] as const;
 
-/** What stands in the sidebar, in the rail and in the bar of a phone, and in which order. */
+/** The order and visibility of the parts of the sidebar, the rail, and the tab bar of a phone. */
 export const tabsGroup: SettingsGroup = {
   id: 'tabs',
   section: 'tabs',

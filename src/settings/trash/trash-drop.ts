@@ -2,7 +2,7 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** What can be thrown away by hand, by the kinds of things that are dragged. */
+/** How each kind of dragged item is deleted. */
 const deletions = {
   task: (store, id) => store.deleteTask(id),
   note: (store, id) => store.deleteNote(id),
@@ -13,7 +13,7 @@ const deletions = {
 
 type DeletableKind = keyof typeof deletions;
 
-/** Lets what is dropped on an element go to the trash; `after` is given what to tell the person. */
+/** Makes an element delete the items that are dropped on it. `after` gets a message for the person. */
 function attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message: string) => void): void {
   bindDropTarget<DeletableKind>(element, {
     kind: Object.keys(deletions) as DeletableKind[],

@@ -15,7 +15,7 @@ registerPages({ trash: renderTrashPage });
 
 const rows = () => [...document.querySelectorAll('.trash-words')].map(({ textContent }) => textContent);
 
-test('what is dropped on the trash can be restored from its page, or deleted for good', async () => {
+test('an item that was dropped on the trash can be restored from its page, or deleted for good', async () => {
   const series = { repeat: { unit: 'day', n: 1, from: 'scheduled' } as const, seriesId: 's' };
   const store = makeStore({
     tasks: [makeTask('Water'), makeTask('Stretch', series), makeTask('Stretch', { ...series, id: 't-next' })],
@@ -46,7 +46,7 @@ test('what is dropped on the trash can be restored from its page, or deleted for
   expect([document.body.textContent, buttonsNamed('Empty trash')]).toEqual(['TrashTrash is empty.', []]);
 });
 
-test('what left the trash meanwhile is gone from the page after a press', async () => {
+test('an entry that has left the trash in the meantime disappears from the page after a press', async () => {
   const store = makeStore({ tasks: [makeTask('Water')] });
   store.deleteTask(store.data.tasks[0]?.id ?? '');
   await Promise.resolve();
@@ -57,7 +57,7 @@ test('what left the trash meanwhile is gone from the page after a press', async 
   expect([rows(), store.data.tasks]).toEqual([[], []]);
 });
 
-test('with what is deleted for good go the pictures that nothing else shows', async () => {
+test('deleting an item for good also deletes its pictures, unless something else shows them', async () => {
   const picture = (id: string) => [
     { id: `at-${id}`, imageId: id, name: '', type: 'image/png', size: 1, addedAt: '' },
   ];

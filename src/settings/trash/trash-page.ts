@@ -9,7 +9,7 @@ import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 
-/** Deletes things for good, and with them the pictures that nothing shows any more. */
+/** Deletes items for good, together with pictures that nothing else shows. */
 function deleteForGood({ store }: PageContext, remove: () => void): void {
   const shown = collectImageIdsInUse(store.data);
   remove();
@@ -47,7 +47,7 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
   );
 }
 
-/** What was deleted in the last 30 days, each with the way back. */
+/** The page with everything that was deleted in the last 30 days. All of it can be restored. */
 export function renderTrashPage(context: PageContext): HTMLElement {
   const { store } = context;
   const entries = store.trash;

@@ -16,13 +16,13 @@ import { widgetIconPaths } from './widget-icons.ts';
 
 type Editing = WidgetEditing<ActionsWidgetFields>;
 
-/** The ways to lay out a bar of buttons. */
+/** The layouts of a bar with buttons. */
 export const barLayouts = [
   { id: 'buttons', label: 'Buttons' },
   { id: 'line', label: 'Task line + buttons' },
 ] as const;
 
-/** The buttons on the bar; one whose list or page is gone is not shown, and there again when that comes back. */
+/** The rows for the buttons of the bar. A button is hidden while its list or page doesn't exist. */
 function buttonRows({ plan, config, change }: Editing): HTMLElement[] {
   const buttons = config.actions.map((id) => ({ id }));
   const shown = buttons.flatMap(({ id }) => {
@@ -67,7 +67,7 @@ function addMenu({ plan, config, change }: Editing): HTMLElement {
   return selectControl('Add a button', '', [{ id: '', label: '+ Add a button' }], add, groups);
 }
 
-/** What can be set up of a bar of buttons. */
+/** The settings of a bar with buttons. */
 export function actionsSections(editing: Editing): Child {
   const { config, change } = editing;
   return [

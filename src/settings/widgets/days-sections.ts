@@ -14,7 +14,7 @@ import {
 
 type Editing = WidgetEditing<DaysWidgetFields>;
 
-/** The ways to show the days of a calendar. */
+/** The views of a calendar widget. */
 export const calendarViews = [
   { id: 'agenda', label: 'Agenda' },
   { id: 'week', label: 'Week strip' },
@@ -59,7 +59,7 @@ const weekStarts = [
 function calendarsSection({ plan, config, change }: Editing): Child {
   const calendars = choicesOf(widgetCalendars(plan));
   const shown = calendars.flatMap(({ id }) => (config.hiddenCals.includes(id) ? [] : [id]));
-  // Calendars of another space are not listed here, but the widget shows all spaces.
+  // Hidden calendars of other spaces aren't listed here. They stay hidden, because the widget shows all spaces.
   const others = config.hiddenCals.filter((id) => !calendars.some((calendar) => calendar.id === id));
   const show = (ids: string[]) =>
     change({ hiddenCals: [...others, ...calendars.flatMap(({ id }) => (ids.includes(id) ? [] : [id]))] });
@@ -87,7 +87,7 @@ function tasksSection({ plan, config, change }: Editing): Child {
   );
 }
 
-/** What can be set up of a widget that shows days; `first` are the rows that only this kind has. */
+/** The settings of a widget that shows days. `first` has the rows that only this kind of widget has. */
 export function daysSections(editing: Editing, hasWeeks: boolean, first: Child = null): Child {
   const { config, change } = editing;
   return [
@@ -107,7 +107,7 @@ export function daysSections(editing: Editing, hasWeeks: boolean, first: Child =
   ];
 }
 
-/** What can be set up of a calendar. */
+/** The settings of a calendar widget. */
 export function calendarSections(editing: WidgetEditing<CalendarWidgetFields>): Child {
   const { config, change } = editing;
   return daysSections(editing, true, [

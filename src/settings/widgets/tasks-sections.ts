@@ -65,7 +65,7 @@ function sourceRow({ plan, config, change }: Editing): HTMLElement {
   return settingsRow('Show', selectControl('Show', config.source, usualSources, pick, groups));
 }
 
-/** Which box of a view is shown, where it has several. */
+/** The choice of the box to show, if the view has several. */
 function boxRow({ plan, config, change }: Editing): Child {
   const { source, box } = config;
   const boxes = source.startsWith('view:') ? viewBoxes(plan, source.slice('view:'.length)) : [];
@@ -74,7 +74,10 @@ function boxRow({ plan, config, change }: Editing): Child {
   return selectRow('Box', shown?.id ?? '', choicesOf(boxes), (id) => change({ box: id }));
 }
 
-/** Which lists count. To leave out none and to leave out all is the same, so that lists to come count as well. */
+/**
+ * The choice of lists. Selecting all lists or none has the same effect: all lists are included, also those that are
+ * added later.
+ */
 function listsRow({ plan, config, change }: Editing): Child {
   if (config.source.startsWith('list:')) return null;
   const lists = widgetListChoices(plan);
@@ -82,7 +85,7 @@ function listsRow({ plan, config, change }: Editing): Child {
   return chipsRow('Lists', lists, picked, (ids) => change({ lists: ids.length === lists.length ? [] : ids }));
 }
 
-/** What can be set up of a list of tasks. */
+/** The settings of a task list widget. */
 export function tasksSections(editing: Editing): Child {
   const { plan, config, change } = editing;
   return [

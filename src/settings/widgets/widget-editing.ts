@@ -7,34 +7,33 @@ import { listBoards } from '#plan/lists/board-reads.ts';
 import { isListSecluded } from '#plan/lists/placement.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 
-/** The settings of a widget that is set up, the plan that it shows, and what changes the settings. */
+/** The settings of a widget, with the plan that it shows and the function that changes the settings. */
 export interface WidgetEditing<Fields> {
   readonly plan: PlanDocument;
   readonly config: Readonly<Fields>;
   change(changes: Partial<Fields>): void;
 }
 
-/** Records of the plan to choose from. */
+/** Converts records into choices for a menu. */
 export function choicesOf(records: readonly { id: string; name: string }[]): SelectChoice[] {
   return records.map(({ id, name }) => ({ id, label: name }));
 }
 
-/** The lists to which tasks can be held; one that is shown on its own page only has none here. */
+/** The lists that a widget can be limited to. Lists whose tasks are shown only on their own page are left out. */
 export function widgetListChoices(plan: PlanDocument): SelectChoice[] {
   return choicesOf(listBoards(plan).filter(({ kind, id }) => kind === 'list' && !isListSecluded(plan, id)));
 }
 
-/** Settings that belong together under a heading. */
+/** A group of settings with a heading. */
 export function widgetSection(label: string, ...rows: Child[]): Child {
   return [configSectionHead(label), settingsCard(rows)];
 }
 
-/** A row with a choice between yes and no. */
 export function yesNoRow(label: string, on: boolean, set: (on: boolean) => void): HTMLElement {
   return switchRow({ label, on, flip: () => set(!on) });
 }
 
-/** A row that picks one thing or, with its first choice, holds to none. */
+/** A menu for a single item. Its first choice stands for all items. */
 export function oneOrAnyRow(
   label: string,
   any: string,
@@ -46,7 +45,7 @@ export function oneOrAnyRow(
   return selectRow(label, picked[0] ?? '', all, (id) => set(id ? [id] : []));
 }
 
-/** A row of chips of which any number may be pressed. */
+/** A row of chips, of which any number can be selected. */
 export function chipsRow(
   label: string,
   choices: readonly SelectChoice[],

@@ -58,7 +58,7 @@ function lookSection(plan: PlanDocument, config: WidgetConfig, change: (changes:
   );
 }
 
-/** The settings of a widget under a picture of it. All that is changed is stored at once. */
+/** The settings of a widget, below a preview of it. Each change is stored at once. */
 export function renderWidgetEditor(
   store: PlanStore,
   { id, config, w, h }: PlacedWidget,

@@ -1,7 +1,7 @@
 import { iconPaths } from '#foundation/ui/icons.ts';
 import type { WidgetIcon } from '#plan/widgets/widget-actions.ts';
 
-/** The drawings of a widget's buttons as the settings show them; the phone has its own for the same names. */
+/** The icons of a widget's buttons in the settings. The phone has its own icons with the same names. */
 export const widgetIconPaths: Readonly<Record<WidgetIcon, string>> = {
   task: iconPaths.task,
   event: `${iconPaths.today}M12 12.5v5M9.5 15h5`,

@@ -10,9 +10,9 @@ import { calendarSections, calendarViews, daysSections } from './days-sections.t
 import { tasksSections } from './tasks-sections.ts';
 import { type WidgetEditing, widgetSection } from './widget-editing.ts';
 
-/** A kind of widget as it is set up. */
+/** The settings of one kind of widget. */
 interface WidgetKindSettings<Kind extends WidgetKind> {
-  /** What is chosen, in a few words. */
+  /** A short text about the current choices. */
   summary(plan: PlanDocument, config: WidgetConfigOf<Kind>): string;
   sections(editing: WidgetEditing<WidgetConfigOf<Kind>>): Child;
 }
@@ -58,7 +58,7 @@ const kinds: { readonly [Kind in WidgetKind]: WidgetKindSettings<Kind> } = {
   },
 };
 
-/** What is chosen for a widget, in a few words. */
+/** A short text about the settings of a widget. */
 export function widgetSummary<Kind extends WidgetKind>(
   plan: PlanDocument,
   { config }: { readonly config: WidgetConfigOf<Kind> },
@@ -67,7 +67,7 @@ export function widgetSummary<Kind extends WidgetKind>(
   return kind.summary(plan, config);
 }
 
-/** What can be set up of a widget of its kind. */
+/** The settings of a widget, depending on its kind. */
 export function widgetSections<Kind extends WidgetKind>(editing: WidgetEditing<WidgetConfigOf<Kind>>): Child {
   const kind: WidgetKindSettings<Kind> = kinds[editing.config.kind];
   return kind.sections(editing);

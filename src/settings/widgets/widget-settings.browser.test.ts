@@ -22,7 +22,7 @@ beforeEach(() => {
 const heads = () => [...document.querySelectorAll('.gs-fold')];
 const openHeads = () => heads().flatMap((head) => (head.ariaExpanded === 'true' ? [head.textContent] : []));
 
-/** Opens the section on a phone with widgets of these kinds, numbered from 1. */
+/** Opens the settings on a phone with widgets of these kinds, numbered from 1. */
 async function openWidgets(
   store: PlanStore,
   ...widgets: { kind: string; config?: object }[]
@@ -41,7 +41,7 @@ async function openWidgets(
   };
 }
 
-test('the only widget is open, and a tap on the title of another opens that one', async () => {
+test('the settings of an only widget are open, and the title of another widget on the home screen opens its settings', async () => {
   const store = makeStore();
   await openWidgets(store, { kind: 'schedule' });
   expect(openHeads()).toEqual(['ScheduleOne day']);
@@ -58,13 +58,13 @@ test('the only widget is open, and a tap on the title of another opens that one'
   expect(openHeads()).toEqual([]);
 });
 
-test('without a widget the section says so', async () => {
+test('without any widgets, the section says so', async () => {
   openOnPhone();
   openRoomPage(makeStore(), 'settings', 'widgets');
   await vi.waitFor(() => expect(document.body.textContent).toContain('No widgets on this phone'));
 });
 
-test('what is changed is on the phone at once, and Save leads to the home screen', async () => {
+test('changes are stored on the phone at once, and Save returns to the home screen', async () => {
   const { stored, wentHome } = await openWidgets(makeStore(), { kind: 'tasks', config: { done: true } });
   choose('Theme', 'Paper');
   choose('Group by', 'Pillar');
@@ -76,7 +76,7 @@ test('what is changed is on the phone at once, and Save leads to the home screen
   await vi.waitFor(() => expect(wentHome()).toBe(1));
 });
 
-test('a list of tasks is held to the lists that are pressed, and to none when all or no others are', async () => {
+test('a task list shows the selected lists, and selecting all or none includes every list', async () => {
   const lists = [makeList('Home'), makeList('Garden', { order: 1 })];
   const { stored } = await openWidgets(makeStore({ lists }), { kind: 'tasks' });
   press('Home');
@@ -87,7 +87,7 @@ test('a list of tasks is held to the lists that are pressed, and to none when al
   expect([stored().source, buttonsNamed('Home')]).toEqual(['list:l-garden', []]);
 });
 
-test('a calendar of another space stays off a widget on which others are chosen', async () => {
+test('a hidden calendar of another space stays hidden when other calendars are changed', async () => {
   const source = { name: 'Club', hue: 0, enabled: true };
   const store = makeStore({
     spaces: [{ id: 'sp-work', name: 'Work', hue: 0, order: 0, createdAt: '2026-01-01' }],
@@ -108,7 +108,7 @@ test('a calendar of another space stays off a widget on which others are chosen'
   expect(stored().hiddenCals).toEqual(['private']);
 });
 
-test('buttons of a bar change places past one whose list is gone, and each is offered once', async () => {
+test('a button moves past one whose list is gone, and each button is offered only once', async () => {
   const actions = ['new:task', 'list:l-gone', 'new:note'];
   const { stored } = await openWidgets(makeStore(), { kind: 'actions', config: { actions } });
   const offered = () => [...field<HTMLSelectElement>('Add a button').options].map(({ text }) => text);

@@ -9,20 +9,20 @@ import { openWidget } from './open-widget.ts';
 import { renderWidgetEditor } from './widget-editor.ts';
 import { widgetSummary } from './widget-kinds.ts';
 
-/** The widgets on this phone as they were last read or set up; undefined before the phone has answered. */
+/** The widgets on this phone, as they were last read or changed. Undefined until the phone has answered. */
 const placed = new Remembered<readonly PlacedWidget[] | undefined>(undefined);
 
-/** Settles once the phone has all that was changed. */
+/** Resolves when all changes are stored on the phone. */
 let stored: Promise<void> = Promise.resolve();
 
-/** Reads the widgets anew. */
+/** Reads the widgets from the phone. */
 async function readWidgets(): Promise<void> {
   const shown = placed.value;
   const changes = stored;
   await changes;
-  // A kind that only a newer phone app has can't be set up here.
+  // A newer phone app may have kinds of widgets that this version doesn't know.
   const found = (await listWidgets()).filter(({ kind }) => widgetKinds.includes(kind));
-  // What was changed in the meantime is newer than the answer.
+  // Changes that were made in the meantime are newer than this answer.
   if (changes !== stored || JSON.stringify(found) === JSON.stringify(shown)) return;
   placed.value = found;
 }
@@ -36,14 +36,14 @@ function changeWidget({ store }: SettingsContext, id: number, changes: object): 
   stored = stored.then(() => saving);
 }
 
-/** The one whose settings are open: the only one there is needs no choice. */
+/** The widget whose settings are open. If there is only one widget, it is open by default. */
 function openAmong(widgets: readonly PlacedWidget[]): PlacedWidget | undefined {
   const chosen = openWidget.value;
   const found = widgets.find(({ id }) => id === chosen);
   return found ?? (chosen !== null && widgets.length === 1 ? widgets[0] : undefined);
 }
 
-/** The widgets on this phone, and the settings of the one that is open. */
+/** The list of widgets on this phone, with the settings of the open one. */
 export function renderWidgetSettings(context: SettingsContext): Child {
   const { store } = context;
   void readWidgets();

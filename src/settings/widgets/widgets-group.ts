@@ -1,12 +1,12 @@
 import { drawnLate } from '#foundation/ui/late.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 
-/** The home-screen widgets on this phone. Their section is there in the phone app only. */
+/** The home-screen widgets on this phone. The section exists only in the phone app. */
 export const widgetsGroup: SettingsGroup = {
   id: 'widgets',
   section: 'widgets',
   label: 'Widgets',
   rows: { Widgets: 'home screen phone theme background calendar schedule tasks note quick action bar' },
-  // In a browser there are no widgets: it goes without all of this.
+  // This code is only needed in the phone app, so browsers never load it.
   body: drawnLate(async () => (await import('./widget-settings.ts')).renderWidgetSettings, { isRare: true }),
 };

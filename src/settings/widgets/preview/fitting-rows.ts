@@ -1,20 +1,23 @@
 import type { WidgetRow } from '#plan/widgets/content-types.ts';
 
-/** How high the rows of a widget are, in pixels. */
+/** The heights of a widget's rows, in pixels. */
 export const rowHeights = { group: 28, row: 38, more: 28 } as const;
 
 const paddingTop = 4;
-/** A heading and a row under it. */
+/** The height of a heading with one row below it. */
 const leastForGroup = rowHeights.group + rowHeights.row;
 
-/** The rows that stand beside a grid of hours, how many tasks were left out, and the height that all of it takes. */
+/**
+ * The rows that are shown together with a grid of hours, the number of tasks that don't fit, and the height of
+ * everything.
+ */
 export interface FittingRows {
   rows: readonly WidgetRow[];
   more: number;
   height: number;
 }
 
-/** The rows that half of a widget's room can hold: the other half belongs to its grid. */
+/** The rows that fit into half of a widget. The other half is for its grid. */
 export function fittingRows(rows: readonly WidgetRow[], room: number): FittingRows {
   const half = room / 2;
   const lastTask = rows.findLastIndex(({ t }) => t === 'task');

@@ -32,7 +32,7 @@ test.each([
   expect(hoursInRoom(gridOf(1), room, 32, now * 60)).toEqual({ from, to });
 });
 
-test('what overlaps shares its column, and what comes later takes the place that is free again', () => {
+test('overlapping events share their column, and a later one reuses the free space', () => {
   const blocks = [block('A', 9, 10), block('B', 9, 12), block('C', 9.5, 12), block('D', 10, 11)];
   const layout = layoutGrid(gridOf(1, { blocks }), 342, 600, 12 * 60);
   const columns = Object.fromEntries(
@@ -41,7 +41,7 @@ test('what overlaps shares its column, and what comes later takes the place that
   expect(columns).toEqual({ A: [142, 100], B: [42, 100], C: [242, 100], D: [142, 100] });
 });
 
-test('a day with more than fits above the hours says how many more there are', () => {
+test('if too many events have no time, the last line says how many there are', () => {
   const allDay = ['A', 'B', 'C', 'D'].map((title) => item(title, 2)).concat(item('Alone', 4));
   const layout = layoutGrid(gridOf(7, { allDay }), 372, 400, 12 * 60);
   expect(layout.allDay.map(({ item: { title }, more, box }) => [title, more, box.top])).toEqual([
@@ -53,7 +53,7 @@ test('a day with more than fits above the hours says how many more there are', (
   expect(layout.now).toMatchObject({ left: 72, width: 50 });
 });
 
-test('what lies outside of the hours shown is left out, and what reaches into them is cut', () => {
+test('events outside the shown hours are left out, and those that begin before them are cut', () => {
   const blocks = [block('Early', 8, 9), block('Long', 8, 13), block('Short', 14, 14.1)];
   const { blocks: boxes, hours } = layoutGrid(gridOf(1, { blocks }), 342, 194, 13 * 60);
   expect(hours.map(({ hour }) => hour)).toEqual([12, 13, 14, 15, 16, 17, 18]);

@@ -6,7 +6,7 @@ import type {
   WidgetGridItem,
 } from '#plan/widgets/content-types.ts';
 
-/** Where something stands on the grid, in pixels from its upper left corner. */
+/** A rectangle on the grid, in pixels from its upper left corner. */
 export interface GridBox {
   left: number;
   top: number;
@@ -14,20 +14,20 @@ export interface GridBox {
   height: number;
 }
 
-/** Where everything on a widget's grid of hours stands. */
+/** The positions of everything on a widget's grid of hours. */
 export interface GridLayout {
   height: number;
-  /** The columns from top to bottom, their headings included. */
+  /** The columns with their headings, in the full height of the grid. */
   columns: readonly { column: WidgetGridColumn; box: GridBox }[];
-  /** What has no time. A place that has to do for several says how many more there are. */
+  /** The items without a time. If `more` is not 0, the place stands for that many items. */
   allDay: readonly { item: WidgetGridItem; more: number; box: GridBox }[];
   hours: readonly { hour: number; top: number }[];
   blocks: readonly { block: WidgetGridBlock; box: GridBox }[];
-  /** The present moment in the column of today, if its hours are shown. */
+  /** The line for the current time, if today and this hour are shown. */
   now: GridBox | undefined;
 }
 
-/** The sizes of a grid of a week and of a day: a lane holds what has no time. */
+/** The sizes of the grids, in pixels. A lane is a line for items without a time. */
 const sizes = {
   week: { gutter: 22, head: 30, lane: 16, lanes: 2, leastHour: 15, leastBlock: 12 },
   day: { gutter: 42, head: 0, lane: 20, lanes: 3, leastHour: 32, leastBlock: 16 },
@@ -36,7 +36,7 @@ const sizes = {
 const leastHeight = 60;
 const laneGap = 2;
 
-/** The hours that there is room for: all of the grid's, or some of them that begin shortly before now. */
+/** The hours that fit into a height. If that isn't all, they begin shortly before the current time. */
 export function hoursInRoom(
   { cols, from, to }: Pick<WidgetGrid, 'cols' | 'from' | 'to'>,
   room: number,
@@ -50,7 +50,7 @@ export function hoursInRoom(
   return { from: first, to: first + count };
 }
 
-/** Lays out a grid of hours; `now` is in minutes after midnight. */
+/** Calculates the positions on a grid of hours. `now` is in minutes after midnight. */
 export function layoutGrid(grid: WidgetGrid, width: number, givenHeight: number, now: number): GridLayout {
   const { cols } = grid;
   const size = cols.length > 1 ? sizes.week : sizes.day;

@@ -30,11 +30,11 @@ function columnOf({ today, dow, num }: WidgetGridColumn, box: GridBox): HTMLElem
   );
 }
 
-/** A grid of hours in so many pixels; `now` is in minutes after midnight. */
+/** Draws a grid of hours with the given width and height in pixels. `now` is in minutes after midnight. */
 export function previewGrid(grid: WidgetGrid, width: number, room: number, now: number): HTMLElement {
   const layout = layoutGrid(grid, width, room, now);
   const isWeek = grid.cols.length > 1;
-  // A column of the week leaves no room for more than the number.
+  // With seven columns, there is only space for the number.
   const shortHour = (hour: number) => String(isClock12h() ? hour % 12 || 12 : hour);
   const hourText = isWeek ? shortHour : clockTextOfHours;
   return buildElement(

@@ -8,7 +8,7 @@ import type {
   WidgetTaskRow,
 } from '#plan/widgets/content-types.ts';
 
-/** The colour of something on a light and on a dark widget, for its style. */
+/** The style for the colour of an item, on a light and on a dark widget. */
 export function markColor({ color, colorDark }: WidgetColor): Record<string, string> {
   return { '--wg-mark': `light-dark(${color}, ${colorDark})` };
 }
@@ -36,7 +36,6 @@ function eventRow(row: WidgetEventRow): HTMLElement {
   );
 }
 
-/** A row of a widget. */
 export function previewRow(row: WidgetRow, isNarrow: boolean): HTMLElement {
   switch (row.t) {
     case 'group':
@@ -61,7 +60,7 @@ function dayCell({ dow, num, today, out, dots }: WidgetCell, hasInitial: boolean
   );
 }
 
-/** The days of a week, or the weeks of a month under each other. */
+/** The days of a week, or the weeks of a month below each other. */
 export function previewCells(cells: readonly WidgetCell[]): HTMLElement {
   return makeDiv(
     'wg-cells',
@@ -69,7 +68,7 @@ export function previewCells(cells: readonly WidgetCell[]): HTMLElement {
   );
 }
 
-/** What stands on top of a widget. */
+/** The head of a widget. */
 export function previewHead(title: string, opensSettings: boolean, add: 'plus' | 'pencil'): Child {
   return makeDiv(
     'wg-head',

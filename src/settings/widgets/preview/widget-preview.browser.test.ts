@@ -10,7 +10,7 @@ function preview(config: WidgetConfig, w = 0, h = 0, plan = makePlan()): HTMLEle
   return renderWidgetPreview(buildWidgetContent(plan, config, todayKey(), 1), { w, h });
 }
 
-test('a week has a grid of hours only where there is room for it', () => {
+test('a week has a grid of hours only if the widget is large enough', () => {
   setClock('2026-03-05T10:00:00Z');
   const tasks = [makeTask('Dentist', { scheduledFor: '2026-03-05', scheduledStart: '11:00' })];
   const week: WidgetConfig = { ...defaultWidgetConfig('weekgrid'), taskPlace: 'mix' };
@@ -31,7 +31,7 @@ test('a week has a grid of hours only where there is room for it', () => {
   ]);
 });
 
-test('the hours are written on the clock that the person reads', () => {
+test('the hours are written in the chosen clock format', () => {
   setClock('2026-03-05T10:00:00Z');
   onTestFinished(() => setClockPrefs());
   const hours = (['12h', '24h'] as const).map((clock) => {
@@ -47,7 +47,7 @@ test('the hours are written on the clock that the person reads', () => {
   ]);
 });
 
-test('a bar shows the buttons that it has room for, and no second one for a task beside the task line', () => {
+test('a bar shows the buttons that fit, and the task line replaces the button for a new task', () => {
   const bar = defaultWidgetConfig('actions');
   const names = (config: WidgetConfig, w: number) => {
     const element = preview(config, w);
@@ -58,10 +58,10 @@ test('a bar shows the buttons that it has room for, and no second one for a task
   expect(names(bar, 40)).toEqual([1, 'Task']);
 });
 
-test('a widget that looks like the application changes its colours in the evening with it', () => {
+test('a widget with the theme of the application changes its colours with it in the evening', () => {
   const themeAuto = { on: true, lightFrom: '07:00', darkFrom: '19:00', day: 'paper', night: 'mono' };
   const colors = (['2026-03-05T12:00', '2026-03-05T22:00'] as const).map((time) => {
-    // The device's own time, as for the application's theme.
+    // This is the time of the device, as for the application's theme.
     setClock(new Date(time).toISOString());
     const element = preview(defaultWidgetConfig('note'), 0, 0, makePlan({ settings: { themeAuto } }));
     return [element.style.getPropertyValue('--wg-bg'), element.style.colorScheme];

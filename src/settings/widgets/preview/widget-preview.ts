@@ -17,7 +17,7 @@ import { fittingRows } from './fitting-rows.ts';
 import { previewGrid } from './preview-grid.ts';
 import { previewCells, previewHead, previewRow } from './preview-rows.ts';
 
-/** How much room a widget has on the home screen, in pixels; 0 while nobody knows. */
+/** The size of a widget on the home screen in pixels, or 0 if it is unknown. */
 export interface WidgetSize {
   readonly w: number;
   readonly h: number;
@@ -29,7 +29,7 @@ const narrowBelow = 220;
 const headHeight = 48;
 const tallestBar = 110;
 
-/** The colours of a widget at this moment. */
+/** The current colours of a widget. */
 function paletteNow({ theme, night, dayFrom = 0, nightFrom = 0 }: WidgetLook): WidgetPalette {
   const now = new Date();
   const isNight = night && !isDayTime(now.getHours() * 60 + now.getMinutes(), dayFrom, nightFrom);
@@ -63,7 +63,7 @@ function buttonBar({ layout, labels, actions }: ActionsWidgetContent, width: num
   );
 }
 
-/** A grid of hours with the rows of its day above or below it. */
+/** A grid of hours, with the rows of the day above or below it. */
 function gridWithRows(
   content: DaysWidgetContent,
   day: WidgetDay,
@@ -120,7 +120,7 @@ function dayOn(content: DaysWidgetContent, width: number, height: number): Child
 
 const textSizes = { small: 13.5, medium: 14.5, large: 16 } as const;
 
-/** A picture of a widget as the phone shows it now. */
+/** Draws a widget as the phone currently shows it. */
 export function renderWidgetPreview(content: WidgetContent, size: WidgetSize): HTMLElement {
   const { dark, ...colors } = paletteNow(content);
   const { width, height } = sizeOf(content.kind, size);
