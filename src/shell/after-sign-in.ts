@@ -1,26 +1,32 @@
 import { readSessionJson, removeSessionKey, writeSessionJson } from '#foundation/device-storage.ts';
 
 const key = 'orvane.after-signin';
-/** Whether this page is being left to sign in elsewhere. Until it has started again, nobody has come back to it. */
+/**
+ * Whether the person is leaving this page to sign in on another one. Until the page is loaded again, they haven't come
+ * back.
+ */
 let isLeaving = false;
 
-/** Brings the person back to the page that they are on, once they have signed in. */
+/** Stores the current page, so that it is opened after the person has signed in. */
 function returnHereAfterSignIn(): void {
   writeSessionJson(key, location.hash);
 }
 
-/** Brings whoever was led here to something shared with them back to it, once they have signed in. */
+/**
+ * Stores the current page if it shows something that others share, so that the link still works after the person has
+ * signed in.
+ */
 export function returnToShareAfterSignIn(): void {
   if (location.hash.startsWith('#shared')) returnHereAfterSignIn();
 }
 
-/** Brings the person back to the page that they are on, once they have been elsewhere to sign in. */
+/** Stores the current page before the person leaves to sign in on another one. */
 export function leaveToSignIn(): void {
   isLeaving = true;
   returnHereAfterSignIn();
 }
 
-/** The page to which somebody who has just signed in is to come back, told once. */
+/** Returns the stored page once, after the person has signed in. */
 export function takeReturnPage(): string | undefined {
   if (isLeaving) return undefined;
   const hash = readSessionJson<string>(key);

@@ -13,7 +13,7 @@ import { AppShell } from './app-shell.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
 
-// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
 vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const pressed = new Remembered(0);
@@ -52,7 +52,7 @@ function start(hash: string, settings: Partial<PlanSettings> = {}, demo = true):
 const heading = () => document.querySelector('h1')?.textContent;
 
 beforeEach(async () => {
-  // The shells of earlier tests still hear of their last move.
+  // The shells of earlier tests still get an event for their last move.
   await new Promise((done) => setTimeout(done, 50));
   localStorage.clear();
   sessionStorage.clear();
@@ -61,7 +61,7 @@ beforeEach(async () => {
   onTestFinished(() => document.querySelector('#app')?.remove());
 });
 
-test('a redraw keeps the place on the page and the focus; another page begins at its top, and gives the tab its name', async () => {
+test('a redraw keeps the scroll position and the focus, and a new page starts at its top and names the browser tab', async () => {
   await page.viewport(1200, 400);
   const shell = start('week');
   const style = buildElement('style', null, '.tall { height: 3000px }');
@@ -76,7 +76,7 @@ test('a redraw keeps the place on the page and the focus; another page begins at
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('All notes');
 });
 
-test('whoever leaves while the device keeps nothing is asked first', () => {
+test("leaving the page is confirmed first while the device can't save anything", () => {
   const { store } = start('week');
   const isAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }));
   expect(isAsked()).toBe(false);
@@ -85,7 +85,7 @@ test('whoever leaves while the device keeps nothing is asked first', () => {
   expect(isAsked()).toBe(true);
 });
 
-test('what a field does when it is left is drawn once, with the field’s change in it', () => {
+test('leaving a field causes a single redraw, which includes the change to the field', () => {
   const shell = start('week');
   const field = document.querySelector('input');
   field?.focus();
@@ -99,7 +99,7 @@ test('what a field does when it is left is drawn once, with the field’s change
   expect(heading()).toBe('week changed');
 });
 
-test('Escape lets go of the picked tasks, unless it closes a window', async () => {
+test('Escape clears the selection of tasks, unless it closes a window', async () => {
   toggleTaskPicked(start('week').store.addTask('Milk').id);
   const overlay = makeDiv('overlay');
   document.body.append(overlay);
@@ -110,7 +110,7 @@ test('Escape lets go of the picked tasks, unless it closes a window', async () =
   expect(pickedTaskCount()).toBe(0);
 });
 
-test('letters open things, except while somebody types or a window is open', async () => {
+test('letters work as shortcuts, except while the person types or a window is open', async () => {
   const shell = start('week');
   await userEvent.keyboard('t');
   expect(newItems.mock.lastCall?.[1]).toMatchObject({ kind: 'task' });
@@ -134,7 +134,7 @@ test('letters open things, except while somebody types or a window is open', asy
   expect(shell.current).toBe('today');
 });
 
-test('the rail keeps the focus when it leads to a page, until it is pressed again, or a letter or its menu leads on', async () => {
+test('the rail keeps the focus after opening a page, until a second press, a shortcut or its menu moves it to the page', async () => {
   await page.viewport(1200, 800);
   const shell = start('week');
   const notes = page.getByRole('button', { name: 'Notes' }).first();
@@ -165,7 +165,7 @@ test('the rail keeps the focus when it leads to a page, until it is pressed agai
   await expect.poll(() => document.activeElement).toBe(shell.main);
 });
 
-test('a gate takes the page, the keys and what lies over the page', async () => {
+test('a gate hides the page and everything above it, and disables the shortcuts', async () => {
   const shell = start('week', {}, false);
   expect([heading(), document.querySelector('.main')]).toEqual(['Sign in', null]);
   document.querySelector('input')?.blur();
@@ -175,7 +175,7 @@ test('a gate takes the page, the keys and what lies over the page', async () => 
   expect(shell.current).toBe('week');
 });
 
-test('on a phone the + in the corner leaves every tab to be pressed', async () => {
+test('on a phone, the + in the corner covers no tab', async () => {
   await page.viewport(390, 800);
   start('week', { addButton: 'corner' });
   const edgeOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
@@ -184,7 +184,7 @@ test('on a phone the + in the corner leaves every tab to be pressed', async () =
   expect(edgeOf('.capture-fab')?.bottom).toBeLessThan(bar ?? 0);
 });
 
-test('a long title that the bar of a phone repeats does not make the page wider', async () => {
+test("a long title that the bar of a phone repeats doesn't make the page wider", async () => {
   await page.viewport(390, 800);
   const title = buildElement('h1', { class: 'page-title' }, `All pillars${'pillars'.repeat(20)}`);
   registerPages({ pillars: () => makeDiv('view', title) });
@@ -192,7 +192,7 @@ test('a long title that the bar of a phone repeats does not make the page wider'
   expect([title.className, document.documentElement.scrollWidth]).toEqual(['page-title is-dup-title', 390]);
 });
 
-test('the frame tells at once when the device keeps nothing, and when it does again', async () => {
+test("a warning appears as soon as the device can't save, and disappears when it can again", async () => {
   const { store } = start('week');
   const save = vi.spyOn(store.repo, 'save').mockRejectedValue(new Error('The disk is full.'));
   store.addTask('Milk');
@@ -203,7 +203,7 @@ test('the frame tells at once when the device keeps nothing, and when it does ag
   await expect.element(warning).not.toBeInTheDocument();
 });
 
-test('the next person is not told what concerned the last', () => {
+test("the next person who signs in doesn't see notices of the previous one", () => {
   const shell = start('week');
   const text = '“Secret” is in Google Tasks twice.';
   localNotices.add({

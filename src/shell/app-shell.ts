@@ -44,14 +44,17 @@ import { isField, leaveFieldWithPage } from './typing.ts';
 const retiredModeKey = 'orvane.localmode.v1';
 const brand = 'Orvane';
 
-/** What is said of a page that somebody comes to: its heading, and its name where that is the days that it shows. */
+/**
+ * What screen readers announce for a new page: its heading, and the name of the page if the heading only shows its
+ * days.
+ */
 function arrivalWords(heading: HTMLElement | null, name: string): string {
   const words = heading?.ariaLabel ?? heading?.textContent?.trim() ?? '';
   if (words.includes(name)) return words;
   return name.includes(words) ? name : `${name}, ${words}`;
 }
 
-/** Marks the title of a page that says no more than the phone's top bar. */
+/** Marks the title of a page if the top bar of a phone already shows the same text. */
 function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
   const title = screen.querySelector('.page-title:not(.is-greeting), .bbar-title');
   const [name = ''] = barTitle.toLowerCase().split(' - ', 1);
@@ -63,27 +66,30 @@ function isScrolled(scroller: HTMLElement): boolean {
   return scroller.scrollTop > 0;
 }
 
-/** The one object that owns the screen: every drawing begins here, at the start and whenever one is asked for. */
+/** Draws the whole screen. Every drawing begins here, both at the start and after changes. */
 export class AppShell extends ShellCore {
   readonly #gates = new Gates(this);
   #renderedDay = '';
   #wasShownIn = false;
-  /** Whether the drawing answers a press in the rail or the sidebar, which stay where they are. */
+  /** Whether the current redraw follows a press in the rail or the sidebar. They keep the focus then. */
   #isLedByFrame = false;
-  /** What has just been pressed. */
+  /** The element of the current click. */
   #pressed: EventTarget | null = null;
-  /** Whether the frame is to be drawn anew, and not only where the plan or the page asks for it. */
+  /** Whether the frame around the page has to be redrawn completely, and not only where its data has changed. */
   #isFrameDue = true;
   #isGreeting = false;
   #isTidyDue = true;
   readonly #frame = new Screen(this.root);
   #page = this.#newPage();
-  /** What scrolls the page: all of it on a phone, and on a wide screen what stands beside the sidebar. */
+  /** The elements that can scroll the page: the whole document on a phone, and the main column on a wide screen. */
   readonly #scrollers: readonly HTMLElement[] = [this.main, document.documentElement];
-  /** Those that are scrolled, as they have told: after a change, asking them would cost a layout. */
+  /**
+   * Those that are scrolled, known from their scroll events. Reading their scroll position after a change would force a
+   * layout.
+   */
   readonly #scrolled = new Set<HTMLElement>();
 
-  /** Puts the application on the page and keeps it up to date from then on. */
+  /** Puts the application on the page, and keeps it up to date from then on. */
   start(): void {
     removeStoredKey(retiredModeKey);
     meetShell(this);
@@ -116,7 +122,7 @@ export class AppShell extends ShellCore {
     });
     followChanges(this.root, this.#follow);
     this.#drawScreen(true);
-    // At once: a plan that it can't cope with is set aside before anybody works on it.
+    // This must happen at once. If the repair fails, the plan is set aside before anybody works on it.
     this.#tidy();
     showReminders(this.store, this);
     loadAhead();
@@ -167,7 +173,7 @@ export class AppShell extends ShellCore {
       save();
     };
     addEventListener('pagehide', leave);
-    // The person may still stay, and is asked when the page would take along what neither device nor account has.
+    // The person may still stay. The browser asks them if neither the device nor the account has the latest changes.
     addEventListener('beforeunload', (event) => {
       save();
       if (this.store.saveError !== undefined && !isAllInAccount(this)) event.preventDefault();
@@ -181,18 +187,18 @@ export class AppShell extends ShellCore {
     return document.documentElement.classList.contains('is-gated');
   }
 
-  /** Draws the page that the person has come to, and what stands around it where that goes by the page. */
+  /** Draws the new page, and the parts around it that depend on the page. */
   #drawMove(): void {
     const parts = [this.main, this.railEl, this.sidebar];
     const part = parts.find((each) => each.contains(document.activeElement));
     this.#isLedByFrame = part !== undefined && part !== this.main;
-    // A menu that was opened from the frame has given it the focus back before it leads on.
+    // A menu of the frame has already returned the focus there before it opened the new page.
     const isLedByMenu = this.#pressed instanceof Node && !part?.contains(this.#pressed);
     redrawPart(part ?? this.root, () => this.#drawScreen(true));
     if (isLedByMenu) this.enterPage();
   }
 
-  /** Closes what lies over the page, and draws it from nothing for whoever the plan belongs to now. */
+  /** Closes everything above the page and redraws it completely, because the plan now belongs to another person. */
   startOver(): void {
     localNotices.forget();
     closeAllOverPage();
@@ -213,21 +219,21 @@ export class AppShell extends ShellCore {
     });
   }
 
-  /** Draws the screen from nothing: what its parts were is forgotten. */
+  /** Redraws the screen completely, without the remembered state of its parts. */
   renderAnew(): void {
     this.#beginPage();
     this.#isFrameDue = true;
     this.#drawMove();
   }
 
-  /** Draws what has changed, and leaves the rest as it stands. */
+  /** Redraws the parts whose data has changed. */
   readonly #follow = (): void => {
     const isHere = this.drawnRoute === routeText(this.current, this.query);
     if (isHere || this.#isGated) this.#drawScreen(false);
     else this.#drawMove();
   };
 
-  /** Draws the screen: all of it anew, or only what the plan has changed. */
+  /** Draws the screen, either completely or only the parts whose data has changed. */
   #drawScreen(isAnew: boolean): void {
     const { documentElement: page } = document;
     const scrolled = isAnew ? this.#scrollers.filter(isScrolled) : [...this.#scrolled];
@@ -252,7 +258,8 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-phone', isPhone);
     if (this.#isFrameDue || !this.#frame.refresh()) this.#drawFrame();
     renderCaptureFab(this);
-    // Parts leave the old screen for the new one: a layout in the middle of that would have the page jump to its top.
+    // While elements move to the new screen, the page is short for a moment. This keeps its height, so that the scroll
+    // position isn't lost.
     const prop = makeDiv('page-prop');
     if (scrolled.length > 0) this.main.append(prop);
     try {
@@ -272,20 +279,20 @@ export class AppShell extends ShellCore {
     });
   };
 
-  /** Draws what stands between the person and the plan, and tells whether anything does. */
+  /** Draws a gate, such as the sign-in card, if there is one. Returns whether there is. */
   #drawGate(): boolean {
     const clear = () => {
       closeAllOverPage();
       removeCaptureFab();
       removeToasts();
     };
-    // What it reads tells of its changes only once somebody is recorded as having read it.
+    // The gate's reads are recorded separately. Otherwise, changes to what it has read wouldn't cause a redraw.
     const gate = Reads.of(() => this.#gates.draw(clear)).result;
     if (gate === 'sign-in') returnToShareAfterSignIn();
     return gate !== undefined;
   }
 
-  /** Goes to what was asked for before the person signed in. */
+  /** Opens the page that was requested before the person signed in. */
   #returnAfterSignIn(): void {
     const hash = takeReturnPage();
     if (hash === undefined) return;
@@ -293,7 +300,7 @@ export class AppShell extends ShellCore {
     this.chooseStartRoute();
   }
 
-  /** Greets a newcomer once the plan that they may have elsewhere is here, and they are not in the middle of something. */
+  /** Welcomes a new person, as soon as their plan has been synced and they aren't typing or using a window. */
   #greetSoon(): void {
     const { store, sync, options } = this;
     if (this.#isGreeting || store.data.settings.betaNoticeSeen || !canOpen('openFeedbackSheet')) return;
@@ -313,7 +320,10 @@ export class AppShell extends ShellCore {
     setTimeout(greet, 400);
   }
 
-  /** Repairs what earlier versions and other devices have left in the plan, if it has changed since the last time. */
+  /**
+   * Repairs what earlier versions and other devices have left in the plan. Does nothing if the plan hasn't changed
+   * since the last time.
+   */
   #tidy(): void {
     if (!this.#isTidyDue || this.#isGated) return;
     this.#isTidyDue = false;
@@ -335,19 +345,22 @@ export class AppShell extends ShellCore {
     this.toast(`${labels.join(', ')} ${labels.length === 1 ? 'is' : 'are'} in your sidebar now.`);
   }
 
-  /** Begins a person's first visit on Today, and tells whether that has drawn the page. */
+  /** Opens Today on a person's first visit. Returns whether that has drawn the page. */
   #showIn(): boolean {
     const { demo, start } = this.options;
     if (this.#wasShownIn || !(start || (!demo && !wasWelcomed()))) return false;
     this.#wasShownIn = true;
     if (!start) markWelcomed();
-    // Whoever follows a link to something shared with them came for that.
+    // A link to something shared takes precedence.
     if (this.current === 'today' || this.current === 'shared') return false;
     this.go('today');
     return true;
   }
 
-  /** Gives the page's title, which may just have been drawn by itself, what all titles have; the tab has it, too. */
+  /**
+   * Adds the parts that all titles have, since the title may have just been redrawn, and updates the name of the
+   * browser tab.
+   */
   #finishTitle(): void {
     document.title = `${phoneName(this)} · ${brand}`;
     addPageHelpButton(this.current, this.main);
@@ -361,16 +374,16 @@ export class AppShell extends ShellCore {
     const isArriving = route !== this.drawnRoute;
     const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
 
-    // Another page has other parts.
+    // The remembered state belongs to the parts of the previous page.
     if (isArriving) this.#beginPage();
     const screen = this.#page.draw(() => buildScreen(this));
     setChildren(main, screen);
     this.drawnRoute = route;
 
-    // Content that takes the place of content leaves the page scrolled to where it was.
+    // Replacing the content doesn't reset the scroll position.
     for (const scroller of isArriving ? scrolled : []) scroller.scrollTop = 0;
     placeParts(main);
-    // What led here is gone; reading goes on at the new page.
+    // The pressed element is gone, so the focus moves to the new page.
     const isFocusFree = !this.#isLedByFrame && document.activeElement === document.body;
     if (isArriving && !isFirst && isFocusFree) main.focus({ preventScroll: true });
     if (isArriving && !isFirst) {

@@ -4,7 +4,7 @@ import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { isKindOffered } from './offered-kinds.ts';
 
-/** What the arc offers to add; `coach` asks the Assistant. */
+/** The choices of the arc. `coach` opens the Assistant. */
 export type ArcPick = ArcItem | 'coach';
 
 type ArcItem = 'task' | 'event' | 'note';
@@ -28,7 +28,7 @@ const assistantChoice: ArcChoice = {
   icon: 'assistant',
 };
 
-// Where the middle of each choice stands in the arc.
+// The middle of each choice within the arc.
 const points = {
   three: [
     [44, 111],
@@ -119,14 +119,14 @@ function openArc(
   return { element: arc, items, close };
 }
 
-/** Whether everything in the arc can be made, so that holding a button is worth offering. */
+/** Whether all choices are available. Otherwise, holding the button does nothing. */
 export function hasCaptureArc(): boolean {
   return itemChoices.every(({ pick }) => isKindOffered(pick));
 }
 
 /**
- * Lets a button be held for an arc of things to add: slide onto one and let go, or let go elsewhere and tap one. A
- * short press stays the button's own.
+ * Makes a button open an arc of choices when it is held. The person can slide to a choice and release, or release
+ * elsewhere and tap a choice. A short press works as usual.
  */
 export function attachCaptureArc(
   button: HTMLElement,
@@ -144,7 +144,7 @@ export function attachCaptureArc(
   };
   const pick = (choice: ArcPick) => {
     arc?.close();
-    // Lifting the finger would press the button as well.
+    // Releasing the pointer would also click the button.
     swallowClicks();
     onPick(choice);
   };
@@ -160,7 +160,7 @@ export function attachCaptureArc(
     try {
       button.setPointerCapture(pointerId);
     } catch {
-      // The pointer has gone already; the arc can still be tapped.
+      // The pointer is already gone. The choices can still be tapped.
     }
   };
   const onRelease = (event: PointerEvent) => {

@@ -1,30 +1,29 @@
 import { RememberedSet, remembered } from '#foundation/reads.ts';
 
 /**
- * What the frame around the page remembers from one drawing to the next, for as long as the application runs.
- * Everything here is open, typed or chosen at the moment; what should outlast a reload is in the plan or on the
- * device.
+ * What the frame around the page remembers until the application is reloaded. This is everything that is currently
+ * open, being typed or selected. What must survive a reload is stored in the plan or on the device.
  */
 export interface ShellCells {
-  /** Pages whose children are shown under their row. */
+  /** The pages in the sidebar whose records are shown below them. */
   openNav: RememberedSet<string>;
   namingNotebook: boolean;
   renamingBoardId: string | undefined;
   renamingFolderId: string | undefined;
-  /** The board folder whose colours are open. */
+  /** The id of the list folder whose colours are shown. */
   folderTintFor: string | undefined;
   archivedListsOpen: boolean;
   newViewFieldOpen: boolean;
   renamingViewId: string | undefined;
   renamingViewFolderId: string | undefined;
-  /** The view folder whose colours are open. */
+  /** The id of the view folder whose colours are shown. */
   viewFolderTintFor: string | undefined;
   editingLinkId: string | undefined;
-  /** Own views and boards that were just made and still owe their first words. */
+  /** The ids of new views and lists whose name still has to be typed. */
   newPageMarks: Set<string>;
 }
 
-/** The one set of these cells. */
+/** The only instance. */
 export const cells: ShellCells = remembered<ShellCells>({
   openNav: new RememberedSet(['pillars']),
   namingNotebook: false,
@@ -40,7 +39,7 @@ export const cells: ShellCells = remembered<ShellCells>({
   newPageMarks: new Set(),
 });
 
-/** A page with what it is asked to show. */
+/** The id of a page, and its query. */
 export interface Route {
   readonly page: string;
   readonly query: string;
@@ -51,8 +50,8 @@ type LeaveTest = (from: Route, to: Route) => boolean;
 const onLeaving: { reset: () => void; applies: LeaveTest | undefined }[] = [];
 
 /**
- * Registers what is reset when the person goes elsewhere: open windows, fields and choices of a page. It runs at
- * every move to another page or query, or at the moves that `applies` picks.
+ * Registers a function that resets something when the person moves on, such as the open windows of a page. It runs on
+ * each move to another page or query, or only on those that `applies` selects.
  */
 export function onLeavePage(reset: () => void, applies?: LeaveTest): void {
   onLeaving.push({ reset, applies });
@@ -60,35 +59,35 @@ export function onLeavePage(reset: () => void, applies?: LeaveTest): void {
 
 const lettingGo: (() => boolean)[] = [];
 
-/** Registers what Escape lets go of while nothing lies over the page; it tells whether there was anything. */
+/** Registers a function that Escape calls while no window is open. It returns whether there was anything to clear. */
 export function onEscape(letGo: () => boolean): void {
   lettingGo.push(letGo);
 }
 
-/** Lets go of what the person holds on the page, and tells whether that was anything. */
+/** Clears the selection or the like on the page. Returns whether there was anything to clear. */
 export function letGoOnEscape(): boolean {
   return lettingGo.some((letGo) => letGo());
 }
 
-/** Resets what does not outlast a move. */
+/** Runs the registered functions for a move. */
 export function leavePage(from: Route, to: Route): void {
   const isSame = from.page === to.page && from.query === to.query;
   for (const { reset, applies } of onLeaving) if (applies?.(from, to) ?? !isSame) reset();
 }
 
-/** Closes whatever stands open over the page, as any move does, while the page stays where it is. */
+/** Closes everything that is open above the page, as a move would, but stays on the page. */
 export function closeAllOverPage(): void {
   for (const { reset, applies } of onLeaving) if (!applies) reset();
 }
 
-/** Closes the sidebar's fields and colours of lists and their folders. */
+/** Closes the fields and colours of lists and their folders in the sidebar. */
 export function resetSidebarListState(): void {
   cells.renamingBoardId = undefined;
   cells.renamingFolderId = undefined;
   cells.folderTintFor = undefined;
 }
 
-/** Closes the sidebar's fields and colours of views and their folders. */
+/** Closes the fields and colours of views and their folders in the sidebar. */
 export function resetSidebarViewState(): void {
   cells.newViewFieldOpen = false;
   cells.renamingViewId = undefined;
@@ -96,7 +95,7 @@ export function resetSidebarViewState(): void {
   cells.viewFolderTintFor = undefined;
 }
 
-/** Tells whether a page still owes its first words, and takes them as said. */
+/** Returns whether the name of a new page still has to be typed. It returns true only once. */
 export function takeNewPageMark(id: string | undefined): boolean {
   return id !== undefined && cells.newPageMarks.delete(id);
 }

@@ -2,15 +2,15 @@ import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/de
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// What the person looks at belongs to the device: a phone can show the work while the computer shows everything.
+// The space is stored on the device, so that a phone can show another one than the computer.
 const key = 'orvane.space';
 
-/** Shows what the person looked at last on this device, as far as the plan still has it. */
+/** Shows the space that was chosen last on this device, if it still exists. */
 export function restoreCurrentSpace({ data }: Pick<PlanStore, 'data'>): void {
   setCurrentSpace(data, readStoredText(key));
 }
 
-/** Shows "all", "personal" or a space from now on. */
+/** Chooses "all", "personal" or the id of a space. */
 export function chooseSpace({ data }: Pick<PlanStore, 'data'>, space: string): void {
   if (space === 'all') removeStoredKey(key);
   else writeStoredText(key, space);

@@ -10,7 +10,10 @@ import { isField } from './typing.ts';
 
 const lookAgainMs = 80;
 
-/** Opens the Assistant's page, ready to type as soon as it is there, unless the person writes elsewhere by then. */
+/**
+ * Opens the page of the Assistant and focuses its text field once it is there, unless the person is typing elsewhere by
+ * then.
+ */
 function askCoach(shell: ShellCore): void {
   shell.go('chat');
   let looksLeft = 100;
@@ -24,18 +27,17 @@ function askCoach(shell: ShellCore): void {
   setTimeout(begin, lookAgainMs);
 }
 
-/** Does what was picked in the arc of a create button. */
+/** Runs the choice from the arc of a create button. */
 export function addFromArc(shell: ShellCore, pick: ArcPick): void {
   if (pick === 'coach') askCoach(shell);
   else openNewItem(shell, pick);
 }
 
-/** Takes the create button off the page. */
 export function removeCaptureFab(): void {
   document.querySelector('.capture-fab')?.remove();
 }
 
-/** Keeps the create button in the corner of every page on which something can be made. */
+/** Shows the create button in the corner, on all pages where something can be created. */
 export function renderCaptureFab(shell: ShellCore): void {
   if (soloPages.has(shell.current) || shell.current === 'start' || !canOpen('openNew')) {
     removeCaptureFab();

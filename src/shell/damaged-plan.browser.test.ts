@@ -11,7 +11,7 @@ import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { AppShell } from './app-shell.ts';
 
-// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
 vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 afterEach(() => document.body.replaceChildren());
@@ -20,7 +20,7 @@ const sources = Object.values(
   import.meta.glob<string>('../plan/document/*.ts', { query: '?raw', import: 'default', eager: true }),
 ).join('\n');
 
-/** The fields that an interface declares, those of what it extends included, and what they are. */
+/** The fields of an interface with their types, including inherited ones. */
 function fieldsOf(type: string): [name: string, type: string][] {
   const declared = new RegExp(`interface ${type}(?: extends ([^{]*))? \\{\\n(.*?)\\n\\}`, 's').exec(sources);
   const [, bases = '', body = ''] = declared ?? [];
@@ -39,7 +39,10 @@ const collections = fieldsOf('PlanDocument').map(([key, type]) => ({
 }));
 const rounds = Math.max(...collections.map(({ fields }) => fields.length));
 
-/** A plan in which every record has one field of a wrong type: another one each, and others in each round. */
+/**
+ * A copy of the plan in which each record has one field of a wrong type. Fields and types change from record to record
+ * and from round to round.
+ */
 function damagedPlan(sound: PlanDocument, round: number): PlanDocument {
   const plan = structuredClone(sound);
   for (const { key, fields } of collections) {
@@ -68,7 +71,7 @@ const routes = [
   'settings',
 ];
 
-test('a plan with any field of any record of a wrong type opens, and shows all records', async () => {
+test('a plan opens and shows all records, whichever field has a wrong type', async () => {
   setClock('2026-03-04T10:00:00.000Z');
   await page.viewport(1200, 800);
   const told = vi.spyOn(console, 'error');

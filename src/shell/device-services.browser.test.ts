@@ -25,7 +25,7 @@ beforeEach(() => {
   document.body.replaceChildren();
 });
 
-test('a traveller is asked once by which clock the plan should go', async () => {
+test('a person who travels is asked once which time zone the plan should have', async () => {
   askWith('Europe/Paris', 'Europe/Berlin');
   expect(question()).toBeNull();
 
@@ -37,7 +37,7 @@ test('a traveller is asked once by which clock the plan should go', async () => 
   expect(question()).toBeNull();
 });
 
-test('whoever sets a reminder while reminders are off is told so, once what can be undone has gone', async () => {
+test('whoever sets a reminder while reminders are off is told so, after the toast with Undo has gone', async () => {
   const store = makeStore({ tasks: [makeTask('Milk'), makeTask('Bread')] });
   offerReminders(store);
   store.updateTask('t-milk', { title: 'Oat milk' });
@@ -51,7 +51,7 @@ test('whoever sets a reminder while reminders are off is told so, once what can 
   expect(store.data.settings.reminders?.enabled).toBe(true);
 });
 
-test('the style sheets know what the keyboard covers, and a zoom is no keyboard', () => {
+test("style sheets get the height of the keyboard, and a zoom doesn't count as one", () => {
   const viewport = window.visualViewport;
   if (!viewport) throw new Error('no visual viewport');
   const height = vi.spyOn(viewport, 'height', 'get').mockReturnValue(innerHeight - 300);

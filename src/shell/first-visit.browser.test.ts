@@ -10,7 +10,7 @@ vi.mock(import('#cloud/backend-settings.ts'), () => ({
   backendSettings: () => ({ url: 'https://backend.example', anonKey: 'key' }),
 }));
 
-// The shells of earlier visits would begin anew: nothing of theirs is to be seen any more.
+// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
 vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const screen = ({ page, query }: { page: string; query: string }) =>
@@ -35,16 +35,16 @@ function open(hash: string): AppShell {
 
 const heading = () => document.querySelector('h1')?.textContent;
 
-test('a first visit begins on Today, and only the first', () => {
+test('only the first visit begins on Today', () => {
   signIn();
   expect([open('week').current, heading(), location.hash]).toEqual(['today', 'today ', '#today']);
   expect([open('week').current, heading()]).toEqual(['week', 'week ']);
 });
 
-test('a newcomer who was invited gets to what is shared with them', async () => {
+test('a new person who was invited arrives at the shared item', async () => {
   const shell = open('shared?q=s1');
   expect(heading()).toBe('Sign in');
-  // Signing in with Google comes back to an address of its own.
+  // Signing in with Google returns to another address.
   history.replaceState(null, '', '#');
   shell.current = 'today';
   signIn();
@@ -55,7 +55,7 @@ test('a newcomer who was invited gets to what is shared with them', async () => 
   expect(heading()).toBe('week ');
 });
 
-test('after signing in at the address itself the page is simply drawn', () => {
+test('if the page itself has the sign-in form, it is simply drawn after that', () => {
   open('shared?q=s1');
   signIn();
   drawNow();

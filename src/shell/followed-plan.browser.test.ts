@@ -33,12 +33,12 @@ registerPages({
 });
 registerFramePieces({ renderCalendarSidebar });
 
-// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
 vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 afterEach(() => document.body.replaceChildren());
 
-/** Numbers that follow from the seed alone. */
+/** A generator of random numbers that depend only on the seed. */
 function numbersFrom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -64,17 +64,17 @@ function open(route: string): AppShell {
   return shell;
 }
 
-/** All that the screen says and holds, a line for each element. */
+/** The content of the screen, with a line for each element. */
 function linesOf({ root }: AppShell): string[] {
   drawWaiting(() => true);
-  // These only help to keep the place on the page, or move it in.
+  // These styles only keep the scroll position, or belong to an animation.
   for (const { style } of root.querySelectorAll<HTMLElement>('[style]')) {
     for (const passing of ['min-height', 'contain-intrinsic-height']) style.removeProperty(passing);
   }
   return root.innerHTML.replaceAll(/ (style|class)=""/g, '').split(/(?=<[^/])/);
 }
 
-// What pages are mostly made of.
+// The most common operations on what pages show.
 const usual: readonly OperationName[] = [
   'addTask',
   'updateTask',
@@ -92,7 +92,7 @@ const usual: readonly OperationName[] = [
   'updateSettings',
 ];
 
-// ORVANE_SEED=17 tries that one again.
+// To repeat a run, set ORVANE_SEED to its seed.
 const seed = Number(import.meta.env.ORVANE_SEED) || Math.floor(Math.random() * 1_000_000);
 
 const pages = [
@@ -108,7 +108,7 @@ const pages = [
   'views',
 ];
 
-/** Some page, or some list or folder of the plan. */
+/** A random page, list or folder. */
 function somePlace({ store }: AppShell, next: () => number): string {
   const { lists, boardFolders = [] } = store.data;
   const places = [
@@ -119,7 +119,7 @@ function somePlace({ store }: AppShell, next: () => number): string {
   return places?.[next() % places.length] ?? 'today';
 }
 
-/** What stands around the page. */
+/** The content of the frame around the page. */
 const frameOf = ({ railEl, sidebar }: AppShell): string[] =>
   (railEl.outerHTML + sidebar.outerHTML).split(/(?=<[^/])/);
 
@@ -161,7 +161,7 @@ test.for(routes)(
       const names = next() % 3 ? usual : operationNames;
       const name = names[next() % names.length] ?? 'addTask';
       callOperation(shell.store, name, Array.from({ length: 12 }, next));
-      // As much as is drawn at once in a turn depends on what that has drawn already.
+      // How much is drawn at once depends on how much was already drawn in the same task, so each round needs its own.
       await Promise.resolve();
       if (round % 8 < 7) continue;
       const followed = linesOf(shell);

@@ -7,7 +7,7 @@ import type { SharedKind } from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
 
-/** Something that another person shares with this one. */
+/** An item that another person shares with this one. */
 export interface IncomingShare {
   readonly id: string;
   readonly name?: string | null;
@@ -16,55 +16,57 @@ export interface IncomingShare {
   readonly owner_email?: string | null;
 }
 
-/** What others share with the person. */
+/** The items that others share with the person. */
 export interface Sharing {
   incoming(): readonly IncomingShare[];
-  /** Tasks of shared lists that are the person's to do. */
+  /** The tasks on shared lists that are assigned to the person. */
   assignedToMe(): readonly unknown[];
 }
 
-/** How syncing stands, in a few words. */
+/** The sync state in a few words. */
 export interface SyncBadge {
-  /** Names the colour of its dot. */
+  /** The name of the dot's colour. */
   readonly state: string;
   readonly label: string;
   readonly detail: string;
 }
 
-/** The settings of the page that is shown. */
+/** The entry for the settings of the current page. */
 export interface PageSettingsEntry {
-  /** "This list", "This page" and so on. */
+  /** A label such as "This list" or "This page". */
   readonly head: string;
   readonly name: string;
   open(): void;
-  /** Begins to arrange the page, and tells whether it could; none where there is nothing to arrange. */
+  /** Starts arranging the page, and returns whether that was possible. Absent if the page can't be arranged. */
   readonly arrange?: (() => boolean) | undefined;
 }
 
-/** What rooms give to the frame around the page. */
+/** Functions that rooms register for the frame around the page, because the frame can't import the rooms. */
 export interface FramePieces {
-  /** Chooses the part of the plan that is shown; nothing while there is only one. */
+  /** The menu that chooses the visible space. Null if there is only one. */
   renderSpaceSwitcher(store: PlanStore, hooks: { manage: () => void }): HTMLElement | null;
-  /** What others share with the person, while sharing works. */
+  /** The items that others share with the person. Undefined while sharing isn't available. */
   sharing(store: PlanStore): Sharing | undefined;
-  /** Tells that something of the person's own is shared with others. */
+  /** The icon on an item that the person shares with others. */
   sharedMark(kind: SharedKind, id: string): HTMLElement | null;
-  /** The open tasks that others gave the person; by share it is told whose tasks count. */
+  /**
+   * The open tasks that others have assigned to the person. `whose` tells for each share whether all its tasks count.
+   */
   renderAssignedToMe(options: {
     go: (page: string, query?: string) => void;
     limit: number;
-    /** Leaves out what is due after this day. */
+    /** Leaves out tasks for later days. */
     day: string | undefined;
     whose: (shareId: string) => 'mine' | 'all';
   }): HTMLElement | null;
   syncStatusBadge(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
-  /** The line on syncing at the foot of the sidebar. */
+  /** The line about syncing at the bottom of the sidebar. */
   renderSyncFoot(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;
-  /** Lets what is dropped on an element go to the trash. */
+  /** Makes an element delete the items that are dropped on it. */
   attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message: string) => void): void;
-  /** Asks what becomes of a list's tasks and deletes it; tells a text when that may not be. */
+  /** Asks what to do with the tasks of a list, and deletes the list. `report` gets a reason if that isn't allowed. */
   confirmDeleteList(store: PlanStore, listId: string, report: (refusal?: string | null) => void): void;
-  /** The months, calendars and sync of calendar mode. */
+  /** The sidebar in calendar mode. */
   renderCalendarSidebar(options: {
     store: PlanStore;
     go: (page: string, query?: string) => void;
@@ -72,34 +74,34 @@ export interface FramePieces {
     month: boolean;
   }): HTMLElement;
   syncCalendars(store: PlanStore): Promise<unknown>;
-  /** The day that was chosen on the calendar, until its page is left; none for today. */
+  /** The selected day of the calendar while its page is open. Undefined stands for today. */
   chosenCalendarDay(): DayKey | undefined;
-  /** Whether there is anything to set in a section of Global Settings. */
+  /** Whether a section of Global Settings has any settings. */
   hasSettings(plan: PlanDocument, section: string): boolean;
-  /** Has the settings there for whoever looks for one before they were loaded. */
+  /** Loads the settings, so that they can be searched. */
   loadSettings(): Promise<unknown>;
-  /** The settings that answer to what is typed, best first. */
+  /** The settings that match a search, best first. */
   findSettings(store: PlanStore, query: string): SearchResult[];
-  /** The articles of the help, the first being its index. */
+  /** The help articles. The first entry is the list of all articles. */
   helpNavItems: readonly { readonly id: string; readonly label: string }[];
-  /** The Assistant's panel on a phone. */
+  /** The panel of the Assistant on a phone. */
   coachPanel: {
     isOpen(): boolean;
     open(): void;
     hasSuggestions(store: PlanStore): boolean;
   };
-  /** Whether the Assistant has answered and nobody has read it. */
+  /** Whether there is an answer of the Assistant that the person hasn't seen yet. */
   assistantHasUnread(): boolean;
   pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null;
   arranging: { isOpen(): boolean; close(keep: boolean): void };
-  /** Opens Group & Sort for the main block of a list, or its adder of a column. */
+  /** Opens the Group & Sort editor for the main block of a list, optionally with the field for a new column. */
   openListGroupSort(store: PlanStore, listId: string, add?: 'custom'): void;
 }
 
-/** The pieces there are. */
+/** The registered functions. */
 export const framePieces = remembered<Partial<FramePieces>>({});
 
-/** Registers pieces of the frame. */
+/** Registers functions for the frame. */
 export function registerFramePieces(added: Partial<FramePieces>): void {
   Object.assign(framePieces, added);
 }

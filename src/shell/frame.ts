@@ -10,7 +10,7 @@ import type { ShellCore } from './shell-core.ts';
 import { renderSidebar } from './sidebar/sidebar.ts';
 import { soloPages } from './tables/pages.ts';
 
-/** Draws what stands around the page: the rail with the sidebar, or the bars of a phone. */
+/** Draws the frame around the page: the rail and the sidebar, or the bars of a phone. */
 export function renderFrame(shell: ShellCore): void {
   part('rail', () => {
     renderRail(shell);
@@ -24,7 +24,7 @@ export function renderFrame(shell: ShellCore): void {
   });
 }
 
-// Menus, pickers and questions lie over the page that they were opened on.
+// Menus, pickers and questions belong to the page on which they were opened.
 onLeavePage(() => {
   closeFloating();
   closeSheets();

@@ -1,21 +1,21 @@
-/** Shows a message, with one thing to do about it if wanted. */
+/** Shows a toast, optionally with a button. */
 export type ToastHook = (text: string, label?: string, action?: () => void) => void;
 
-/** Through these a screen reaches back into the shell that drew it. */
+/** The functions with which a screen uses the shell that has drawn it. */
 export interface ShellHooks {
-  /** Opens a page; a route written "<page>?q=<query>" does as well. */
+  /** Opens a page. `page` can also be a whole route such as "list?q=<id>". */
   go(page: string, query?: string): void;
-  /** Opens a route written "<page>" or "<page>?q=<query>", the query encoded as in an address. */
+  /** Opens a route such as "today" or "list?q=<id>". The query is encoded as in an address. */
   goRaw(route: string): void;
   toast: ToastHook;
 }
 
-/** Writes a page and its query as they stand in the address. */
+/** Joins a page and its query to a route. */
 export function routeText(page: string, query = ''): string {
   return query ? `${page}?q=${encodeURIComponent(query)}` : page;
 }
 
-/** Reads a page and its query from a written route. */
+/** Splits a route into the page and its query. */
 export function parseRoute(route: string): { page: string; query: string } {
   const mark = '?q=';
   const at = route.indexOf(mark);

@@ -7,7 +7,7 @@ import type { ShellCore } from './shell-core.ts';
 import { afterTypingMs, isField, openNextLine } from './typing.ts';
 import { undoNewest } from './undo.ts';
 
-/** What a letter opens: something new, the palette, a mode or the planner. */
+/** What a letter opens: the Create sheet, the search, a mode, or the planner. */
 type LetterTarget =
   Extract<CreateKind, 'task' | 'event'> | 'search' | 'orvane' | 'do' | 'notes' | 'calendar' | 'planner';
 
@@ -22,7 +22,7 @@ const letterTargets: Readonly<Record<string, LetterTarget>> = {
   p: 'planner',
 };
 
-/** What a key pressed by itself opens. */
+/** The target of a key that was pressed alone. */
 function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
   if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey || event.key.length !== 1)
     return undefined;
@@ -30,7 +30,7 @@ function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
   return Object.hasOwn(letterTargets, letter) ? letterTargets[letter] : undefined;
 }
 
-// Each kind of window that covers the page.
+// The selectors of everything that covers the page.
 const overlaySelectors = [
   '[aria-modal="true"]',
   '.overlay',
@@ -48,7 +48,7 @@ const overlaySelectors = [
   '.glyph-pop',
 ].join(',');
 
-/** Whether a window lies over the page; keys then belong to it. */
+/** Whether a window covers the page. Keys then belong to that window. */
 export function overlayOpen(): boolean {
   return document.querySelector(overlaySelectors) !== null;
 }
@@ -81,7 +81,7 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
   }
 }
 
-/** What a key pressed outside of fields does, or nothing. */
+/** The action of a key outside text fields, if it has one. */
 function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefined {
   if (isUndoKey(event)) {
     return () => undoNewest(shell);
@@ -96,15 +96,18 @@ function isEmptyLine(field: EventTarget | null): boolean {
   return (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) && field.value === '';
 }
 
-/** Lets keys open things and take steps back, while no field has them and no gate stands before the plan. */
+/** Handles the shortcuts and Ctrl+Z, unless a text field has the focus or a gate covers the plan. */
 export function listenToKeys(shell: ShellCore): void {
   let last = { at: 0, key: '', field: document.documentElement };
-  /** Escape has ended the text, and so has an Enter that took the field away. */
+  /**
+   * Whether the person may still be typing, although the field has lost the focus. Escape ends typing, and so does
+   * Enter if it has closed the field.
+   */
   const mayStillType = () =>
     Date.now() - last.at < afterTypingMs &&
     last.key !== 'Escape' &&
     (last.key !== 'Enter' || last.field.isConnected);
-  // Before the field itself and the window around it, which may keep a key from all others.
+  // This listener comes first, because the field or its window may stop the event.
   const note = ({ target, key }: KeyboardEvent) => {
     if (isField(target)) last = { at: Date.now(), key, field: target };
   };
@@ -114,7 +117,10 @@ export function listenToKeys(shell: ShellCore): void {
     edited = { field: target, isEmpty: isEmptyLine(target) };
   };
   window.addEventListener('input', noteEdit, { capture: true });
-  /** What was typed there has been added: that is what can be taken back, not the typing. */
+  /**
+   * Whether the field was emptied because its text was added as an item. Ctrl+Z then removes the item, instead of
+   * restoring the text.
+   */
   const hasNoWords = (field: EventTarget | null) =>
     isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
   document.addEventListener('keydown', (event) => {
@@ -122,7 +128,7 @@ export function listenToKeys(shell: ShellCore): void {
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && mayStillType()) return;
-    // A look for windows goes through the whole page: not for a key that is only held.
+    // Searching for open windows is expensive, so this comes after the cheap checks.
     if (isPlain && event.key.length === 1 && !overlayOpen() && openNextLine(event)) return;
     const act = actionOf(shell, event);
     if (!act) return;

@@ -1,17 +1,17 @@
 import { ChangeSignal } from '#foundation/reads.ts';
 import type { ShellCore } from './shell-core.ts';
 
-/** Draws what lies over or beside the page, or takes it away. */
+/** Draws or removes something above or beside the page. */
 type LayerDrawer = (shell: ShellCore) => void;
 
 const starters: ((shell: ShellCore) => void)[] = [];
 
-/** Registers what a room takes from the shell before the first page is drawn, which may need it. */
+/** Registers a function that gets the shell before the first page is drawn. */
 export function whenShellStarts(take: (shell: ShellCore) => void): void {
   starters.push(take);
 }
 
-/** Hands the shell to all who wait for it. */
+/** Gives the shell to all functions that wait for it. */
 export function meetShell(shell: ShellCore): void {
   for (const take of starters) take(shell);
 }
@@ -19,33 +19,33 @@ export function meetShell(shell: ShellCore): void {
 const drawers: LayerDrawer[] = [];
 const registrations = new ChangeSignal();
 
-/** Registers what is drawn after each drawing of a page: panels, layers, docks. */
+/** Registers a function that runs after each redraw, for panels and the like. */
 export function registerLayer(draw: LayerDrawer): void {
   drawers.push(draw);
   registrations.note();
 }
 
-/** Draws all layers, in the order in which they were registered. */
+/** Runs these functions in the order of their registration. */
 export function drawLayers(shell: ShellCore): void {
   for (const draw of drawers) draw(shell);
 }
 
-/** Keeps the places to which parts of a page were scrolled while the page is drawn anew. */
+/** Keeps the scroll positions of certain parts while a page is redrawn. */
 export interface ScrollKeeper<Places = unknown> {
-  /** Reads the places before the page is replaced. */
+  /** Reads the positions before the page is replaced. */
   read(root: HTMLElement): Places;
-  /** Puts them back; without places the page was not there before, and its parts begin where they should. */
+  /** Restores the positions. Without any, the page is new, and its parts scroll to where they should begin. */
   place(root: HTMLElement, places: Places | undefined): void;
 }
 
 const keepers: ScrollKeeper[] = [];
 
-/** Registers who keeps the places of one kind of scrolling part. */
+/** Registers a keeper for one kind of scrolling part. */
 export function registerScrollKeeper<Places>(keeper: ScrollKeeper<Places>): void {
   keepers.push(keeper as ScrollKeeper);
 }
 
-/** Reads where the parts of a page stand, and gives what puts them there again in the next drawing of it. */
+/** Reads the scroll positions of a page. Returns a function that restores them after the redraw. */
 export function keepScrollPlaces(root: HTMLElement): (next: HTMLElement) => void {
   const places = keepers.map((keeper) => keeper.read(root));
   return (next) => {
@@ -55,7 +55,7 @@ export function keepScrollPlaces(root: HTMLElement): (next: HTMLElement) => void
   };
 }
 
-/** Scrolls the parts of a page that was not there before to where they begin. */
+/** Scrolls the parts of a new page to where they should begin. */
 export function placeFirstTime(root: HTMLElement): void {
   for (const keeper of keepers) keeper.place(root, undefined);
 }

@@ -4,7 +4,7 @@ import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { moveToListWithUndo, tellLostGoals } from './move-to-list.ts';
 
-test('a move to another list says which goal a task has left for it, and takes both back', () => {
+test('moving a task to another list says which goal it has lost, and Undo restores both', () => {
   const store = makeStore({
     lists: [makeList('Inbox', { isInbox: true }), makeList('Home')],
     goals: [makeGoal('Run')],

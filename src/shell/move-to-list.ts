@@ -3,8 +3,8 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Does something that may move tasks to other lists. These take them off the goals that they served: the person, who has
- * asked for the list alone, is then told so with a way back. Tells whether they were.
+ * Runs an action that may move tasks to other lists. Such a move can remove a task from its goal. If that happens, a
+ * toast with Undo says so. Returns whether it was shown.
  */
 export function tellLostGoals(
   store: PlanStore,
@@ -33,14 +33,14 @@ export function tellLostGoals(
   return true;
 }
 
-/** Moves a task to a list, as one step that can be taken back from the toast. */
+/** Moves a task to a list, and shows a toast with Undo. */
 export function moveToListWithUndo(store: PlanStore, taskId: string, listId: string): void {
   const name = recordById(store.data.lists, listId)?.name;
   const label = `Moved to ${name ?? 'another list'}`;
   const before = store.lastUndo;
   const move = () => store.batch(label, () => store.moveTaskToList(taskId, listId));
   if (tellLostGoals(store, [taskId], label, move)) return;
-  // It may have been there already.
+  // The task may already have been on this list.
   const hasMoved = store.undoLabel === label && store.lastUndo !== before;
   if (name && hasMoved) undoToast(store, label);
 }

@@ -20,7 +20,7 @@ registerPages(
 );
 registerOpeners({ presetNewListName: () => {} });
 
-/** A shell that only notes where it is sent. */
+/** A shell that only records which pages it opens. */
 class Shell extends ShellCore {
   readonly went: string[] = [];
   override readonly go = (page: string, query = '') => {
@@ -65,7 +65,7 @@ test.for([
   });
 });
 
-test('what is tapped outside leads into the application, after its page was drawn', async () => {
+test('a tap on a notification or widget opens its target after the page was drawn', async () => {
   const shell = makeShell();
   const { went } = shell;
   registerOpeners({
@@ -90,7 +90,7 @@ test('what is tapped outside leads into the application, after its page was draw
   expect(location.hash).toBe('#calendar?q=2026-3-2');
 });
 
-test('behind a gate nothing opens; the last tap is followed once the plan is shown', async () => {
+test('while a gate is shown nothing opens, and the last tap is followed after that', async () => {
   const openTaskWindow = vi.fn();
   registerOpeners({ openTaskWindow });
   const shell = makeShell();
@@ -106,7 +106,7 @@ test('behind a gate nothing opens; the last tap is followed once the plan is sho
   expect(openTaskWindow.mock.calls.map(([, id]) => id)).toEqual(['t-2']);
 });
 
-test('a link of the sidebar opens its page, and outside only a web address', () => {
+test('a sidebar link opens its page, and an external one must be a web address', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   const shell = makeShell({
     filters: [{ id: 'f-1', name: 'Late', query: 'is:left', order: 0, createdAt: '' }],
@@ -122,7 +122,7 @@ test('a link of the sidebar opens its page, and outside only a web address', () 
   open.mockRestore();
 });
 
-test('undoing tells what was taken back', async () => {
+test('Undo says what was undone', async () => {
   const shell = makeShell({ tasks: [makeTask('Call')] });
   shell.store.deleteTask('t-call');
   const said = () => {
@@ -134,13 +134,13 @@ test('undoing tells what was taken back', async () => {
   shell.store.moveToDay(['t-call'], '2026-03-27', 'Moved to Friday');
   expect(said()).toBe('Undone — moved to Friday.');
 
-  // The page of a list leads nowhere once the list was never made.
+  // The page of a list is closed if Undo removes the list.
   const { id } = shell.store.batch('Added a list', () => shell.store.addList('Home'));
   Object.assign(shell, { current: 'list', query: id });
   expect(said()).toBe('Undone — added a list.');
   expect(shell.went).toEqual(['today']);
 
-  // What was written in something new goes with it, but not for good.
+  // The text of a new item is removed together with the item, but can be restored.
   const note = shell.store.batch('Added a note', () => shell.store.addNote({ title: 'Meeting' }));
   await nextTurn();
   shell.store.updateNote(note.id, { body: 'All that was said' });
@@ -149,7 +149,7 @@ test('undoing tells what was taken back', async () => {
   expect(shell.store.data.notes).toMatchObject([{ title: 'Meeting', body: 'All that was said' }]);
 });
 
-test('a held button offers an arc: slide and let go, or let go and tap; a short press is its own', async () => {
+test('holding the button opens an arc, and a short press works as usual', async () => {
   const picks: ArcPick[] = [];
   const onClick = vi.fn();
   const button = makeButton('', onClick, '+');
@@ -182,13 +182,13 @@ test('a held button offers an arc: slide and let go, or let go and tap; a short 
   choice('New note')?.click();
   expect([picks, onClick.mock.calls.length]).toEqual([['event', 'note'], 0]);
 
-  // However soon the next press follows.
+  // Even if the next press follows at once.
   pointer('pointerdown');
   release();
   expect([onClick.mock.calls.length, choice('Choose what to add')]).toEqual([1, null]);
 });
 
-test('who picks the Assistant can type as soon as its page is there, however late that comes', async () => {
+test('after picking the Assistant, its text field gets the focus as soon as its page has loaded', async () => {
   const shell = makeShell();
   addFromArc(shell, 'coach');
   expect(shell.went).toEqual(['chat']);

@@ -18,14 +18,14 @@ const leadOnPage: Readonly<Partial<Record<string, readonly CreateKind[]>>> = {
   planner: ['task', 'event', 'habit', 'note'],
 };
 
-/** The board that the page shows. */
+/** The board on the current page. */
 function boardOfPage({ store, current, query }: ShellCore): BoardRef | undefined {
   if (current !== 'goal' && current !== 'project' && current !== 'list') return undefined;
   const board: BoardRef = { kind: current, id: query };
   return boardRecord(store.data, board) && board;
 }
 
-/** What one would most likely make on the page. */
+/** The kinds of items that are most likely on the current page. */
 function newOrderLead(shell: ShellCore): readonly CreateKind[] {
   const { current, mode } = shell;
   const onPage = leadOnPage[current];
@@ -37,12 +37,12 @@ function newOrderLead(shell: ShellCore): readonly CreateKind[] {
   return mode === 'do' ? [...everywhere, 'list', 'view'] : everywhere;
 }
 
-/** The kinds of things to make, the ones that fit the page first. */
+/** All kinds of items that can be created. Those that fit the page come first. */
 export function newOrder(shell: ShellCore): CreateKind[] {
   return [...new Set([...newOrderLead(shell), ...everywhere])].filter(isKindOffered);
 }
 
-/** Opens the Create sheet, by itself with the kind that fits the page best. */
+/** Opens the Create sheet. Without a kind, it starts with the one that fits the page best. */
 export function openNewItem(
   shell: ShellCore,
   kind?: CreateKind,

@@ -1,7 +1,7 @@
 import { type CreateKind, canOpen } from './openers.ts';
 import { hasScreen } from './page-builders.ts';
 
-// What must be there for a kind of thing to be made and found again; the others need nothing.
+// Some kinds of items need a screen that shows them. The others are always available.
 const needs: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
   event: () => hasScreen('calendar'),
   note: () => hasScreen('notes'),
@@ -12,7 +12,7 @@ const needs: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
   folder: () => hasScreen('folder'),
 };
 
-/** Whether a kind of thing can be made, since there is a screen that shows it. */
+/** Whether a kind of item can be created, because there is a screen that shows it. */
 export function isKindOffered(kind: CreateKind): boolean {
   return needs[kind]?.() ?? true;
 }

@@ -5,7 +5,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
 
-/** What the Create sheet can make. */
+/** The kinds of items that the Create sheet can create. */
 export type CreateKind =
   | 'task'
   | 'habit'
@@ -20,68 +20,67 @@ export type CreateKind =
   | 'notebook'
   | 'link';
 
-/** How the Create sheet opens. */
+/** Options for the Create sheet. */
 export interface NewItemOptions {
   kind: CreateKind;
-  /** The kind is only the likeliest one: a text that was kept from last time may bring its own. */
+  /** Whether the kind is only a guess. A draft from last time may then have its own kind. */
   anyKind?: boolean;
-  /** A letter has opened it: the one typed after the line may open the next, and does not belong to it. */
+  /** Whether a shortcut has opened the sheet. After the line was added, the next shortcut can then open another one. */
   byLetter?: boolean;
-  /** The kinds offered first. */
+  /** The kinds that are offered first. */
   order?: readonly CreateKind[];
   title?: string;
-  /** A time on the calendar for an event or a task. */
+  /** A time on the calendar for a new event or task. */
   slot?: { date: DayKey; start?: ClockTime; allDay?: boolean; lengthMin?: number };
-  /** The board of the page that it opens from. */
+  /** The board of the current page. */
   board?: BoardRef | undefined;
   pillarId?: string;
   goalId?: string;
   tag?: string;
-  /** The day of a new task or event; null for none of a task, for which otherwise the list decides. */
+  /** The day of a new task or event. Null creates a task without a date. Without this, the list decides. */
   day?: DayKey | null;
-  /** The note that a task is made from. */
+  /** The id of the note from which a task is created. */
   fromNote?: string;
-  /** Makes the record itself from the title. */
+  /** Replaces the usual creation. It gets the title. */
   make?: (title: string) => void;
-  /** The point near which it opens on wide screens, or the left edge of something that it is not to cover. */
+  /** On a wide screen, the point near which the sheet opens, or the left edge of an element that it must not cover. */
   anchor?: { x: number; y: number; width?: number };
   toast: ShellHooks['toast'];
   go?: ShellHooks['go'];
-  /** Shows the sidebar's panel for a new link. */
+  /** Opens the panel for a new link in the sidebar. */
   openLinks?: () => void;
-  /** Told what a new event is called and when it would be, whenever that changes. */
+  /** Called whenever the title or time of a new event changes. */
   onTyped?: (
     title: string,
     time: { day: DayKey; allDay: boolean; start: ClockTime; minutes: number },
   ) => void;
-  /** Told whether it has made something. */
+  /** Called when the sheet closes, with whether something was added. */
   onClose?: (hasAdded: boolean) => void;
 }
 
-/** How the sheet for help and feedback opens. */
+/** Options for the sheet with help and feedback. */
 export interface FeedbackOptions {
-  /** The signed-in address, or an empty text. */
+  /** The address of the signed-in person. Empty if nobody is signed in. */
   email: string;
   token: () => Promise<string | null | undefined>;
-  /** Whether answers stand beside the form. */
+  /** Whether the sheet also shows help articles. */
   help: boolean;
   /** Opens the guide for beginners. */
   guide: () => void;
 }
 
 /**
- * Screens that open from anywhere in the application. The room that has one registers it at start; callers need not
- * import it, and so no room stands above another.
+ * Screens that can be opened from anywhere. Each room registers its own at the start. Callers don't import them, so no
+ * room depends on a room above it.
  */
 export interface Openers {
-  /** The Create sheet. */
   openNew(store: PlanStore, options: NewItemOptions): void;
   openTaskWindow(store: PlanStore, taskId: string, options?: { isNew?: boolean }): void;
   openHabitWindow(store: PlanStore, habitId: string, options?: { isNew?: boolean }): void;
-  /** The settings of a page, at one of their panes if asked for. */
+  /** Opens the settings of a page, optionally at one of their panes. */
   openPageSettings(options: HeaderBarOptions, pane?: string): void;
   openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLElement): void;
-  /** The editor of a dedicated zone, or of a new one that begins as the seed says. */
+  /** Opens the editor of a dedicated zone, or of a new one that starts with the values in `seed`. */
   openZoneEditor(
     store: PlanStore,
     options: {
@@ -89,25 +88,25 @@ export interface Openers {
       seed?: Pick<TimeBlock, 'date' | 'start' | 'end' | 'name' | 'boardIds'>;
     },
   ): void;
-  /** The editor of an event, or of a new one that begins as the seed says. */
+  /** Opens the editor of an event, or of a new one that starts with the values in `seed`. */
   openEventEditor(store: PlanStore, options: { event?: CalendarEvent; seed?: EventSeed }): void;
-  /** What there is to know of an event, beside the element that was pressed. */
+  /** Opens the details of an event beside the pressed element. */
   openEventPopover(store: PlanStore, event: CalendarEvent, options: { el: HTMLElement }): void;
-  /** Deletes an event after the questions that belong to it, and lets the person take that back. */
+  /** Deletes an event after the necessary questions, and shows a toast with Undo. */
   deleteEventWithUndo(store: PlanStore, event: CalendarEvent): void;
   openNote(store: PlanStore, noteId: string, anchor?: HTMLElement, options?: { large?: boolean }): void;
-  /** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */
+  /** Opens the editor for a new sketch. `done` gets the id of the new note, or undefined if the sketch is empty. */
   newSketchNote(store: PlanStore, done: (noteId: string | undefined) => void): void;
   openFeedbackSheet(options: FeedbackOptions): void;
-  /** The calendar shows this day next. */
+  /** Makes the calendar show a day when it opens. */
   setCalendarCursor(day: DayKey): void;
-  /** The page for a new list begins with this name next. */
+  /** Sets the initial name on the page for a new list. */
   presetNewListName(name: string): void;
-  /** The settings of this home-screen widget open next. */
+  /** Makes the settings open at a home-screen widget. */
   setOpenWidget(widget: number): void;
-  /** Global Settings show this setting next, given by the id under which it was found. */
+  /** Makes Global Settings show a search result, by its id. */
   seekSetting(id: string): void;
-  /** The notebook opens at this page next. */
+  /** Makes a notebook open at a page. */
   presetNotebookPage(notebookId: string, sectionId: string, pageId: string): void;
 }
 
@@ -118,12 +117,12 @@ export function registerOpeners(added: Partial<Openers>): void {
   Object.assign(openers, added);
 }
 
-/** Whether there is such a screen: what would open it is not shown otherwise. */
+/** Whether a screen is registered. Otherwise, the buttons that open it are hidden. */
 export function canOpen(name: keyof Openers): boolean {
   return openers[name] !== undefined;
 }
 
-/** Opens a screen of another room, and tells whether there is one. */
+/** Opens a screen of another room. Returns whether there is one. */
 export function openScreen<Name extends keyof Openers>(
   name: Name,
   ...details: Parameters<Openers[Name]>

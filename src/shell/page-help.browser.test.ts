@@ -18,7 +18,7 @@ function drawPage(page: string): HTMLElement {
   return screen;
 }
 
-test('a page with help gets one button, which opens it', async () => {
+test('a page with help has one button, which opens the help', async () => {
   expect(drawPage('today').querySelectorAll('button')).toHaveLength(0);
   const buttons = drawPage('pillars').querySelectorAll('button');
   expect(buttons).toHaveLength(1);
@@ -30,7 +30,7 @@ test('a page with help gets one button, which opens it', async () => {
   expect(document.activeElement).toBe(buttons[0]);
 });
 
-test('one sheet at a time; Escape closes it and does nothing else', async () => {
+test('only one help sheet is open at a time, and Escape only closes it', async () => {
   const onKey = vi.fn();
   document.addEventListener('keydown', onKey);
   openPageHelp('week');

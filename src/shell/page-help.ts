@@ -9,7 +9,7 @@ interface PageHelp {
   readonly lines: readonly string[];
 }
 
-/** What is told of how a page works, by page id. A page that stands for itself has none. */
+/** The explanations of pages, by page id. Pages that need none are missing. */
 export const pageHelpTexts: ReadonlyMap<string, PageHelp> = new Map([
   [
     'planhome',
@@ -137,19 +137,18 @@ export const pageHelpTexts: ReadonlyMap<string, PageHelp> = new Map([
 const sheetKind = 'help-sheet-back';
 const buttonLabel = 'How this page works';
 
-/** The light bulb that stands for help on a page. */
+/** The light bulb icon of the help button. */
 export function helpBulbIcon(): SVGSVGElement {
   const icon = buildIcon('M9 17.5h6M10 21h4M9 17.5c0-2.6-3-3.6-3-7.5a6 6 0 0 1 12 0c0 3.9-3 4.9-3 7.5');
   icon.setAttribute('stroke-width', '1.8');
   return icon;
 }
 
-/** Whether there is help on a page. */
 export function hasPageHelp(page: string): boolean {
   return pageHelpTexts.has(page);
 }
 
-/** Opens the sheet that tells how a page works. */
+/** Opens the sheet that explains a page. */
 export function openPageHelp(page: string): void {
   const help = pageHelpTexts.get(page);
   if (!help) return;
@@ -169,19 +168,18 @@ export function openPageHelp(page: string): void {
   });
 }
 
-/** Takes an open help sheet away. */
 export function closePageHelp(): void {
   removeSheets(sheetKind);
 }
 
-/** Puts the button that opens a page's help beside the title of its screen. */
+/** Adds the help button beside the title of a page. */
 export function addPageHelpButton(page: string, screen: HTMLElement): void {
   const title = screen.querySelector('.page-title, .bbar-title, .cal-title');
   if (!title || !hasPageHelp(page) || screen.querySelector('.page-help-btn')) return;
   const button = makeButton('icon-btn page-help-btn', () => openPageHelp(page), helpBulbIcon());
   button.ariaLabel = buttonLabel;
   button.dataset.tip = buttonLabel;
-  // The page is called by its title alone.
+  // The accessible name of the heading must not include the button.
   title.ariaLabel ??= title.textContent;
   title.append(button);
 }

@@ -9,7 +9,7 @@ import { ShellCore } from './shell-core.ts';
 
 class StillShell extends ShellCore {}
 
-// Each piece is drawn as a word, a page of blocks as the id of its layout.
+// Each part is drawn as a word, and a page of blocks as the id of its layout.
 let host: ViewHost | undefined;
 registerPagePieces({
   renderDashboard: (_store, { id }, itsHost) => {
@@ -34,7 +34,7 @@ function screenOf(page: string, query = ''): HTMLElement {
   return buildScreen(shell);
 }
 
-// Ids of blocks differ from page to page, so only what kind of layout is drawn is told.
+// The ids of blocks are different on each page, so only the kind of the layout is compared.
 const textOf = (page: string, query?: string) =>
   screenOf(page, query).textContent?.replace(/\[builtin-(\w+)[^\]]*\]/, '[usual $1]');
 
@@ -54,7 +54,7 @@ test.each([
   expect(textOf(page, query)).toEqual(text);
 });
 
-test('an arranged page shows its layout, as wide and high as it asks', () => {
+test('an arranged page shows its layout, with its width and height', () => {
   const layout = store.addLayout('week');
   store.updateDashboard(layout.id, { width: 'wide', height: 'screen' });
   const screen = screenOf('week');
@@ -63,7 +63,7 @@ test('an arranged page shows its layout, as wide and high as it asks', () => {
   expect({ ...screenOf('calendar').dataset }).toMatchObject({ width: 'reading', height: 'page' });
 });
 
-test('a page shows others within itself as they are, without what its own address asks for', () => {
+test('embedded pages are shown without the query of the page around them', () => {
   const view = store.addDashboard('Money');
   store.updateDashboard(view.id, { width: 'reading', height: 'screen' });
   expect(screenOf('views').textContent).toContain(`[${view?.id}]`);

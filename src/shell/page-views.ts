@@ -31,7 +31,7 @@ const notEmbeddable: readonly string[] = ['views', 'settings', 'chat'];
 
 const recordPageLabels: Readonly<Record<string, string>> = { goal: 'This goal', project: 'This project' };
 
-/** The pages that Global Settings lets the person rename and hide. */
+/** The pages that can be renamed and hidden in Global Settings. */
 function settingsPages(shell: ShellCore): SettingsPage[] {
   return settingsPageList
     .filter((id) => shell.allowed(id))
@@ -43,20 +43,20 @@ function settingsPages(shell: ShellCore): SettingsPage[] {
     }));
 }
 
-/** The layout that a page has by itself. Its ids are the same every time, so that its blocks are known again. */
+/** The default layout of a page. Its ids are the same every time, so that its blocks are recognised after a redraw. */
 export function builtInLayout(page: string): Dashboard {
   let count = 0;
   return buildDefaultLayout((kind) => `builtin-${page}-${kind}-${++count}`, page, 'Default Preset');
 }
 
-/** Lets a page show other pages within itself. */
+/** Returns the functions with which a page shows other pages within itself. */
 export function viewHost(shell: ShellCore): ViewHost {
   const embeddable = () => pageTable.filter(({ id }) => !notEmbeddable.includes(id) && shell.allowed(id));
   return {
     render(page) {
       const isOffered = embeddable().some(({ id }) => id === page);
       if (page === 'settings' || !(isOffered || hasBlockLayout(page))) return undefined;
-      // What the address asks for is meant for the page around it.
+      // The query in the address belongs to the page around this one.
       return buildView(shell, page, '');
     },
     embeddable: () => embeddable().map(({ id, label }) => ({ id, label })),
@@ -72,7 +72,7 @@ function blocks({ store, host }: PageContext, layout: Dashboard): HTMLElement | 
   return pagePieces.renderDashboard?.(store, layout, host);
 }
 
-/** What stands above the blocks of a page, whoever arranged them. */
+/** The parts above the blocks. They are shown on arranged pages too. */
 function aboveBlocks({ store, page, query }: PageContext): Child {
   if (page === 'list' && query) return pagePieces.renderListLinkedStrip?.(store, query);
   return page === 'notes' && !query && pagePieces.renderNoteComposer?.(store);
@@ -87,7 +87,7 @@ function layoutScreen(context: PageContext, layout: Dashboard): HTMLElement {
   );
 }
 
-/** A page of blocks as it is before anybody arranges it. */
+/** A page of blocks with its default layout. */
 function usualScreen(context: PageContext): HTMLElement {
   const { store, page, query, go } = context;
   const isRecord = page === 'goal' || page === 'list';
@@ -100,7 +100,7 @@ function usualScreen(context: PageContext): HTMLElement {
   );
 }
 
-/** One of the person's own views: the one asked for, or the first. */
+/** The view with the id in the query, or the first one without a query. */
 function ownView({ data }: PlanStore, query: string): Dashboard | undefined {
   const views = dashboardsFor(data, ownViewKey);
   return query ? views.find(({ id }) => id === query) : views[0];
@@ -114,7 +114,7 @@ function viewsPage(context: PageContext): HTMLElement {
   return pagePieces.renderNoViewsPage?.(store, host) ?? makeDiv('view layout-view');
 }
 
-/** Whatever has no page of its own shows what today asks for. */
+/** A page without its own screen shows the content of Today. */
 function anyOtherPage(context: PageContext): HTMLElement {
   return makeDiv('view layout-view', assignedToday(context), blocks(context, builtInLayout('today')));
 }
@@ -130,17 +130,17 @@ const composed: Readonly<Record<string, (context: PageContext) => HTMLElement>> 
   views: viewsPage,
 };
 
-/** The page of a notebook's cards has the address of the notes. */
+/** The page with the cards of a notebook uses the address of the notes page. */
 function isNotebookCards(page: string, query: string): boolean {
   return page === 'notes' && query.startsWith('nb:');
 }
 
-/** Whether a room draws what the address asks for, where the page by itself is one of blocks. */
+/** Whether a room draws the page because of its query. Without the query, it is a page of blocks. */
 function isRoomsOwn(page: string, query: string): boolean {
   return isNotebookCards(page, query) || (page === 'tasks' && query !== '');
 }
 
-/** The screen of a page as it is by itself, without a header bar and without what the person arranged. */
+/** Draws the default screen of a page, without a header bar and without the person's own layout. */
 function buildView(shell: ShellCore, asked: string, query = shell.query): HTMLElement {
   const page = resolveAlias(asked);
   const context = contextOf(shell, page, query);
@@ -167,7 +167,7 @@ function contextOf(shell: ShellCore, page: string, query: string): PageContext {
   };
 }
 
-/** What the address of a goal or list leads to that is no longer there. */
+/** The page for a goal or list that no longer exists. */
 function gonePage({ go }: ShellCore, word: string): HTMLElement {
   const screen = makeDiv(
     'view',
@@ -180,7 +180,7 @@ function gonePage({ go }: ShellCore, word: string): HTMLElement {
   return screen;
 }
 
-/** The screen of the page that the person is on. */
+/** Draws the current page. */
 export function buildScreen(shell: ShellCore): HTMLElement {
   const { store, current: page, query, go } = shell;
   if (shell.isBoardGone({ page, query })) return gonePage(shell, page);
@@ -190,7 +190,7 @@ export function buildScreen(shell: ShellCore): HTMLElement {
   const layout = mayBeArranged ? store.activeLayout(target) : null;
   const screen = layout ? layoutScreen(contextOf(shell, page, query), layout) : buildView(shell, page);
 
-  // Without a view there is nothing that a bar could name or change.
+  // Without a view, the header bar has nothing to name or change.
   const isNoView = page === 'views' && !ownView(store, query);
   if (hasBlockLayout(target) && !isNotebookCards(page, query) && !isNoView) {
     const entry = pageTable.find(({ id }) => id === page);
@@ -204,7 +204,7 @@ export function buildScreen(shell: ShellCore): HTMLElement {
           page: { view: page, query },
           go,
         }),
-      // On a phone the page hides a title that only repeats what stands above it.
+      // On a phone, the title in this bar is hidden if the top bar shows the same, so the page depends on it.
       (drawn) => isPhoneWidth() && drawn.querySelector('.bbar-title'),
     );
     if (bar) {

@@ -15,7 +15,7 @@ import { framePieces } from '#shell/frame-pieces.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { inviteRow, noticeRow } from './notice-rows.ts';
 
-/** The panel that was opened last, and what closes it. */
+/** The panel that was opened last, and the function that closes it. */
 let shown: { readonly body: HTMLElement; readonly close: () => void } | undefined;
 
 function syncState({ sync, google }: ShellCore): Child {
@@ -54,7 +54,10 @@ function drawContent(shell: ShellCore, close: () => void): HTMLElement[] {
 
 const bellIn = (rail: HTMLElement) => rail.querySelector<HTMLElement>('.rail-bell');
 
-/** Puts the panel beside the rail, with its foot where the bell is, which is drawn anew while the panel is open. */
+/**
+ * Places the panel beside the rail, with its bottom at the bell. The bell is looked up again, because it may be redrawn
+ * while the panel is open.
+ */
 function placeBesideRail(panel: HTMLElement, rail: HTMLElement): void {
   const { bottom = window.innerHeight } = bellIn(rail)?.getBoundingClientRect() ?? {};
   const top = Math.max(8, Math.min(bottom, window.innerHeight - 8) - panel.offsetHeight);
@@ -62,7 +65,7 @@ function placeBesideRail(panel: HTMLElement, rail: HTMLElement): void {
   panel.style.top = `${Math.round(top)}px`;
 }
 
-/** Shows the notices: over the page on a phone, else beside the bell. Where they are shown, they go. */
+/** Opens the notices beside the bell, or in a sheet on a phone. Closes them if they are open. */
 export function toggleBellPanel(shell: ShellCore): void {
   if (shown?.body.isConnected) {
     shown.close();
@@ -70,7 +73,7 @@ export function toggleBellPanel(shell: ShellCore): void {
   }
   refreshNotices();
   const title = buildElement('h2', null, 'Notifications');
-  // It stays open while things change, and tells of them.
+  // The panel stays open during changes, and is updated.
   const body = followedDiv('bell-body', () => drawContent(shell, () => shown?.close()));
   const bell = bellIn(shell.railEl);
   if (isPhoneWidth() || !bell) {

@@ -14,7 +14,7 @@ import { AppShell } from '#shell/app-shell.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 
-// The shells of earlier tests would load the page anew: nothing of theirs is to be seen any more.
+// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
 vi.mock(import('#shell/start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const pages = ['today', 'notes', 'calendar', 'settings', 'profile'];
@@ -22,7 +22,7 @@ registerPages(Object.fromEntries(pages.map((id) => [id, () => makeDiv('view')]))
 
 beforeEach(() => page.viewport(1200, 800));
 
-/** The application of somebody who is signed in, and what tells it how syncing stands. */
+/** Starts the application for a signed-in person. Returns the functions that change its sync state. */
 function start() {
   history.replaceState(null, '', '#today');
   const changes = new ChangeSignal();
@@ -65,7 +65,7 @@ const notice = (id: string, link: string | null = null) => ({
   createdAt: `2026-03-0${id.length}T10:00:00Z`,
 });
 
-test('a problem with syncing shows on the bell, is retried from there, and goes with its cause', async () => {
+test('a sync problem is shown by the bell, can be retried there, and disappears when it is solved', async () => {
   const { run, turn } = start();
   expect(bell()?.title).toBe('Notifications — nothing new');
   turn({ lastError: 'Busy.' });
@@ -80,7 +80,7 @@ test('a problem with syncing shows on the bell, is retried from there, and goes 
   expect(bell()?.title).toBe('Notifications — nothing new');
 });
 
-test('a drawing that nothing has changed for does not ask how syncing stands', () => {
+test("a redraw without any changes doesn't read the sync state again", () => {
   const { store, turn } = start();
   const asked = vi.spyOn(store, 'gtaskCopiesToAsk');
   store.addTask('Bread');
@@ -91,7 +91,7 @@ test('a drawing that nothing has changed for does not ask how syncing stands', (
   expect(asked).toHaveBeenCalledOnce();
 });
 
-test('notices are opened, read and dismissed by keyboard, and the focus goes on to the next', async () => {
+test('notices can be opened, read and dismissed by keyboard, and the focus moves on to the next one', async () => {
   start();
   const opened = vi.fn();
   registerOpeners({ openTaskWindow: (_store, id) => opened(id) });
@@ -117,7 +117,7 @@ test('notices are opened, read and dismissed by keyboard, and the focus goes on 
   expect([panel(), localNotices.unread]).toEqual([null, 1]);
 });
 
-test('what the account holds is marked read there, and an invitation waits for its answer', async () => {
+test('a notice from the account is marked as read there, and an invitation stays until it is answered', async () => {
   start();
   const markRead = vi.fn();
   const refresh = vi.fn();
@@ -142,7 +142,7 @@ test('what the account holds is marked read there, and an invitation waits for i
   expect(markRead).toHaveBeenCalledWith();
 });
 
-test('on a phone the notices lie over the page, from the sheet of the person', async () => {
+test('on a phone, the notices open in a sheet, from the account menu', async () => {
   await page.viewport(390, 800);
   start();
   localNotices.add(notice('a'));

@@ -6,12 +6,12 @@ import type { ShellCore } from '#shell/shell-core.ts';
 
 const panel = aheadOfUse(() => import('./bell-panel.ts'));
 
-/** Shows the notices, or hides them again. */
+/** Shows or hides the notices. */
 export function toggleBell(shell: ShellCore): void {
   void panel().then(({ toggleBellPanel }) => toggleBellPanel(shell));
 }
 
-/** What the bell says by its looks. */
+/** How the bell looks: its mark, the text for it, and whether it is a warning. */
 export function bellState(): { mark: string; words: string; warns: boolean } {
   const count = unreadNoticeCount();
   if (localNotices.warning) return { mark: '!', words: 'something needs fixing', warns: true };
@@ -23,10 +23,10 @@ whenShellStarts(() => {
   addEventListener('storage', ({ key }) => localNotices.followTabs(key));
 });
 
-// What the notices about syncing were last made of: while that is as it was, a drawing costs them nothing.
+// The data from which the notices about syncing were last created. While it is the same, a redraw skips them.
 let last: { shell: ShellCore; reads: Reads } | undefined;
 
-// Not while the bell is drawn, which a notice that this raises has drawn again.
+// This must not happen while the bell is drawn, because a new notice redraws the bell.
 registerLayer((shell) => {
   const { store, sync, google } = shell;
   if (!sync || (last?.shell === shell && last.reads.hold)) return;

@@ -4,7 +4,7 @@ import { routeTap } from '#shell/route-taps.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { syncNow } from '#shell/sync-now.ts';
 
-/** Follows the link of a notice: a web address, something of the plan, or a page. */
+/** Opens the link of a notice: a web address, an item of the plan, or a page. */
 export function openNotice(shell: ShellCore, link: string): void {
   if (link.startsWith('https://')) {
     const address = safeLink(link);
@@ -13,7 +13,7 @@ export function openNotice(shell: ShellCore, link: string): void {
   else shell.goRaw(link.replace(/^#/, ''));
 }
 
-/** Deletes the extra copies that Google Tasks has of some tasks, or keeps them. */
+/** Deletes or keeps the duplicates of some tasks that came from Google Tasks. */
 export function decideCopies({ store }: ShellCore, remove: boolean): void {
   const count = store.decideGtaskCopies(remove);
   if (count === 0) return;
@@ -21,15 +21,15 @@ export function decideCopies({ store }: ShellCore, remove: boolean): void {
   undoToast(store, remove ? `${count} extra ${copies} will be deleted from Google Tasks` : 'Kept both');
 }
 
-/** What mends the matter of a notice. */
+/** An action that solves the problem of a notice. */
 export interface NoticeFix {
   readonly label: string;
-  /** It leads to another page, so the notices close. */
+  /** Whether the action opens another page, so that the notices have to close. */
   readonly leaves?: boolean;
   run(): unknown;
 }
 
-/** What a notice offers to do about its matter, if anything. */
+/** The action for a notice, if there is one. */
 export function noticeFix(
   shell: ShellCore,
   { type, text }: { type: string; text: string },

@@ -35,17 +35,17 @@ function buildRow({ id, icon, isUnread, isWarning, text, actions, end }: Row): H
   );
 }
 
-// What was pressed and is not done yet: rows are drawn anew meanwhile.
+// The ids of actions in progress. They are remembered here because the rows may be redrawn meanwhile.
 const busy = new RememberedSet<string>();
 
-/** A button that waits until what it has begun is done; until then, another press does nothing. */
+/** A button that is disabled while its action is running. */
 function busyButton(id: string, label: string, run: () => unknown): HTMLButtonElement {
   const press = async () => {
     busy.add(id);
     try {
       await run();
     } catch {
-      // The notice stays, and says what is still the matter.
+      // The notice stays, and shows what the problem is.
     } finally {
       busy.delete(id);
     }
@@ -55,7 +55,7 @@ function busyButton(id: string, label: string, run: () => unknown): HTMLButtonEl
   return button;
 }
 
-/** The row of a share that waits for the person's answer. */
+/** The row of an invitation that the person hasn't answered yet. */
 export function inviteRow({ id, text, respond }: OpenInvite): HTMLLIElement {
   return buildRow({
     id,
@@ -96,7 +96,7 @@ function dismissButton({ id, text }: LocalNotice): HTMLButtonElement {
   return button;
 }
 
-/** The row of a notice. Where it leads somewhere, a press anywhere on it goes there. */
+/** The row of a notice. If it has a link, a press anywhere on the row opens it. */
 export function noticeRow(shell: ShellCore, notice: LocalNotice, close: () => void): HTMLLIElement {
   const { id, type, text, link, createdAt, readAt } = notice;
   const words = [text, makeSpan('bell-age', shortAge(createdAt, new Date()))];

@@ -13,12 +13,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openFindPalette } from './find-palette.ts';
 
 afterEach(() => {
-  // Given up, so that the next one begins empty.
+  // Escape discards the text, so that the next test begins with an empty palette.
   if (field()) pressKey('Escape');
   setChildren(document.body);
 });
 
-/** Opens the palette over a plan, and tells where it leads. */
+/** Opens the palette for a plan, and records which pages it opens. */
 function open(store: PlanStore, pages: readonly string[] = ['today', 'tasks', 'list', 'settings']) {
   const went: string[] = [];
   const toasts: Parameters<ToastHook>[] = [];
@@ -42,7 +42,7 @@ const field = () => document.querySelector<HTMLInputElement>('.overlay input');
 const titles = () => [...document.querySelectorAll('.capture-title')].map((title) => title.textContent);
 const hint = () => document.querySelector('.capture-hint')?.textContent;
 
-test('an empty palette offers the places that can be opened, and Enter opens none unasked', async () => {
+test('an empty palette offers the available places, and Enter alone opens none of them', async () => {
   const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
   const { went, reopen } = open(makeStore({ lists }));
   expect(titles()).toEqual(['Today', 'All tasks', 'Home', 'Global Settings']);
@@ -56,7 +56,7 @@ test('an empty palette offers the places that can be opened, and Enter opens non
   expect([overlays(), went]).toEqual([0, ['list?q=l-home']]);
 });
 
-test('a typed word finds, and Enter opens the first or the chosen one', async () => {
+test('a typed word finds results, and Enter opens the first or the selected one', async () => {
   const openTaskWindow = vi.fn();
   registerOpeners({ openTaskWindow });
   const store = makeStore({ tasks: [makeTask('Buy milk'), makeTask('Call about the milk bill')] });
@@ -75,7 +75,7 @@ test('a typed word finds, and Enter opens the first or the chosen one', async ()
   expect([titles(), hint()]).toEqual([[], 'nothing matchesEsc to cancel']);
 });
 
-test('every page that an empty palette offers is found by its name', async () => {
+test('every page that an empty palette offers is also found by its name', async () => {
   const pages = ['planner', 'reviewnow', 'habitreview', 'belt', 'balance', 'vision', 'matrix', 'today'];
   const { reopen, went } = open(makeStore(), pages);
   const offered = titles();
@@ -92,7 +92,7 @@ test('every page that an empty palette offers is found by its name', async () =>
   reopen();
 });
 
-test('a setting is found as soon as settings are there, also when it was typed before', async () => {
+test('settings are found as soon as their code has loaded, even if the text was typed before', async () => {
   const loading = Promise.withResolvers<void>();
   registerFramePieces({ loadSettings: () => loading.promise });
   onTestFinished(() => {
@@ -116,7 +116,7 @@ test('a setting is found as soon as settings are there, also when it was typed b
   expect(document.querySelector('.capture-row.on')?.textContent).toContain('Paint it dark');
 });
 
-test('the text stays for the next time unless it was given up or has led somewhere', async () => {
+test('the text is kept for the next time, unless Escape discards it or a result was opened', async () => {
   const { reopen } = open(makeStore());
   await userEvent.keyboard('mil');
   history.back();
@@ -128,7 +128,7 @@ test('the text stays for the next time unless it was given up or has led somewhe
   expect(field()?.value).toBe('');
 });
 
-test('filter tokens are offered with what they find, and warn when they name nothing', async () => {
+test('filter tokens are suggested with the number of their matches, and an unknown value is pointed out', async () => {
   const store = makeStore({ tasks: [makeTask('Buy milk'), makeTask('Pay rent', { status: 'done' })] });
   open(store);
   await userEvent.keyboard('is:o');
@@ -142,7 +142,7 @@ test('filter tokens are offered with what they find, and warn when they name not
   expect(hint()).toBe('nothing is in that stateEsc to cancel');
 });
 
-test('a task is ticked in the palette, and Undo there brings it back', async () => {
+test('a task can be marked done in the palette, and Undo reopens it', async () => {
   const store = makeStore({ tasks: [makeTask('Buy milk')] });
   const { toasts } = open(store);
   await userEvent.keyboard('milk');

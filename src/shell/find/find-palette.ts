@@ -39,7 +39,7 @@ const mostSuggestions = 6;
 
 const keyCap = (key: string) => buildElement('kbd', null, key);
 
-/** The filters of a query in words, with a warning for each that names nothing. */
+/** Describes the filters of a query, with a warning for each unknown value. */
 function previewOf(filters: SearchFilters, text: string): Child {
   if (!filters.filtered && !filters.unknown.length) return null;
   const sentence = describeSearchFilters(filters);
@@ -50,7 +50,7 @@ function previewOf(filters: SearchFilters, text: string): Child {
   ];
 }
 
-/** The box in which anything can be found, over the page. */
+/** The search box above the page. */
 class FindPalette {
   readonly overlay: HTMLElement;
   readonly #shell: PaletteShell;
@@ -80,7 +80,7 @@ class FindPalette {
   #items: readonly SearchResult[] = [];
   #rows: readonly HTMLElement[] = [];
   #highlighted = -1;
-  /** Looks again for what is typed; a change of the plan has the same done by itself. */
+  /** Searches again for the typed text. Changes to the plan do this automatically. */
   readonly #refresh: () => void;
 
   constructor(shell: PaletteShell, typed: string) {
@@ -96,7 +96,7 @@ class FindPalette {
         role: 'dialog',
         'aria-modal': 'true',
         'aria-label': 'Find anything',
-        // The field keeps the focus, and a phone its keyboard, while something in the box is pressed.
+        // A press in the box must not take the focus from the field, because that would close a phone's keyboard.
         onMouseDown: (event) => {
           if (event.target !== this.#input) event.preventDefault();
         },
@@ -119,9 +119,9 @@ class FindPalette {
     if (!framePieces.findSettings) void this.#awaitSettings();
   }
 
-  /** Looks again once settings can be found. */
+  /** Searches again once the code of the settings has loaded. */
   async #awaitSettings(): Promise<void> {
-    // Without a network they may not come.
+    // Loading may fail without a network.
     await framePieces.loadSettings?.().catch(() => {});
     if (this.overlay.isConnected) this.#refresh();
   }
@@ -152,7 +152,7 @@ class FindPalette {
     sayAloud(() => this.#found());
   }
 
-  /** Looks for what is typed, in the plan as it is now; what was chosen stays chosen. */
+  /** Searches for the typed text in the current plan. The selected result stays selected. */
   #look(): void {
     const { data } = this.#shell.store;
     const typed = this.#input.value.trim();
@@ -167,7 +167,7 @@ class FindPalette {
     this.#drawHint(text ? 'nothing matches' : filters.filtered && 'nothing is in that state');
   }
 
-  /** What those hear who don't see the results: Enter opens the first. */
+  /** The number of results and the first one, for screen readers. Enter opens the first one. */
   #found(): string | undefined {
     const [first] = this.#items;
     if (!this.overlay.isConnected || !this.#input.value.trim()) return undefined;
@@ -220,7 +220,7 @@ class FindPalette {
           onClick: (event) => {
             if (!(event.target instanceof Element && event.target.closest('.capture-tick'))) this.#open(item);
           },
-          // Only when the pointer moves: rows that appear under a resting one are not meant by it.
+          // Only when the pointer moves. A row that appears below a resting pointer must not be selected.
           onMouseMove: () => this.#highlight(index),
         },
         hasTicks && buildElement('span', { role: 'gridcell' }, ticks[index]),
@@ -229,7 +229,7 @@ class FindPalette {
           'span',
           { class: 'capture-what', role: 'gridcell' },
           makeSpan('capture-title', item.title),
-          // Many are told by their kind alone.
+          // The detail of some results is the same as their kind.
           item.detail &&
             item.detail.toLowerCase() !== kind.toLowerCase() &&
             makeSpan('capture-detail', item.detail),
@@ -261,7 +261,7 @@ class FindPalette {
     this.#input.focus();
     toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
       store.undo();
-      // The toast goes, and with it what had the focus.
+      // The button in the toast had the focus, and the toast disappears.
       if (this.overlay.isConnected) this.#input.focus();
     });
   }
@@ -284,14 +284,14 @@ class FindPalette {
     setChildren(this.#suggestions, chips);
   }
 
-  /** Tells which keys do what, or why nothing was found. */
+  /** Shows which keys can be used, or why nothing was found. */
   #drawHint(reason?: string | false): void {
     const cancel = makeSpan('', keyCap('Esc'), ' to cancel');
     if (!this.#items.length) {
       setChildren(this.#hint, reason && makeSpan('capture-none', reason), cancel);
       return;
     }
-    // Nothing typed and nothing chosen: Enter then opens nothing.
+    // Without any text or selection, Enter does nothing.
     const opens = this.#highlighted >= 0 ? ' to open' : this.#input.value.trim() && ' to open the first';
     setChildren(
       this.#hint,
@@ -312,9 +312,9 @@ class FindPalette {
 }
 
 let opener: ReturnType<typeof noteOpener>;
-/** Takes back the entry that the open palette has in the browser's history. */
+/** Removes the entry that the open palette has added to the browser's history. */
 let releaseBack: (() => void) | undefined;
-/** What was typed when the palette last closed without a choice. */
+/** The text when the palette was last closed without opening a result. */
 let draft = '';
 
 function removePalette(overlay: Element): void {
@@ -323,13 +323,13 @@ function removePalette(overlay: Element): void {
   releaseBack = undefined;
 }
 
-/** Closes the palette where it has led nowhere: what had the focus before has it again. */
+/** Closes the palette and returns the focus to where it was. */
 function leavePalette(overlay: Element): void {
   removePalette(overlay);
   giveFocusBack(opener);
 }
 
-/** Closes the palette and keeps what was typed for the next time. */
+/** Closes the palette and keeps the typed text for the next time. */
 export function closeFindPalette(): void {
   const overlay = document.querySelector('.overlay');
   if (!overlay) return;
@@ -337,7 +337,7 @@ export function closeFindPalette(): void {
   leavePalette(overlay);
 }
 
-/** Opens the box in which anything can be found, unless it is open. */
+/** Opens the palette, unless it is already open. */
 export function openFindPalette(shell: PaletteShell): void {
   if (document.querySelector('.overlay')) return;
   opener = noteOpener();

@@ -14,7 +14,7 @@ const pageOfTarget: Readonly<Partial<Record<string, string>>> = {
   project: 'projects',
 };
 
-/** The page that shows what a link points at, with its query. */
+/** The page and query for the target of a link. */
 function routeOf(plan: PlanDocument, { targetType, targetId }: Target): [page: string, query?: string] {
   switch (targetType) {
     case 'filter':
@@ -32,7 +32,7 @@ function routeOf(plan: PlanDocument, { targetType, targetId }: Target): [page: s
   }
 }
 
-/** Opens what a link of the sidebar points at. */
+/** Opens the target of a sidebar link. */
 export function openShortcut({ store, go }: Pick<ShellCore, 'store' | 'go'>, shortcut: Target): void {
   if (shortcut.targetType !== 'link') {
     go(...routeOf(store.data, shortcut));

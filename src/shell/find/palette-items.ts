@@ -10,10 +10,10 @@ import { isPlannerTab, plannerTabEntries } from '#shell/planner-tab.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { type ModeId, modeTable } from '#shell/tables/modes.ts';
 
-/** What the palette asks of the shell. */
+/** The parts of the shell that the palette uses. */
 export type PaletteShell = Pick<ShellCore, 'store' | 'allowed' | 'go' | 'goRaw' | 'toast'>;
 
-/** What stands before the title of each kind of result. */
+/** The word before the title of each kind of result. */
 export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
   task: 'Task',
   note: 'Note',
@@ -30,7 +30,7 @@ export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
   setting: 'Setting',
 };
 
-/** Begins the ids of the entries that open a tab of the planner. */
+/** The prefix of the ids of results that open a tab of the planner. */
 const planShortcutPrefix = '__plan:';
 
 const startPages: readonly (readonly [mode: ModeId, pages: readonly string[]])[] = [
@@ -58,7 +58,7 @@ const item = (
   muted: false,
 });
 
-/** The tabs of the planner that answer to what is typed, or all as it does; all of them when nothing is. */
+/** The tabs of the planner that match the typed text. Without any text, these are all tabs. */
 export function plannerShortcuts(shell: Pick<PaletteShell, 'allowed'>, typed = ''): SearchResult[] {
   if (!shell.allowed('planner')) return [];
   const ofPage = matchScore(pageLabel('planner'), typed);
@@ -69,7 +69,7 @@ export function plannerShortcuts(shell: Pick<PaletteShell, 'allowed'>, typed = '
     .filter(({ score }) => score > 0 || !typed);
 }
 
-/** The places where people go most, for a palette in which nothing is typed. */
+/** The most common places, for a palette without any text. */
 export function paletteStartItems(shell: Pick<PaletteShell, 'store' | 'allowed'>): SearchResult[] {
   const { store } = shell;
   const { data: plan } = store;
@@ -99,7 +99,7 @@ const windowOfKind: Readonly<Partial<Record<SearchResultKind, keyof Openers>>> =
   note: 'openNote',
 };
 
-/** Whether there is a screen that shows a result. */
+/** Whether there is a screen that can show a result. */
 export function canShowResult(shell: Pick<PaletteShell, 'allowed'>, result: SearchResult): boolean {
   const window = windowOfKind[result.kind];
   return (
@@ -107,7 +107,7 @@ export function canShowResult(shell: Pick<PaletteShell, 'allowed'>, result: Sear
   );
 }
 
-/** The route of a page in a notebook, which then opens at it. */
+/** The address of a notebook. It will open at the given page. */
 function notebookPageRoute({ store }: PaletteShell, noteId: string): string {
   const { notebookId, sectionId } = recordById(store.data.notes, noteId) ?? {};
   if (!notebookId) return 'notepads';
@@ -115,7 +115,7 @@ function notebookPageRoute({ store }: PaletteShell, noteId: string): string {
   return routeText('notepad', notebookId);
 }
 
-/** Opens what the person has chosen in the palette. */
+/** Opens a result. */
 export function openResult(shell: PaletteShell, result: SearchResult): void {
   const { store, go, goRaw } = shell;
   const { kind, id } = result;

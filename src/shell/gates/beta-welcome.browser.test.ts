@@ -7,7 +7,7 @@ import { brandMark } from './brand-marks.ts';
 
 afterEach(() => removeSheets());
 
-test('the beta is explained once; feedback leads on from there', async () => {
+test('the beta is explained once, with a button that opens the feedback form', async () => {
   const store = makeStore();
   const openFeedback = vi.fn();
   const show = () => showBetaWelcome(store, openFeedback, brandMark);
@@ -22,7 +22,7 @@ test('the beta is explained once; feedback leads on from there', async () => {
   expect(sheet.query()).toBeNull();
 });
 
-test('Escape closes the welcome as well, and it stays closed', async () => {
+test("Escape closes the welcome too, and it isn't shown again", async () => {
   const store = makeStore();
   showBetaWelcome(store, () => {}, brandMark);
   await userEvent.keyboard('{Escape}');

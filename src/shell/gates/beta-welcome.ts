@@ -25,8 +25,7 @@ const points = [
 ];
 
 /**
- * Greets a person once, on whichever device comes first, with what to expect of a beta. `force` shows it in the demo
- * too.
+ * Welcomes a person and explains the beta. This happens once, on the first device. `force` also shows it in the demo.
  */
 export function showBetaWelcome(
   store: PlanStore,

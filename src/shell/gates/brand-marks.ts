@@ -8,7 +8,7 @@ function picture(className: string, src: string): HTMLImageElement {
   return buildElement('img', { class: className, src, alt: '', 'aria-hidden': 'true', draggable: 'false' });
 }
 
-/** The product's mark, in the colours of the theme. */
+/** The logo of the product, in the colours of the theme. */
 export function brandMark(): HTMLSpanElement {
   const icon = currentBrandIcon();
   return icon === 'classic'
@@ -20,23 +20,23 @@ export function brandMark(): HTMLSpanElement {
     : makeSpan('brand-mark is-tile', picture('is-icon', appIconUrl(icon)));
 }
 
-/** Says that the product is in beta. */
+/** The label "Beta". */
 export function betaPill(): HTMLSpanElement {
   return makeSpan('beta-pill', 'Beta');
 }
 
-/** The product's name, with the ending of its site's address where the build names one. */
+/** The name of the product. If the build has its own domain, the ending of the domain is added. */
 function brandName(className: string, endingClass: string): HTMLSpanElement {
   const ending = /\..+/.exec(buildConfig.ownDomain)?.[0];
   return makeSpan(className, 'Orvane', ending && makeSpan(endingClass, ending));
 }
 
-/** Mark and name as they stand at the top of the sidebar. */
+/** The logo and name at the top of the sidebar. */
 export function brandBlock(): HTMLDivElement {
   return makeDiv('brand', brandMark(), brandName('brand-n', 'brand-tld'), betaPill());
 }
 
-/** Mark and name as they stand on the cards before the plan. */
+/** The logo and name on the gates. */
 export function gateBrand(): HTMLDivElement {
   return makeDiv('gate-brand', brandMark(), brandName('gate-name', 'gate-tld'), betaPill());
 }
@@ -52,7 +52,7 @@ const googleColours = {
     'M24 48c6.48 0 11.93-2.13 15.89-5.81l-7.73-6c-2.15 1.45-4.92 2.3-8.16 2.3-6.26 0-11.57-4.22-13.47-9.91l-7.98 6.19C6.51 42.62 14.62 48 24 48z',
 };
 
-/** Google's sign, as its rules for sign-in buttons ask. */
+/** The Google logo, as Google's rules for sign-in buttons require. */
 export function googleMark(): HTMLSpanElement {
   const sign = buildSvg('svg', { viewBox: '0 0 48 48', width: 20, height: 20, 'aria-hidden': true });
   for (const [fill, d] of Object.entries(googleColours)) sign.append(buildSvg('path', { fill, d }));

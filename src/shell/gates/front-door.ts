@@ -13,7 +13,7 @@ import { appElement, showCard } from './gate-page.ts';
 import { signInCard } from './sign-in-card.ts';
 import { termsChecking } from './terms-card.ts';
 
-/** What goes on with a session once the application is there. */
+/** Continues with a new session once the application has loaded. */
 interface SessionKeeper {
   signedIn(session: Session): Promise<void>;
 }
@@ -23,12 +23,12 @@ const keeper = new Promise<SessionKeeper>((resolve) => {
   takeOver = resolve;
 });
 
-/** Signs somebody in while the application still loads, which goes on from there. */
+/** Signs a person in while the application is still loading. The application then continues with the session. */
 class EarlyAccount extends SignInWays {
   readonly email = undefined;
 
   async signedIn(session: Session): Promise<void> {
-    // Kept at once: whoever loads the page anew in the meantime does not have to sign in again.
+    // The session is stored at once, so that reloading the page doesn't require another sign-in.
     const complete = completeSession(session);
     if (complete) {
       writeStoredJson(sessionKey, complete);
@@ -46,29 +46,32 @@ function put(next: HTMLElement): void {
   showCard(appElement(), next);
 }
 
-/** Whether somebody has to sign in before there is anything else to see. */
+/** Whether a person has to sign in before anything else can be shown. */
 export function nobodyIsIn(): boolean {
   return !backendSettings() || !storedSession();
 }
 
-/** Shows the sign-in card ahead of the application to whoever has to sign in anyway. */
+/** Shows the sign-in card before the application has loaded, if the person has to sign in. */
 export function openFrontDoor(): void {
   if (!nobodyIsIn() || comesWithSession()) return;
   put(signInCard(new EarlyAccount()));
   returnToShareAfterSignIn();
 }
 
-/** Asks whoever has nothing to see yet to wait. */
+/** Shows a card with a waiting message, unless there is already another card. */
 export function askToWait(): void {
   if (!card) put(termsChecking());
 }
 
-/** The card that stands already: that of signing in, with all that was typed there, or the one that asks to wait. */
+/** The card that is already on the page: the sign-in card with everything typed in it, or the waiting message. */
 export function cardAtDoor(): HTMLElement | undefined {
   return card?.isConnected ? card : undefined;
 }
 
-/** Goes on with whoever signs in, or has already, on the card that stood before the application was there. */
+/**
+ * Hands over to the application once it has loaded. It continues with the session from the sign-in card, if there is
+ * one.
+ */
 export function letInFromDoor(application: SessionKeeper): void {
   isOpen = true;
   takeOver(application);

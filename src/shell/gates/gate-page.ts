@@ -1,14 +1,14 @@
 import './gates.css';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 
-/** The element of the page that holds the application. */
+/** The element that contains the application. */
 export function appElement(): HTMLElement {
   const app = document.getElementById('app');
   if (!app) throw new Error('#app not found');
   return app;
 }
 
-/** Puts a card in the place of the whole page. */
+/** Replaces the whole page by a card. */
 export function showCard(root: HTMLElement, card: HTMLElement): void {
   document.documentElement.classList.add('is-gated');
   setChildren(root, buildElement('main', { class: 'gate' }, card));

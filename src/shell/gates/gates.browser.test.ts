@@ -31,7 +31,7 @@ const agreed = (record: object) => localStorage.setItem('orvane.terms.v1', JSON.
 const storedTerms = () => JSON.parse(localStorage.getItem('orvane.terms.v1') ?? 'null');
 const current = '2026-11-11';
 
-/** The gates of a shell that has nothing but a plan behind them. */
+/** The gates of a shell that has only a plan. */
 function openApp(given: Partial<AccountSync> = {}, options: ShellOptions = {}) {
   const sync = {
     configured: true,
@@ -75,7 +75,7 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const heading = (name: string) => page.getByRole('heading', { name, level: 1 });
 const plan = () => page.getByText('The plan', { exact: true });
 
-test('a redraw of the sign-in gate leaves what is typed and the step that the person is at', async () => {
+test('a redraw of the sign-in gate keeps the typed text and the current step', async () => {
   const { render, clear } = openApp();
   await press('Create account');
   await page.getByLabelText('Email', { exact: true }).fill('ann@example.org');
@@ -83,7 +83,7 @@ test('a redraw of the sign-in gate leaves what is typed and the step that the pe
   await expect.element(heading('Create account')).toBeVisible();
   await expect.element(page.getByLabelText('Email', { exact: true })).toHaveValue('ann@example.org');
   expect(clear).toHaveBeenCalledOnce();
-  // Whoever signs in next on this device begins anew.
+  // The next person who signs in on this device starts with an empty form.
   signIn();
   agreed({ userId: 'ann', version: current });
   render();
@@ -94,7 +94,7 @@ test('a redraw of the sign-in gate leaves what is typed and the step that the pe
   await expect.element(heading('Sign in')).toBeVisible();
 });
 
-test('the gate says when the account has signed the person out, and when nobody can sign in', async () => {
+test('the gate explains when the account has ended the session, and when signing in is impossible', async () => {
   const status = { state: 'signed-out', detail: 'You were signed out. Sign in again.' };
   openApp({ status });
   await expect.element(page.getByText(/everything on this device is kept/)).toBeVisible();
@@ -105,14 +105,14 @@ test('the gate says when the account has signed the person out, and when nobody 
   await expect.element(page.getByText('Sign-in isn’t set up in this build.')).toBeVisible();
 });
 
-test('nobody is sent to Google where the backend takes no accounts from there', async () => {
+test("there is no button for Google if the backend doesn't accept Google accounts", async () => {
   openApp({ googleEnabled: async () => false });
   await expect.element(page.getByLabelText('Password', { exact: true })).toBeVisible();
   await expect.element(page.getByText('Continue with Google')).not.toBeInTheDocument();
   await expect.element(page.getByText('or', { exact: true })).not.toBeVisible();
 });
 
-test('a new account agrees to the terms once, and may say where it heard of the product', async () => {
+test('a new account accepts the terms once, and can say where it has heard of the product', async () => {
   signIn();
   const { sync, render } = openApp();
   await expect.element(heading('Before you start')).toBeVisible();
@@ -139,7 +139,7 @@ test('a new account agrees to the terms once, and may say where it heard of the 
   expect(storedTerms()).toEqual({ userId: 'ann', version: current });
 });
 
-test('whoever agreed to these terms elsewhere is let in; to earlier ones, is asked again', async () => {
+test("terms that were accepted on another device aren't asked again, but a new version is", async () => {
   signIn();
   openApp({ latestTerms: async () => current });
   await expect.element(plan()).toBeVisible();
@@ -154,7 +154,7 @@ test('whoever agreed to these terms elsewhere is let in; to earlier ones, is ask
   expect(sync.rest).not.toHaveBeenCalled();
 });
 
-test('offline nobody is held up: agreeing reaches the account later', async () => {
+test('without a network nobody has to wait, and the account gets the acceptance later', async () => {
   signIn();
   const offline = new SupabaseError('Failed to fetch', 0);
   const { sync, render } = openApp();
@@ -170,26 +170,23 @@ test('offline nobody is held up: agreeing reaches the account later', async () =
 test.each([
   [new SupabaseError('Failed to fetch', 0), 'The plan'],
   [new SupabaseError('Broken', 500), 'Our terms have changed'],
-])(
-  'when the terms can’t be asked about (%s), the person meets "%s" after four tries',
-  async (failure, met) => {
-    vi.useFakeTimers({ toFake: ['setTimeout'] });
-    signIn();
-    const { sync, root } = openApp({
-      latestTerms: vi.fn(async () => {
-        throw failure;
-      }),
-    });
-    expect(root.textContent).toContain('One moment…');
-    await vi.advanceTimersByTimeAsync(10_400);
-    expect(root.textContent).toContain('One moment…');
-    await vi.advanceTimersByTimeAsync(100);
-    expect(root.textContent).toContain(met);
-    expect(sync.latestTerms).toHaveBeenCalledTimes(4);
-  },
-);
+])('after four failed checks of the terms (%s), the person sees "%s"', async (failure, met) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  signIn();
+  const { sync, root } = openApp({
+    latestTerms: vi.fn(async () => {
+      throw failure;
+    }),
+  });
+  expect(root.textContent).toContain('One moment…');
+  await vi.advanceTimersByTimeAsync(10_400);
+  expect(root.textContent).toContain('One moment…');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(root.textContent).toContain(met);
+  expect(sync.latestTerms).toHaveBeenCalledTimes(4);
+});
 
-test('signing out before the second step warns when changes would be lost', async () => {
+test('signing out before the second step shows a warning if changes would be lost', async () => {
   signIn();
   const { sync, store } = openApp({ needsSecondStep: true, hasUnsynced: true, run: vi.fn(async () => {}) });
   await press('Sign out');
@@ -204,7 +201,7 @@ test('signing out before the second step warns when changes would be lost', asyn
   expect(store.data.tasks.some((task) => task.title === 'Read')).toBe(false);
 });
 
-test('the second step takes six digits, and tells a wrong code', async () => {
+test('the second step accepts six digits, and reports a wrong code', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });
   const needsSecondStep = new Remembered(true);
@@ -231,7 +228,7 @@ test('the second step takes six digits, and tells a wrong code', async () => {
   expect(verifySecondStep.mock.calls).toEqual([['123456'], ['654321']]);
 });
 
-test('the preview of a new account shows the terms and tells nobody', async () => {
+test('the preview of a new account shows the terms, and sends nothing', async () => {
   const { sync } = openApp({}, { demo: true, start: true });
   expect(page.getByRole('button', { name: 'Sign out' }).query()).toBeNull();
   await page.getByRole('checkbox').click();

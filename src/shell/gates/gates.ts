@@ -14,35 +14,35 @@ import { signInCard, tellSignedOut } from './sign-in-card.ts';
 import { type SourceAnswer, termsCard, termsChecking } from './terms-card.ts';
 import { readTermsAcceptance, saveTermsAcceptance, termsAccepted, termsVersion } from './terms-record.ts';
 
-/** What the gates need of the shell that they stand in. */
+/** The parts of the shell that the gates use. */
 export type GateHost = Pick<ShellCore, 'root' | 'store' | 'sync' | 'options'>;
 
-/** What may stand between a person and the plan, in this order. */
+/** The gates that may come before the plan, in this order. */
 export type GateName = 'sign-in' | 'second-step' | 'terms' | 'preview';
 
-/** Whether a person has agreed to the terms, as far as it is known. */
+/** Whether a person has accepted the terms, as far as that is known. */
 interface TermsCheck {
   readonly userId: string;
   readonly state: 'checking' | 'ask';
-  /** They never agreed to any terms. */
+  /** Whether the person has never accepted any terms. */
   readonly first: boolean;
 }
 
-/** How long the question after the terms waits after each failure. */
+/** The pauses before each new attempt to check the terms. */
 const retriesMs = [1_500, 3_000, 6_000];
 
 const isOffline = (error: unknown) => error instanceof SupabaseError && error.offline;
 
 /**
- * The gates before the plan: signing in, the second step, the terms, and the terms as the preview of a new account
- * shows them. While one stands, the screen holds its card and nothing else.
+ * The gates before the plan: signing in, the second step, the terms, and the terms in the preview of a new account.
+ * While there is a gate, its card is the only thing on the screen.
  */
 export class Gates {
   readonly #host: GateHost;
-  /** The card on the screen. It stays the same through redraws, with everything typed and chosen in it. */
+  /** The current card. It is kept through redraws, with everything typed and selected in it. */
   #card: { readonly key: string; readonly element: HTMLElement } | undefined;
   readonly #terms = new Remembered<TermsCheck | undefined>(undefined);
-  /** The terms could not be asked about offline: nobody is held up again before the next start. */
+  /** Set if the terms couldn't be checked without a network. The person isn't stopped again until the next start. */
   readonly #termsDeferred = new Remembered(false);
   #isTermsRetrying = false;
   readonly #previewAgreed = new Remembered(false);
@@ -52,8 +52,8 @@ export class Gates {
   }
 
   /**
-   * Draws the gate that stands, and tells which; without one the way to the plan is free. `clear` runs before a gate
-   * takes the page's place: it removes everything that lies over the page.
+   * Draws the current gate and returns its name, or undefined if there is none. Before a gate replaces the page,
+   * `clear` removes everything above the page.
    */
   draw(clear: () => void): GateName | undefined {
     const gate = this.#standing();
@@ -84,12 +84,11 @@ export class Gates {
     return this.#host.options.start && !this.#previewAgreed.value ? 'preview' : undefined;
   }
 
-  /** Whether somebody has to sign in first. */
   needsSignIn(): boolean {
     return !this.#host.options.demo && nobodyIsIn();
   }
 
-  /** Whether the person has yet to agree to the terms that hold now. */
+  /** Whether the person still has to accept the current terms. */
   needsTerms(): boolean {
     const { sync, options } = this.#host;
     const userId = sync?.storedUserId;
@@ -105,16 +104,16 @@ export class Gates {
     this.#isTermsRetrying = true;
     try {
       await sync.acceptTerms(termsVersion);
-      // Somebody else may have signed in meanwhile.
+      // Meanwhile, another person may have signed in.
       if (readTermsAcceptance()?.userId === userId) saveTermsAcceptance({ userId, version: termsVersion });
     } catch {
-      // A later drawing tries again.
+      // The next redraw tries again.
     } finally {
       this.#isTermsRetrying = false;
     }
   }
 
-  /** Shows a card; one that is made already comes back as it is. */
+  /** Shows a card. If it already exists, the same element is used. */
   #show(key: string, make: () => HTMLElement): HTMLElement {
     const before = this.#card;
     const { element } = before?.key === key ? before : { element: make() };
@@ -122,7 +121,7 @@ export class Gates {
     if (element.isConnected) return element;
     const isNext = before !== undefined || cardAtDoor() !== undefined;
     showCard(this.#host.root, element);
-    // Whoever has dealt with one card goes on at the next.
+    // After a card was completed, the focus moves to the next one.
     if (isNext) {
       element.tabIndex = -1;
       element.focus({ preventScroll: true });
@@ -169,12 +168,12 @@ export class Gates {
     );
   }
 
-  /** Finds out whether somebody agreed to the terms elsewhere, and remembers it. */
+  /** Asks the account whether the person has accepted the terms on another device, and remembers the answer. */
   async #checkTerms(sync: AccountSync, userId: string): Promise<void> {
     const check: TermsCheck = { userId, state: 'checking', first: false };
     this.#terms.value = check;
     const next = await this.#askForTerms(sync, userId);
-    // Somebody else may have signed in meanwhile.
+    // Meanwhile, another person may have signed in.
     if (this.#terms.value !== check) return;
     this.#terms.value = next;
   }
@@ -199,7 +198,10 @@ export class Gates {
     }
   }
 
-  /** Keeps that somebody agrees. Offline the device remembers it, and the account hears of it later. */
+  /**
+   * Stores that the person has accepted the terms. Without a network, the device remembers it and tells the account
+   * later.
+   */
   async #acceptTerms(sync: AccountSync, userId: string, answer: SourceAnswer | undefined): Promise<void> {
     let pending = false;
     try {
@@ -210,7 +212,7 @@ export class Gates {
     }
     if (answer && !pending) {
       const body = { p_source: answer.source, p_other: answer.other, p_first: ensureFirstTouch() };
-      // Nobody waits for it, and nobody is held up without it.
+      // The answer is optional, so a failure is ignored.
       sync.rest('POST', 'rpc/save_account_source', body).catch(() => {});
     }
     saveTermsAcceptance({ userId, version: termsVersion, ...(pending && { pending }) });

@@ -6,7 +6,7 @@ import { gateBrand, googleMark } from './brand-marks.ts';
 import { emailSignInSlot } from './sign-in-form.ts';
 import { legalLink } from './terms-card.ts';
 
-/** A link that leads to Google and back, signed in with an account from there. */
+/** The link for signing in with Google. */
 export function googleLink(
   sync: Pick<AccountSync, 'beginGoogle'>,
   address: string,
@@ -25,11 +25,11 @@ export function googleLink(
   return buildElement('a', { class: className, href: address, onClick: open }, googleMark(), label);
 }
 
-/** What the card asks of an account: to be signed in to. */
+/** The parts of the account that the card uses. */
 type SignInAccount = Parameters<typeof emailSignInSlot>[0] &
   Pick<AccountSync, 'googleUrl' | 'googleEnabled' | 'beginGoogle'>;
 
-/** The ways to sign in. Google goes where the backend doesn't take its accounts. */
+/** The possible ways to sign in. The button for Google disappears if the backend doesn't accept Google accounts. */
 function signInWays(sync: SignInAccount, address: string): HTMLElement[] {
   const google = googleLink(sync, address);
   void sync.googleEnabled().then((isOn) => {
@@ -38,7 +38,7 @@ function signInWays(sync: SignInAccount, address: string): HTMLElement[] {
   return [google, emailSignInSlot(sync)];
 }
 
-/** The card on which somebody signs in. */
+/** The card for signing in. */
 export function signInCard(sync: SignInAccount | undefined): HTMLElement {
   const google = sync?.googleUrl();
   return makeDiv(
@@ -59,7 +59,7 @@ export function signInCard(sync: SignInAccount | undefined): HTMLElement {
   );
 }
 
-/** Tells on the card when it was the account that signed the person out. */
+/** Explains on the card that the account has ended the session, if that was the reason. */
 export function tellSignedOut(card: HTMLElement, syncStatus: string): void {
   const note = card.querySelector<HTMLElement>('.gate-signed-out');
   if (!note) return;

@@ -31,11 +31,11 @@ const type = (name: string, text: string) => field(name).fill(text);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const alert = () => page.getByRole('alert');
 
-test('a newcomer signs up, and confirms with the code from the e-mail', async () => {
+test('a new person signs up, and confirms the address with the code from the email', async () => {
   const { sync, title } = showForm();
   await press('Create account');
   expect(title.textContent).toBe('Create account');
-  // The cursor is where the person begins; Enter sends.
+  // The first field has the focus, and Enter sends the form.
   await expect.element(field('Email')).toHaveFocus();
   await userEvent.keyboard(' ann@example.org ');
   await type('Password', ' secret ');
@@ -52,7 +52,7 @@ test('a newcomer signs up, and confirms with the code from the e-mail', async ()
   expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456', ' secret ');
 });
 
-test('a page that was reloaded while the code was looked up still asks for it', async () => {
+test('a page that was reloaded while the person looked up the code still asks for it', async () => {
   showForm();
   await press('Create account');
   await type('Email', 'ann@example.org');
@@ -72,7 +72,7 @@ test('a page that was reloaded while the code was looked up still asks for it', 
   await expect.element(page.getByRole('button', { name: 'Sign in' })).toBeVisible();
 });
 
-test('a forgotten password is set anew; going back empties what was secret', async () => {
+test('a forgotten password can be replaced, and going back clears secret fields', async () => {
   const { sync } = showForm();
   await type('Email', 'ann@example.org');
   await type('Password', 'not that one');
@@ -96,7 +96,7 @@ test.each([
   [new SupabaseError('Email logins are disabled', 422), 'Email sign-in isn’t switched on yet.'],
   [new SupabaseError('Something else', 500), 'Something else'],
   [undefined, 'That didn’t work.'],
-])('%s is put into words, and what was typed stays', async (failure, words) => {
+])('%s is explained, and the typed text stays', async (failure, words) => {
   const { sync } = showForm();
   sync.signInWithPassword.mockRejectedValueOnce(failure);
   await type('Email', 'ann@example.org');
@@ -112,7 +112,7 @@ test.each([
   ]);
 });
 
-test('an account that was never confirmed gets a new code and the place to type it', async () => {
+test('an unconfirmed account gets a new code and the field for it', async () => {
   const { sync } = showForm();
   sync.signInWithPassword.mockRejectedValueOnce(new SupabaseError('Email not confirmed', 400));
   sync.resendSignUp.mockRejectedValueOnce(new Error('offline'));
@@ -124,7 +124,7 @@ test('an account that was never confirmed gets a new code and the place to type 
   expect(sync.resendSignUp).toHaveBeenCalledWith('ann@example.org');
 });
 
-test('one request at a time, and its answer does not reach a step that it was not for', async () => {
+test("only one request runs at a time, and its answer doesn't affect a later step", async () => {
   const { sync } = showForm();
   let fail = (_reason: Error) => {};
   sync.signInWithPassword.mockImplementation(
@@ -145,7 +145,7 @@ test('one request at a time, and its answer does not reach a step that it was no
   expect(alert().query()).toBeNull();
 });
 
-test('the form shows where the backend signs in by e-mail', async () => {
+test('the form is shown only if the backend supports email sign-in', async () => {
   const { sync } = showForm();
   const slots = [true, false].map((isOn) => emailSignInSlot({ ...sync, emailEnabled: async () => isOn }));
   await Promise.resolve();

@@ -19,11 +19,11 @@ type SignInSync = Pick<
 type StepName = 'signin' | 'create' | 'confirm' | 'forgot' | 'reset';
 type FieldName = 'email' | 'code' | 'password';
 
-// Whoever looks the code up in their mail may find this page reloaded: phones put away what is out of sight.
+// While the person looks up the code in their mail, a phone may unload this page. So the step is stored.
 const codeSentKey = 'orvane-code-sent';
 const codeHoldsMs = 3_600_000;
 
-/** The step at which a code is waited for, where it went and when. */
+/** The step that waits for a code, with the address and the time of the email. */
 interface CodeSent {
   step: 'confirm' | 'reset';
   email: string;
@@ -35,7 +35,7 @@ function codeSentBefore(): CodeSent | undefined {
   return sent && Date.now() - sent.at < codeHoldsMs ? sent : undefined;
 }
 
-/** What was typed so far, where a code went, and the password of the account that it is to confirm. */
+/** The typed text, the address to which a code was sent, and the password of the account that it confirms. */
 interface Typed extends Record<FieldName, string> {
   sentTo: string;
   chosen: string;
@@ -46,10 +46,10 @@ interface Step {
   readonly submit: string;
   readonly fields: readonly FieldName[];
   readonly send: (sync: SignInSync, typed: Typed) => Promise<unknown>;
-  /** Where a success leads; without one the person is signed in. */
+  /** The step after a success. Without it, the person is signed in. */
   readonly next?: StepName;
   readonly links: readonly { readonly label: string; readonly to: StepName }[];
-  /** Sends another code, where one was sent. */
+  /** Sends a new code. Present if the step waits for one. */
   readonly sendAgain?: (sync: SignInSync, typed: Typed) => Promise<unknown>;
 }
 
@@ -148,14 +148,14 @@ function makeField(name: FieldName, step: StepName, typed: Typed): HTMLInputElem
   });
 }
 
-/** Tells password managers whose new password it is. */
+/** A hidden field that tells password managers to which account the new password belongs. */
 export function accountOfPassword(email: string): HTMLInputElement {
   return buildElement('input', { type: 'email', autocomplete: 'username', value: email, hidden: true });
 }
 
 /**
- * The form that signs in by e-mail: with a password, as a new account, or after a forgotten password. It is one form
- * that changes from step to step; `done` follows once somebody is signed in.
+ * The form for signing in by email: with a password, as a new account, or after a forgotten password. The same form is
+ * used for all steps.
  */
 export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
   const container = makeDiv('gate-pw');
@@ -169,7 +169,7 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
   const error = buildElement('p', { class: 'gate-err', role: 'alert' });
 
   const focusField = () => {
-    // Not while the person is in a field already.
+    // The focus stays if the person is already in a field.
     if (isBusy || document.activeElement instanceof HTMLInputElement) return;
     const name = fields.has('code') ? 'code' : typed.email && fields.has('password') ? 'password' : 'email';
     fields.get(name)?.focus();
@@ -217,7 +217,7 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
       () => undefined,
       (reason: unknown) => ({ reason }),
     );
-    // The person has gone on to another step meanwhile.
+    // Meanwhile, the person has moved to another step.
     if (mine !== turn) return;
     isBusy = false;
     if (failed) showFailure(failed.reason, email);
@@ -229,7 +229,7 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
 
   const send = () => {
     for (const [name, field] of fields) {
-      // Some password managers fill in without a word.
+      // Some password managers fill in fields without an event.
       if (field.value && name !== 'code') typed[name] = name === 'email' ? field.value.trim() : field.value;
       if (typed[name]) continue;
       field.ariaInvalid = 'true';
@@ -260,7 +260,7 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
     const step = steps[stepName];
     const { sendAgain } = step;
     sent.textContent = `Code sent to ${typed.sentTo}`;
-    // The password of a new account is kept nowhere, so a reloaded page asks for it again.
+    // The password of a new account is never stored, so it has to be typed again after a reload.
     const names = stepName === 'confirm' && !typed.chosen ? (['code', 'password'] as const) : step.fields;
     fields = new Map(names.map((name) => [name, makeField(name, stepName, typed)]));
     const code = fields.get('code');
@@ -295,12 +295,12 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
     show();
   };
   draw();
-  // On the card by then.
+  // By then, the form is on the card.
   queueMicrotask(nameCard);
   return container;
 }
 
-/** The place of the e-mail form on the sign-in gate. It stays empty unless the backend signs in by e-mail. */
+/** The place for the email form on the sign-in card. It stays empty if the backend doesn't support email sign-in. */
 export function emailSignInSlot(sync: SignInSync): HTMLElement {
   const slot = makeDiv('gate-pw-slot');
   const fill = (isOn: boolean) => {

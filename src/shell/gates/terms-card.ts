@@ -3,14 +3,14 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { gateBrand } from './brand-marks.ts';
 
-/** Where somebody says that they heard of the product; nulls without an answer. */
+/** Where a person has heard of the product. Both values are null without an answer. */
 export interface SourceAnswer {
   readonly source: string | null;
-  /** In their own words. */
+  /** The person's own words. */
   readonly other: string | null;
 }
 
-/** Where people say that they heard of the product. */
+/** The choices for where people have heard of the product. */
 export const heardFrom: ReadonlyMap<string, string> = new Map([
   ['friend', 'Friend or family'],
   ['google', 'Google search'],
@@ -26,12 +26,12 @@ export const heardFrom: ReadonlyMap<string, string> = new Map([
 const sourceQuestion = 'Where did you hear about Orvane?';
 const longestAnswer = 80;
 
-/** A link to one of the legal pages, beside what the person is doing. */
+/** A link to a legal page, which opens in a new tab. */
 export function legalLink(path: '/terms' | '/privacy', name: string): HTMLAnchorElement {
   return buildElement('a', { href: path, target: '_blank', rel: 'noopener' }, name);
 }
 
-/** Stands for the terms while it is found out whether the person agreed to them elsewhere. */
+/** The card that is shown while the application checks whether the person has accepted the terms. */
 export function termsChecking(): HTMLElement {
   return makeDiv(
     'gate-card terms-card is-checking',
@@ -40,7 +40,7 @@ export function termsChecking(): HTMLElement {
   );
 }
 
-/** The chips that ask where somebody heard of the product, and what they answer so far. */
+/** The chips that ask where the person has heard of the product. `answer` returns the current choice. */
 function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
   let chosen: string | null = null;
   const other = textInput('Where?');
@@ -80,16 +80,19 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
   };
 }
 
-/** What the terms card stands on. */
+/** Options for the card with the terms. */
 export interface TermsCardOptions {
-  /** The person never agreed to any terms, and is also asked where they heard of the product. */
+  /**
+   * Whether the person has never accepted any terms. Only then, the card also asks where they have heard of the
+   * product.
+   */
   first: boolean;
-  /** Lets the person in; fails when that could not be kept. */
+  /** Stores that the person accepts the terms. Throws if that fails. */
   agree: (answer: SourceAnswer) => Promise<void>;
   signOut?: () => void;
 }
 
-/** The card that asks to agree to the terms. */
+/** The card that asks the person to accept the terms. */
 export function termsCard({ first, agree, signOut }: TermsCardOptions): HTMLElement {
   const box = smallCheckbox(false, '');
   box.removeAttribute('aria-label');
