@@ -1,4 +1,5 @@
 import { chromium } from 'playwright';
+import { firstVisitKilobytes, firstVisitRequests } from './bench/first-visit.ts';
 import { frames } from './bench/frames.ts';
 import type { Line, Measured, Section } from './bench/line.ts';
 import { memory } from './bench/memory.ts';
@@ -28,6 +29,8 @@ const sections: readonly Section[] = [
     lines: [...happenings, ...memory],
   },
   { title: 'The longest frame while something moves', unit: 'ms', decimals: 1, lines: frames },
+  { title: 'What a first visit loads', unit: 'KB', decimals: 0, lines: firstVisitKilobytes },
+  { title: 'In how many requests', unit: '', decimals: 0, lines: firstVisitRequests },
 ];
 
 /** A page that works longer than this without a pause keeps a person waiting. */
