@@ -1,6 +1,6 @@
 import { buildConfig, isDevBuild, setExperimentsHook } from '#foundation/build-settings.ts';
 
-/** Tells who is signed in. */
+/** Provides the signed-in account. */
 interface Account {
   readonly email: string | null | undefined;
   accessToken(): Promise<string | null | undefined>;
@@ -13,18 +13,18 @@ function isSignedInAs(emails: readonly string[]): boolean {
   return email !== undefined && emails.includes(email);
 }
 
-/** Sets who is asked for the signed-in account, which decides on test features from then on. */
+/** Sets the source of the signed-in account. From then on, it decides whether test features can be used. */
 export function setAccountForAccess(source: Account): void {
   account = source;
   setExperimentsHook(isTesterAccount);
 }
 
-/** Has the token of whoever is signed in renewed, if it is about to end and that can be done. */
+/** Renews the access token if it is about to expire. Does nothing if that isn't possible. */
 export async function renewSession(): Promise<void> {
   await account?.accessToken();
 }
 
-/** What says to the application's own server who asks; nothing when nobody is signed in. */
+/** The headers that identify the person to the application's own server. Empty if nobody is signed in. */
 export async function accountHeaders(): Promise<Record<string, string>> {
   const token = await account?.accessToken();
   return token ? { authorization: `Bearer ${token}` } : {};
@@ -35,14 +35,14 @@ export function isTesterAccount(): boolean {
   return isDevBuild() || isSignedInAs(buildConfig.testerEmails);
 }
 
-/** Whether the Assistant is offered to the signed-in account whatever the test features are. */
+/** Whether the signed-in account is always offered the Assistant, independently of test features. */
 export function isOwnerAccount(): boolean {
   return isSignedInAs(buildConfig.ownerEmails);
 }
 
 /**
- * Whether an address is one of the administrators'. It only decides what is offered: the backend asks for itself who
- * may see anything.
+ * Whether an address belongs to an administrator. This only decides what is offered in the interface. The backend makes
+ * its own checks before it returns anything.
  */
 export function isAdminEmail(email: string | null | undefined): boolean {
   return buildConfig.adminAccounts.includes(email?.trim().toLowerCase() ?? '');

@@ -6,7 +6,7 @@ import { SupabaseError } from './backend-error.ts';
 import { failureMessage } from './failure-words.ts';
 import { tokenAssuranceLevel } from './session.ts';
 
-/** How an account can be signed in to. */
+/** The ways in which an account can be signed in to. */
 export interface SignInMethods {
   password: boolean;
   google: boolean;
@@ -14,15 +14,18 @@ export interface SignInMethods {
 
 const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
 
-/** The second step of signing in, and what a person can do with their account. */
+/** The second step of signing in, and the operations on the person's own account. */
 export abstract class AccountOperations extends AccountSession {
-  /** Whether the session has passed the second step; "needed" while the person has yet to type its code. */
+  /** Whether the session has passed the second step. "needed" means that the person still has to enter a code. */
   readonly #secondStep = new Remembered<'unknown' | 'needed' | 'ok'>('unknown');
   #secondStepFactor = '';
 
-  /** Called when the account has a new password or second step, which ends what phones could do without signing in. */
+  /**
+   * Called when the password or the second step has changed. The backend then no longer accepts what phones could do
+   * without signing in.
+   */
   onSecured: (() => void) | undefined;
-  /** Called when syncing has come to a stand, and with it perhaps another plan. */
+  /** Called when syncing has come to rest, possibly with a different plan. */
   protected abstract readonly onChange: () => void;
 
   async #token(otherwise = 'Sign in again.'): Promise<string> {
@@ -31,7 +34,7 @@ export abstract class AccountOperations extends AccountSession {
     return token;
   }
 
-  /** Whether the person has yet to type the code of their authenticator app. */
+  /** Whether the person still has to enter a code from their authenticator app. */
   get needsSecondStep(): boolean {
     return this.#secondStep.value === 'needed';
   }
@@ -41,13 +44,17 @@ export abstract class AccountOperations extends AccountSession {
     this.#secondStepFactor = '';
   }
 
-  /** Whether syncing may go on. A failure to find out never blocks it: the backend checks for itself. */
+  /**
+   * Whether syncing may continue. If the check itself fails, syncing isn't blocked, because the backend makes its own
+   * check.
+   */
   async checkSecondStep(): Promise<boolean> {
     const { client, session } = this;
     if (!client || !session) return false;
     if (this.#secondStep.value === 'ok') return true;
     if (tokenAssuranceLevel(session.accessToken) === 'aal2') {
-      // The answer to the first code may have come in the last moment before the page went.
+      // The previous page may have been closed right after the first code was accepted, before `settle_two_step` was
+      // called.
       void this.#settleTwoStep();
     } else {
       try {
@@ -82,15 +89,15 @@ export abstract class AccountOperations extends AccountSession {
   }
 
   /**
-   * Has the backend ask for the codes of the person's app from now on, when this session has come with one. Otherwise it
-   * drops an app whose first code was taken while its answer was lost: the person may have deleted the entry there.
-   * Tells whether the account has a second step.
+   * If this session has passed the second step, makes it required from now on. Otherwise removes an authenticator app
+   * whose first code was accepted without the answer arriving here: the person was told that it had failed, and may
+   * have deleted the entry in the app. Returns whether the account has a second step.
    */
   async #settleTwoStep(): Promise<boolean> {
     return (await this.rest('POST', 'rpc/settle_two_step', {}).catch(() => true)) === true;
   }
 
-  /** Whether the account asks for a second step. */
+  /** Whether the account has a second step. */
   async twoStepOn(): Promise<boolean> {
     const token = await this.accessToken();
     if (!this.client || !token) return false;
@@ -98,7 +105,7 @@ export abstract class AccountOperations extends AccountSession {
     return isAdded && this.#settleTwoStep();
   }
 
-  /** Begins to add an authenticator app; those begun before and never confirmed go. */
+  /** Starts adding an authenticator app. Apps that were added before but never confirmed are removed. */
   async startTwoStep(): Promise<NewTotpFactor> {
     const { backend } = this;
     const token = await this.#token();
@@ -109,20 +116,21 @@ export abstract class AccountOperations extends AccountSession {
     return backend.enrollTotp(token);
   }
 
-  /** Turns the second step on with the first code of the new app, whose codes are the only ones from then on. */
+  /** Turns the second step on with the first code from the new app. All other apps are removed. */
   async confirmTwoStep(factorId: string, code: string): Promise<void> {
     const { backend } = this;
     const session = await backend.verifyTotp(await this.#token(), factorId, withoutSpaces(code));
     this.#secondStep.value = 'ok';
     this.adopt(session, this.session);
-    // Another device may have added one. Signing in would ask for its codes, which nobody may have any more.
+    // Another device may have added an app. Signing in would then ask for its codes, which the person may no longer
+    // have.
     for (const { id } of await backend.totpFactors(session.accessToken).catch(() => [])) {
       if (id !== factorId) await backend.removeTotp(session.accessToken, id).catch(() => {});
     }
     void this.#settleTwoStep().then(() => this.onSecured?.());
   }
 
-  /** Turns the second step off, for which it has to be passed once more. */
+  /** Turns the second step off. This requires another code. */
   async stopTwoStep(code: string): Promise<void> {
     const { backend } = this;
     const token = await this.#token();
@@ -134,7 +142,10 @@ export abstract class AccountOperations extends AccountSession {
     for (const { id } of factors) await backend.removeTotp(session.accessToken, id);
   }
 
-  /** Sets a new password. An error with the code "reauthentication_needed" asks for an e-mailed code as well. */
+  /**
+   * Sets a new password. An error with the code "reauthentication_needed" means that a code from an e-mail is also
+   * required.
+   */
   async changePassword(password: string, code = ''): Promise<void> {
     const { backend } = this;
     await backend.changePassword(
@@ -151,7 +162,7 @@ export abstract class AccountOperations extends AccountSession {
     await backend.sendReauthCode(await this.#token('Sign in again to change your password.'));
   }
 
-  /** How the account can be signed in to; none when that can't be found out. */
+  /** The ways in which the account can be signed in to. Undefined if they can't be determined. */
   async signInMethods(): Promise<SignInMethods | undefined> {
     const methods = await this.rest('POST', 'rpc/my_sign_in_methods', {}).catch(() => null);
     if (!methods) return undefined;
@@ -159,14 +170,14 @@ export abstract class AccountOperations extends AccountSession {
     return { password: password === true, google: google === true };
   }
 
-  /** Leaves Google as the only way in. */
+  /** Removes the password, so that the person can only sign in with Google. */
   async removePassword(): Promise<void> {
     await this.rest('POST', 'rpc/remove_my_password', {});
     this.renewNext();
     this.onSecured?.();
   }
 
-  /** Deletes the account for good; the person has typed their e-mail address to confirm it. */
+  /** Deletes the account permanently. The person has typed their e-mail address to confirm this. */
   async deleteAccount(typedEmail: string): Promise<void> {
     if (!this.client) throw new Error('Sync is not configured.');
     const token = await this.#token('Sign in again first.');

@@ -9,41 +9,41 @@ import { readSyncMeta, writeSharedJson } from './sync-meta.ts';
 
 const signInAgain = 'Sign in again to sync — everything on this device is kept.';
 
-/** What the person reads when they find themselves signed out. */
+/** The message for a person whose session has ended. */
 export const wereSignedOut = `You were signed out. ${signInAgain}`;
 
-/** What is thrown when a session turns out to be over. */
+/** The error for a session that has ended. */
 const sessionOver = () => new SupabaseError(`Signed out. ${signInAgain}`, 401);
 
-/** Whether the backend has ended a session, rather than failed to renew it for now. */
+/** Whether an error means that the backend has ended the session, and not just that it couldn't renew it now. */
 function isOver(error: unknown): boolean {
   if (!(error instanceof SupabaseError) || error.offline) return false;
   return [400, 401, 403].includes(error.status) || /refresh token|session|grant|jwt/i.test(error.message);
 }
 
 /**
- * The signed-in session. The browser's storage has the only copy of it, so that a sign-out or a renewed token in one
- * tab holds for all of them.
+ * The signed-in session. It is only kept in the browser's storage, not in memory, so that signing out or renewing the
+ * token in one tab applies to all of them.
  */
 export abstract class AccountSession extends SignInWays {
   #renewing: Promise<void> | undefined;
 
-  /** Puts the account's plan in the place of another one's. */
+  /** Replaces the plan by that of another account. */
   protected abstract bindToAccount(userId: string): void;
-  /** Tells the person that the session is over. */
+  /** Tells the person that the session has ended. */
   protected abstract sessionEnded(message: string): void;
 
-  /** Whether there is a backend to sign in to. */
+  /** Whether this build has a backend. */
   get configured(): boolean {
     return this.client !== undefined;
   }
 
-  /** The session that the browser keeps, whoever's plan lies here. */
+  /** The stored session, even if it belongs to another account than the plan on this device. */
   get sessionNow(): Session | undefined {
     return storedSession();
   }
 
-  // What is drawn goes by who is signed in, and not by the tokens, which are another every hour.
+  // Screens depend on who is signed in, but not on the tokens, which change every hour.
 
   get storedEmail(): string | undefined {
     return answer(() => this.sessionNow?.email ?? undefined);
@@ -53,7 +53,7 @@ export abstract class AccountSession extends SignInWays {
     return answer(() => this.sessionNow?.userId);
   }
 
-  /** The session of the account whose plan lies here. */
+  /** The session, if it belongs to the account whose plan is on this device. */
   protected get session(): Session | undefined {
     const session = this.client && storedSession();
     return session?.userId === readSyncMeta().userId ? session : undefined;
@@ -71,7 +71,7 @@ export abstract class AccountSession extends SignInWays {
     return answer(() => this.session?.userId);
   }
 
-  /** Goes on with a session from the backend; `previous` is the one that it renews. */
+  /** Stores a session from the backend. `previous` is the session that it renews. */
   protected adopt(session: Session, previous?: Session): void {
     const complete = completeSession(session, previous);
     if (!complete) {
@@ -82,13 +82,15 @@ export abstract class AccountSession extends SignInWays {
     this.bindToAccount(complete.userId);
   }
 
-  /** Gives up a session that the backend knows no more. The plan stays, and syncs after the next sign-in. */
+  /**
+   * Ends a session that the backend no longer accepts. The plan stays on the device, and syncs after the next sign-in.
+   */
   protected expired(message = wereSignedOut): void {
     removeStoredKey(sessionKey);
     this.sessionEnded(message);
   }
 
-  /** Renews the access token when it is about to end; all who ask meanwhile wait for the same answer. */
+  /** Renews the access token if it is about to expire. Simultaneous calls share one request. */
   protected async ensureFresh(): Promise<void> {
     const session = this.session;
     if (!session?.refreshToken || isFresh(session)) return;
@@ -98,14 +100,17 @@ export abstract class AccountSession extends SignInWays {
     await this.#renewing;
   }
 
-  /** Has the token renewed before it is used again: with one from before a new password, the backend lets a phone down. */
+  /**
+   * Makes the next request renew the token first. After a password change, the backend no longer accepts the old token
+   * for some requests from phones.
+   */
   protected renewNext(): void {
     const { session } = this;
     if (session?.refreshToken) writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
   }
 
   async #renew(userId: string): Promise<void> {
-    // Another tab may have renewed it meanwhile, or ended it.
+    // Another tab may have renewed or ended the session in the meantime.
     const current = () => (this.userId === userId ? this.session : undefined);
     const session = current();
     if (!this.client || !session || isFresh(session)) return;
@@ -122,20 +127,22 @@ export abstract class AccountSession extends SignInWays {
     }
   }
 
-  /** A session that is being left, renewed if it has to be and can be: the backend listens to no other. */
+  /**
+   * The session that is being ended, renewed if necessary and possible, because the backend only accepts a valid one.
+   */
   protected async lastRenewed(session: Session): Promise<Session> {
     if (isFresh(session)) return session;
     const renewed = await this.client?.refresh(session.refreshToken).catch(() => undefined);
     return (renewed && completeSession(renewed, session)) ?? session;
   }
 
-  /** A token for requests to the application's own server and to the backend. */
+  /** A valid access token for requests to the application's own server and to the backend. */
   async accessToken(): Promise<string | undefined> {
     await this.ensureFresh().catch(() => {});
     return this.session?.accessToken;
   }
 
-  /** Runs a request with the session, its token renewed if that can be. */
+  /** Runs a request with the session, after renewing its token if necessary. Undefined if nobody is signed in. */
   async #withSession<Result>(
     request: (client: BackendClient, session: Session) => Promise<Result>,
   ): Promise<Result | undefined> {
@@ -144,13 +151,16 @@ export abstract class AccountSession extends SignInWays {
     return this.client && session && request(this.client, session);
   }
 
-  /** Asks the backend for a table's rows, or for a procedure as "rpc/<name>"; `null` for an empty answer. */
+  /**
+   * Sends a request to the backend. `path` is a table with its query, or a procedure as "rpc/<name>". Null if the
+   * answer is empty.
+   */
   async rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown> {
     const ask = (client: BackendClient, session: Session) => client.rest(session, method, path, body, prefer);
     return (await this.#withSession(ask)) ?? null;
   }
 
-  /** The newest version of the terms that this account agreed to; `null` when it never did. */
+  /** The latest version of the terms that this account has accepted. Null if there is none. */
   async latestTerms(): Promise<string | null> {
     if (!this.client) return null;
     const version = await this.#withSession((client, session) => client.latestTerms(session));

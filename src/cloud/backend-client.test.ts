@@ -31,7 +31,7 @@ const write = (base: number | null, rev: number, title = 'Milk') => ({
   at: at(rev),
 });
 
-test('people come in with a password or a code, and a lost password is replaced by one', async () => {
+test('people can sign in with a password or a code, and replace a forgotten password', async () => {
   const email = 'ann@example.com';
   const session = await signUp(email);
   expect(session).toMatchObject({ email, userId: expect.stringMatching(/./) });
@@ -54,14 +54,14 @@ test('people come in with a password or a code, and a lost password is replaced 
   await expect(client.refresh(back.refreshToken)).rejects.toMatchObject({ status: 400 });
 });
 
-test('a stranger who signs up first with somebody’s address has not chosen their password', async () => {
+test('if a stranger has signed up with somebody’s address first, the owner’s password still replaces theirs', async () => {
   await client.signUp('gus@example.com', 'strangers7');
   await signUp('gus@example.com');
   await expect(client.signInWithPassword('gus@example.com', 'strangers7')).rejects.toThrow();
   expect(await client.signInWithPassword('gus@example.com', 'orchard7lane')).toBeTruthy();
 });
 
-test('a session without the second step reaches no plan', async () => {
+test('a session that hasn’t passed the second step can’t read the plan', async () => {
   const session = await signUp('bob@example.com');
   const { id, secret } = await client.enrollTotp(session.accessToken);
   expect(await client.twoStepOk(session.accessToken)).toBe(true);
@@ -78,7 +78,7 @@ test('a session without the second step reaches no plan', async () => {
   expect(await client.pull(session)).toMatchObject({ rev: 1 });
 });
 
-test('a write counts only on the revision it was made on', async () => {
+test('a write is only accepted if it is based on the current revision', async () => {
   const session = await signUp('cat@example.com');
   expect(await client.peekRev(session)).toBeNull();
   expect(await client.pull(session)).toBeNull();
@@ -94,7 +94,7 @@ test('a write counts only on the revision it was made on', async () => {
   expect(Date.parse(last?.updatedAt ?? '')).toBe(Date.parse(at(4)));
 });
 
-test('a text that the database refuses does not keep the plan from being saved', async () => {
+test('characters that the database refuses don’t prevent the plan from being saved', async () => {
   const session = await signUp('dan@example.com');
   const title = 'a\0b \ud83d 😀 \\u0000 "\n';
   expect(await client.push(session, write(null, 1, title))).toBe(true);
@@ -102,7 +102,7 @@ test('a text that the database refuses does not keep the plan from being saved',
   expect((await client.pull(session))?.doc.tasks[0]?.title).toBe('ab \ufffd 😀 \\u0000 "\n');
 });
 
-test('no answer is told from a refusal, and nonsense is not taken for a good one', async () => {
+test('a missing answer is distinguished from a refusal, and an invalid answer isn’t taken for success', async () => {
   const session = await signUp('eve@example.com');
   standIn.faults.add({ fault: 'no-answer', times: 2 });
   await expect(client.peekRev(session)).rejects.toMatchObject({ status: 0, offline: true });
@@ -120,7 +120,7 @@ test('no answer is told from a refusal, and nonsense is not taken for a good one
   await expect(client.sendCode('eve@example.com')).rejects.toThrow('sign-in failed (200)');
 });
 
-test('the terms that were agreed to last are known', async () => {
+test('the latest accepted terms are returned', async () => {
   const session = await signUp('fay@example.com');
   expect(await client.latestTerms(session)).toBeNull();
   await client.acceptTerms(session, '2025-01-01');

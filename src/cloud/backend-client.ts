@@ -10,7 +10,7 @@ type Fields = Record<string, unknown>;
 interface Request {
   method?: string;
   headers?: Record<string, string>;
-  /** JSON. */
+  /** The JSON text to send. */
   body?: string | undefined;
   /** Whether the request may outlive the page. */
   keepalive?: boolean;
@@ -22,22 +22,22 @@ interface Answer {
   text: string;
 }
 
-/** Browsers refuse larger requests from a page that is going away. */
+/** The limit for requests from a page that is being closed, in characters. Browsers refuse larger ones. */
 const keepaliveLimit = 60_000;
 
 const authMessages = ['msg', 'error_description', 'message'];
 const tableMessages = ['message', 'hint', 'error'];
 
 /**
- * When each device has last written a plan or one that it goes back to. So a device knows whether somebody has built on
- * a write that it got no answer to.
+ * The time of each device's last write that this plan is based on. A device that got no answer to a write can tell from
+ * this whether the write arrived, even if others have changed the plan since.
  */
 export type PlanWrites = Readonly<Record<string, IsoTime>>;
 
-/** Where they lie in the plan that the backend has. */
+/** The field of the stored plan that contains these times. */
 const writesKey = 'deviceWrites';
 
-/** The plan as the backend has it. */
+/** The plan as it is stored in the backend. */
 export interface PlanRow {
   writes: PlanWrites;
   rev: number;
@@ -46,19 +46,22 @@ export interface PlanRow {
   doc: PlanDocument;
 }
 
-/** Who wrote the plan last, and when. */
+/** The time and device of the last write. */
 export interface LastWrite {
   rev: number;
   device: string | null;
   updatedAt: string;
 }
 
-/** What is sent to write the plan. */
+/** A write of the whole plan. */
 export interface PlanWrite {
   writes: PlanWrites;
   /** The plan as JSON. */
   text: string;
-  /** The revision that the backend must still have; null when it must have none. */
+  /**
+   * The revision that the write is based on. It is only accepted if this is still the current one. Null if there must
+   * be no plan yet.
+   */
   base: number | null;
   rev: number;
   device: string;
@@ -66,24 +69,27 @@ export interface PlanWrite {
   keepalive?: boolean;
 }
 
-/** An authenticator app, as the second step of signing in. */
+/** An authenticator app for the second step of signing in. */
 export interface TotpFactor {
   id: string;
   verified: boolean;
 }
 
-/** What an authenticator app needs to be told once. */
+/** The data for adding the account to an authenticator app. */
 export interface NewTotpFactor {
   id: string;
-  /** Address of a picture to scan. */
+  /** The address of the QR code. */
   qr: string;
   secret: string;
 }
 
-/** Speaks to the hosted backend. It keeps no session: whoever calls brings one. */
+/** Sends requests to the hosted backend. It has no session of its own, so callers pass one. */
 export class BackendClient {
   readonly settings: BackendSettings;
-  /** An e-mailed code that was taken while the password to go with it was not: the person tries again with both. */
+  /**
+   * The session from a code that was accepted while the new password wasn't. Codes can only be used once, so this
+   * session is used when the person tries again.
+   */
   #taken: { name: string; session: Session } | undefined;
 
   constructor(settings: BackendSettings) {
@@ -97,16 +103,16 @@ export class BackendClient {
         headers: { apikey: this.settings.anonKey, ...headers },
         ...(body !== undefined && { body }),
       });
-      // Read here, because a connection can also break in the middle of an answer.
+      // Read here, because the connection can also break during the answer.
       const text = await response.text();
-      // Some answer every address with a page, as if all had gone well.
+      // Some servers return a web page with status 200 for every address.
       return { ok: response.ok && !/^\s*</.test(text), status: response.status, text };
     } catch (error) {
       throw new SupabaseError((error instanceof Error && error.message) || 'network unreachable', 0);
     }
   }
 
-  /** Asks as nobody in particular. */
+  /** Sends a request without a session. */
   async #auth(path: string, fields: object): Promise<AuthAnswer> {
     const headers = { 'content-type': 'application/json' };
     const body = JSON.stringify(fields);
@@ -115,7 +121,7 @@ export class BackendClient {
     return fieldsOf(answer);
   }
 
-  /** Asks with somebody's access token. */
+  /** Sends a request with an access token. */
   async #authed(
     accessToken: string,
     method: string,
@@ -136,7 +142,7 @@ export class BackendClient {
     return fieldsOf(answer);
   }
 
-  /** E-mails a code that signs in, to people without an account too. */
+  /** Sends a sign-in code by e-mail. This also works for people without an account. */
   async sendCode(email: string): Promise<void> {
     await this.#auth('otp', { email, create_user: true });
   }
@@ -150,7 +156,7 @@ export class BackendClient {
     return (await this.#waysToSignIn()).email === true;
   }
 
-  /** Whether people can sign in with Google: unless the backend says otherwise, they can. */
+  /** Whether people can sign in with Google. True unless the backend says otherwise. */
   async googleEnabled(): Promise<boolean> {
     return (await this.#waysToSignIn()).google !== false;
   }
@@ -165,13 +171,13 @@ export class BackendClient {
     await this.#auth('signup', { email, password });
   }
 
-  /** Confirms a new account with an e-mailed code, and signs in. */
+  /** Confirms a new account with a code from an e-mail, and signs in. */
   async confirmSignUp(email: string, code: string, password: string): Promise<Session> {
-    // A stranger may have signed up with the address before, and the account has the password of the first.
+    // Somebody else may have signed up with this address before. The account would then have their password.
     return this.#enterByCode({ email, token: code, type: 'signup' }, password);
   }
 
-  /** Signs in with an e-mailed code, and sees to it that the account has this password. */
+  /** Signs in with a code from an e-mail, and makes sure that the account has this password. */
   async #enterByCode(code: Fields, password: string): Promise<Session> {
     const name = JSON.stringify(code);
     if (this.#taken?.name !== name) {
@@ -186,7 +192,7 @@ export class BackendClient {
       },
     );
     this.#taken = undefined;
-    // A token from before the new password is renewed before it is used.
+    // Marks the token as expired, so that it is renewed after the password change before it is used.
     return isChanged ? { ...session, expiresAt: 0 } : session;
   }
 
@@ -202,12 +208,15 @@ export class BackendClient {
     await this.#auth('recover', { email });
   }
 
-  /** Sets a new password with an e-mailed code, and signs in. */
+  /** Sets a new password with a code from an e-mail, and signs in. */
   async resetPassword(email: string, code: string, password: string): Promise<Session> {
     return this.#enterByCode({ email, token: code, type: 'recovery' }, password);
   }
 
-  /** Sets a new password; `nonce` is the code by which the backend wants to know who is asking. */
+  /**
+   * Changes the password. `nonce` is the code with which the person confirms their identity, if the backend requires
+   * it.
+   */
   async changePassword(accessToken: string, password: string, nonce?: string): Promise<void> {
     const body = { password, ...(nonce && { nonce }) };
     await this.#authed(accessToken, 'PUT', '/auth/v1/user', { body, failed: 'password not changed' });
@@ -223,12 +232,15 @@ export class BackendClient {
     );
   }
 
-  /** Ends a session, so that nothing can be read with it any more. */
+  /** Ends a session, so that its tokens can't be used any more. */
   async endSession(accessToken: string): Promise<void> {
     await this.#authed(accessToken, 'POST', '/auth/v1/logout?scope=local', { keepalive: true });
   }
 
-  /** Where signing in with Google begins; it ends at `returnTo`. An address given is the one that Google proposes. */
+  /**
+   * The address for signing in with Google. Google then returns to `returnTo`. With `address`, it suggests that
+   * account.
+   */
   googleUrl(returnTo: string, address?: string): string {
     const query = new URLSearchParams({ provider: 'google', redirect_to: returnTo });
     if (address) query.set('login_hint', address);
@@ -249,7 +261,7 @@ export class BackendClient {
     return { id: String(id), qr: String(qr_code ?? ''), secret: String(secret ?? '') };
   }
 
-  /** Passes the second step and gives the session that has. */
+  /** Passes the second step. Returns a session that has passed it. */
   async verifyTotp(accessToken: string, factorId: string, code: string): Promise<Session> {
     const factor = `/auth/v1/factors/${encodeURIComponent(factorId)}`;
     const { id } = await this.#authed(accessToken, 'POST', `${factor}/challenge`, { body: {} });
@@ -257,7 +269,7 @@ export class BackendClient {
     return sessionFromAuth(await this.#authed(accessToken, 'POST', `${factor}/verify`, { body }));
   }
 
-  /** Whether a session may reach the plan: it has passed the second step, or its account has none. */
+  /** Whether a session can read the plan: it has passed the second step, or the account has none. */
   async twoStepOk(accessToken: string): Promise<boolean> {
     const answer: unknown = await this.#authed(accessToken, 'POST', '/rest/v1/rpc/two_step_ok', { body: {} });
     return answer === true;
@@ -267,7 +279,7 @@ export class BackendClient {
     await this.#authed(accessToken, 'DELETE', `/auth/v1/factors/${encodeURIComponent(factorId)}`);
   }
 
-  /** A request on a table or a procedure with the rights of a session; none when the answer is empty. */
+  /** Sends a request to a table or procedure with the rights of a session. Null if the answer is empty. */
   async #data({ accessToken }: Session, path: string, request: Request, prefer?: string): Promise<unknown> {
     const headers = {
       authorization: `Bearer ${accessToken}`,
@@ -294,13 +306,13 @@ export class BackendClient {
     return { rev: revisionOf(row), updatedAt: String(updatedAt), device: String(device ?? ''), doc, writes };
   }
 
-  /** The revision of the plan alone. */
+  /** Reads only the revision of the plan. */
   async peekRev(session: Session, keepalive = false): Promise<number | null> {
     const row = await this.#firstRow(session, `${planOf(session)}&select=rev`, keepalive);
     return row ? revisionOf(row) : null;
   }
 
-  /** Writes the plan; false when somebody else has written since the base revision. */
+  /** Writes the plan. Returns false if another device has written it since the base revision. */
   async push(session: Session, write: PlanWrite): Promise<boolean> {
     const { text, writes, base, rev, device, at, keepalive = false } = write;
     const fields = JSON.stringify({
@@ -314,13 +326,13 @@ export class BackendClient {
     if (base === null) return this.#insertPlan(session, body);
     const small = keepalive && new TextEncoder().encode(body).length < keepaliveLimit;
     const request = { method: 'PATCH', body, keepalive: small };
-    // Its revision is answer enough: the plan is large.
+    // Only the revision is returned, because the plan is large.
     const path = `${planOf(session)}&rev=eq.${base}&select=rev`;
     const changed = await this.#data(session, path, request, 'return=representation');
     return (changed as unknown[]).length > 0;
   }
 
-  /** Writes the first plan of an account; false when another device was quicker. */
+  /** Writes the first plan of an account. Returns false if another device has already done so. */
   async #insertPlan(session: Session, body: string): Promise<boolean> {
     try {
       await this.#data(session, 'orvane_store', { method: 'POST', body }, 'return=minimal');
@@ -342,7 +354,7 @@ export class BackendClient {
     };
   }
 
-  /** The newest version of the terms that the account has agreed to. */
+  /** The latest version of the terms that the account has accepted. */
   async latestTerms(session: Session): Promise<string | null> {
     const newest = 'select=terms_version&order=accepted_at.desc&limit=1';
     const row = await this.#firstRow(session, `terms_acceptance?${ofUser(session)}&${newest}`);
@@ -354,7 +366,7 @@ export class BackendClient {
     await this.#data(session, 'terms_acceptance', { method: 'POST', body }, 'return=minimal');
   }
 
-  /** Any request on a table, or on a procedure as "rpc/<name>". */
+  /** Sends any request to a table, or to a procedure as "rpc/<name>". */
   async rest(
     session: Session,
     method: string,
@@ -371,7 +383,7 @@ const ofUser = ({ userId }: Session): string => `user_id=eq.${encodeURIComponent
 const planOf = (session: Session): string => `orvane_store?${ofUser(session)}`;
 const revisionOf = ({ rev }: Fields): number => Number(rev) || 0;
 
-/** The fields of an answer; none when it can't be read. */
+/** The fields of an answer. Empty if it isn't valid JSON. */
 function fieldsOf({ text }: Answer): Fields {
   try {
     return JSON.parse(text) ?? {};

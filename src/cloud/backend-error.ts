@@ -1,11 +1,11 @@
-/** Why the backend did not do what it was asked. */
+/** An error from a request to the backend. */
 export class SupabaseError extends Error {
   override readonly name = 'SupabaseError';
-  /** The answer's HTTP status; 0 when there was no answer. */
+  /** The HTTP status, or 0 if there was no answer. */
   readonly status: number;
-  /** Whether the backend could not be reached: trying again later may do. */
+  /** Whether the backend couldn't be reached, so that trying again later may work. */
   readonly offline: boolean;
-  /** The backend's own word for the failure. */
+  /** The backend's own code for the error. */
   readonly code?: string;
 
   constructor(message: string, status: number, code?: string) {

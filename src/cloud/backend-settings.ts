@@ -1,15 +1,15 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 
-/** Where the hosted backend answers, and the public key that every request names. */
+/** The address of the hosted backend, and the public key that is sent with every request. */
 export interface BackendSettings {
   readonly url: string;
   readonly anonKey: string;
 }
 
-/** A signed token, whose first part is a JSON object, or the newer form of a public key. */
+/** The two forms of public keys: a signed token that starts with a JSON object, and the newer form. */
 const keyForms = /^(eyJ[\w-]*\.[\w-]+\.[\w-]+|sb_publishable_[\w-]+)$/;
 
-/** The backend of this build; none when it is not set up, and the plan then lives on the device alone. */
+/** The backend of this build. Undefined if it isn't configured, so that the plan is only kept on the device. */
 export function backendSettings(): BackendSettings | undefined {
   const url = buildConfig.backendUrl.trim().replace(/\/+$/, '');
   const anonKey = buildConfig.backendKey.trim();

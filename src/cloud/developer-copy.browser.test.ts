@@ -31,7 +31,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('takes the person’s own plan from the live application, and from nobody else', () => {
+test('takes the person’s own plan from the live application, and accepts no other sender', () => {
   store.updateSettings({ googleLink: 'dev' });
   copyFromLive(store, report);
   expect(window.open).toHaveBeenCalledWith(
@@ -63,7 +63,7 @@ test.each([
     'not yours (ann@example.com)',
   ],
   ['nobody answers', () => {}, 'Live did not answer'],
-])('copies nothing when %s', (_, prepare, message) => {
+])('copies nothing if %s', (_, prepare, message) => {
   prepare();
   copyFromLive(store, report);
   vi.advanceTimersByTime(90_000);
@@ -71,7 +71,7 @@ test.each([
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Dev']);
 });
 
-test('the live application sends its plan once, to the development copy, and only to a tester who asks for their own', () => {
+test('the live application sends its plan once, only to the development copy, and only to testers who request their own', () => {
   vi.mocked(isDevBuild).mockReturnValue(false);
   Object.assign(buildConfig, { testerEmails: ['ann@example.com'], devOrigin: 'https://dev.example' });
   const opener = { postMessage: vi.fn() };

@@ -5,8 +5,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// For the application's makers: the development copy opens the live application in a window of its own, which
-// sends the plan of the account that is signed in there. Nothing is ever written on the live side.
+// For the developers of the application: the development copy opens the live application in a separate window, which
+// sends the plan of the account that is signed in there. Nothing is ever changed on the live side.
 
 const messageKind = 'orvane-copy-to-dev';
 const requestHash = '#copy-to-dev';
@@ -31,12 +31,14 @@ function isCopyMessage(value: unknown): value is CopyMessage {
 
 let signedInEmail: () => string | undefined = () => undefined;
 
-/** Sets how the development side learns which account is signed in. */
+/** Sets the function that returns the e-mail address of the account on the development side. */
 export function setCopyEmailSource(source: () => string | undefined): void {
   signedInEmail = source;
 }
 
-/** Asks the live application for the person's plan and puts it in the place of this one; tells how it went. */
+/**
+ * Requests the person's plan from the live application, and replaces the plan here. `report` is called with the result.
+ */
 export function copyFromLive(store: PlanStore, report: (message: string) => void): void {
   const email = signedInEmail()?.toLowerCase();
   if (!email) {
@@ -79,7 +81,7 @@ export function copyFromLive(store: PlanStore, report: (message: string) => void
   window.addEventListener('message', receive);
 }
 
-/** What the live side has to know about the account. */
+/** What the live side needs to know about the account. */
 interface SignedInAccount {
   readonly email?: string | undefined;
   readonly status: { readonly state: string };
@@ -87,7 +89,7 @@ interface SignedInAccount {
 
 let answered = false;
 
-/** Sends the plan to the development copy that opened this window, once the account is in step. */
+/** Sends the plan to the development copy that opened this window, after the account has synced. */
 export function answerCopyToDev(store: PlanStore, account: SignedInAccount): void {
   const email = account.email?.toLowerCase() ?? '';
   const opener: Window | null = window.opener;

@@ -15,51 +15,52 @@ import {
 import { storedSession } from './session.ts';
 import { freshSyncMeta, nextPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
 
-/** What syncing asks of the tabs that share the plan with this one. */
+/** What syncing needs from the code that coordinates the tabs. */
 export interface PlanTabs {
   /**
-   * Runs work while no other tab saves. What others saved is taken in first; `save` keeps what is new about the plan
-   * here, and tells whether it could.
+   * Runs work while no other tab can save. First, the tab takes in what others have saved. `save` stores new changes of
+   * this tab, and returns whether that worked.
    */
   hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result>;
   /** Whether this tab has taken in everything that was saved. */
   hasAll(): boolean;
-  /** What is known of the stored plan. */
+  /** The information that is stored together with the plan. */
   stored(): Promise<StoredState | undefined>;
   /**
-   * Stores what syncing has made of the stored plan, and takes it in as if another tab had done that. Gives false when
-   * something else is stored by now.
+   * Stores a plan that syncing has merged, and takes it in as if another tab had saved it. Returns false if the stored
+   * plan has changed in the meantime.
    */
   put(plan: PlanDocument, standing: NewStanding): Promise<boolean>;
-  /** Told when a fresh plan has taken the place of one that is of no account any more. */
+  /** Called when an empty plan has replaced one that is no longer needed. */
   startOver(): void;
 }
 
-/** How a plan stands to the account that has just come into it. */
+/** The sync state of a plan that comes from the account. */
 export type NewStanding = Required<Pick<PlanSave, 'isAhead' | 'origin'>> & Pick<PlanSave, 'originText'>;
 
-/** How the plan stands to the account. */
+/** Which version of the account's plan the plan is based on, and whether it has changes that the account lacks. */
 export type Standing = Pick<StoredState, 'origin' | 'sent' | 'isAhead'>;
 
-/** The plan as it is sent to the account. */
+/** The plan in the form in which it is sent to the account. */
 export interface PreparedPlan {
-  /** How often it had been changed. */
+  /** The value of `DevicePlan.changes` at that time. */
   changes: number;
   standing: Standing;
-  /** The text that the device has of it; none when it could not be saved. */
+  /** Identifies the text that is stored on the device. Undefined if it couldn't be saved. */
   mark: PlanMark | undefined;
-  /** Gives the plan as JSON, at some cost. */
+  /** Creates the JSON text of the plan, which is expensive. */
   text(): string;
 }
 
-/** After so many failures the device is taken not to have room for what the account has beside the plan. */
+/** After so many failures it is assumed that the device has no room for storing the account's version of the plan. */
 const patience = 3;
 
 /**
- * The plan in this tab, and how it stands to the account.
+ * The plan in this tab, and its state in relation to the account.
  *
- * What it goes on from is stored together with it. What all tabs share beside that is in the sync meta: it is there at
- * once, but a browser that is killed forgets the last seconds of it.
+ * The account's version that it is based on is stored together with the plan. Everything else that tabs share is in the
+ * sync meta: this is available to other tabs immediately, but if the browser is killed, the last seconds of it are
+ * lost.
  */
 export class DevicePlan {
   readonly store: PlanStore;
@@ -71,33 +72,36 @@ export class DevicePlan {
     startOver: () => {},
   };
 
-  /** The plan that the store holds, by the name it got when its account came to this device. */
+  /** The id of the plan in the store. A plan gets it when its account comes to this device. */
   planId: string | undefined;
-  /** Counts the changes of the plan, to tell whether there were any while a request was under way. */
+  /** Counts the changes of the plan, to find out whether there were any during a request. */
   changes = 0;
-  /** Counts how often another plan was put in its place. */
+  /** Counts how often the plan was replaced. */
   replaced = 0;
-  /** When the first of those edits was made that no save has shown to the other tabs yet. */
+  /** When the first edit was made that other tabs can't know yet, because it hasn't been saved. */
   #editedSince: IsoTime | undefined;
-  /** True while a plan is put in place, which is no edit. */
+  /** True while the plan is being replaced, which doesn't count as an edit. */
   #replacing = false;
-  /** The plan as it was last heard of: the store also tells that saving fails, or works again. */
+  /**
+   * The last revision of the store that was handled. The store also notifies its listeners when saving fails or works
+   * again.
+   */
   #heardOf: number;
-  /** How the plan here stands to the account while the device refuses to store it. */
+  /** The sync state of the plan while the device can't store it. */
   #unstored: NewStanding | undefined;
   #failures = 0;
 
   constructor(store: PlanStore) {
     this.store = store;
     const meta = readSyncMeta();
-    // Kept at once, because the device gets its name here.
+    // Written at once, because a new device gets its id here.
     writeSyncMeta(meta);
     this.planId = meta.planId;
     this.#heardOf = store.revision;
     store.standing = () => this.#unstored ?? { isAhead: this.meta.dirty };
   }
 
-  /** What the tabs share, and what this tab alone has. */
+  /** The shared sync meta, combined with unsaved edits of this tab. */
   get meta(): SyncMeta {
     const meta = readSyncMeta();
     const since = this.#editedSince;
@@ -106,13 +110,13 @@ export class DevicePlan {
     return { ...meta, dirty: true, dirtySince };
   }
 
-  /** Writes down what has changed, unless another account's plan has come to this device. */
+  /** Stores changes of the sync meta, unless another account's plan has come to this device. */
   note(changes: Partial<SyncMeta>): void {
     const meta = readSyncMeta();
     if (meta.planId === this.planId) writeSyncMeta({ ...meta, ...changes });
   }
 
-  /** Takes note of a change of the store; false when it was no edit. */
+  /** Handles a change of the store. Returns false if it wasn't an edit. */
   noteEdit(): boolean {
     if (this.#replacing || this.#heardOf === this.store.revision) return false;
     this.#heardOf = this.store.revision;
@@ -124,10 +128,14 @@ export class DevicePlan {
     return true;
   }
 
-  /** Another tab may have synced since the edits were made, and not have known of them. */
+  /**
+   * To be called after saving. Shares the edits with other tabs again, because one of them may have synced since
+   * without knowing about them.
+   */
   noteSaved(): void {
     this.#unstored = undefined;
-    // Also where they seem to be known: what the other has noted may not have come here yet.
+    // Also if the sync meta already seems to contain them, because the latest version from another tab may not have
+    // arrived here yet.
     if (this.#editedSince) this.#shareEdits();
     if (!this.store.hasUnsaved) this.#editedSince = undefined;
   }
@@ -137,7 +145,7 @@ export class DevicePlan {
     this.note({ dirty, dirtySince });
   }
 
-  /** How the stored plan stands to the account. */
+  /** The sync state of the stored plan. */
   async standing(): Promise<Standing> {
     if (this.#unstored) return this.#unstored;
     const state = await this.tabs.stored().catch(async (error) => {
@@ -146,17 +154,17 @@ export class DevicePlan {
     });
     const { storedMark } = this.store;
     const isKnown = state?.mark === storedMark && state?.planId === this.planId;
-    // The device may have no room for what was done since.
+    // The device may have no room for the latest changes.
     const isAhead = state?.isAhead || this.store.saveError !== undefined;
     if (state?.origin && isKnown) return { ...state, isAhead };
     if (state && !isKnown && storedMark !== undefined && saveOf(storedMark)) {
       throw new Error('another tab is saving');
     }
-    // Older builds leave no more than what the tabs share, and a fresh plan is not stored yet.
+    // Older builds only store the sync meta, and a new plan isn't stored yet.
     return { isAhead: this.meta.dirty };
   }
 
-  /** Brings the plan to the device, to be sent to the account. */
+  /** Saves the plan on the device, and prepares it for sending to the account. */
   prepare(): Promise<PreparedPlan> {
     return this.tabs.hold(async (save) => {
       const { changes, store } = this;
@@ -164,7 +172,7 @@ export class DevicePlan {
       const mark = isSaved ? store.storedMark : undefined;
       const text = isSaved ? store.textStored() : store.textNow();
       const standing = await this.standing();
-      // A browser that was killed has forgotten it.
+      // The sync meta can lack the edits after the browser was killed.
       if (standing.isAhead && !this.meta.dirty)
         this.note({ dirty: true, dirtySince: new Date().toISOString() });
       return { text, changes, mark, standing };
@@ -172,9 +180,9 @@ export class DevicePlan {
   }
 
   /**
-   * Does what needs the place on the device where it is kept what the account has. Syncing waits while that fails, but
-   * not for ever, and not for a full disk: edits that the device can't keep are safer in the account. Gives false when it
-   * goes on without.
+   * Runs work that stores the account's version of the plan on the device. If it fails, the error is passed on, and
+   * syncing waits. But after several failures, or if the disk is full, it returns false and syncing continues without:
+   * edits that the device can't keep are safer in the account.
    */
   async withRoom(work: () => Promise<void>): Promise<boolean> {
     try {
@@ -187,7 +195,10 @@ export class DevicePlan {
     }
   }
 
-  /** Puts in place what was made of the account's plan. Gives false when another tab was quicker. */
+  /**
+   * Replaces the stored plan by one that was merged with the account's. Returns false if another tab has changed it
+   * first.
+   */
   async takeIn(plan: PlanDocument, standing: NewStanding): Promise<boolean> {
     let isTaken = true;
     const put = async (given: NewStanding) => {
@@ -202,28 +213,30 @@ export class DevicePlan {
     return isTaken;
   }
 
-  /** Notes that the account has the plan as it was sent; false when it has become another since. */
+  /**
+   * To be called after the account has accepted the plan. Returns false if the plan has changed since it was prepared.
+   */
   async noteSent({ changes, mark, text }: PreparedPlan, origin: PlanOrigin): Promise<boolean> {
-    // What the device has still goes on from what it did.
+    // The plan isn't stored, so its sync state has to be kept in memory.
     if (mark === undefined)
       this.#unstored = { origin, originText: text(), isAhead: this.changes !== changes };
-    // Where this fails the next cycle finds the write in the account.
+    // If this fails, the next cycle recognises the write in the account.
     else await noteAccepted(this.planId, origin).catch(() => {});
     return this.endInStep(changes);
   }
 
-  /** Notes that the account has a write of this device whose answer was lost. */
+  /** To be called when the account turns out to have a write of this device whose answer was lost. */
   async noteFound(origin: PlanOrigin): Promise<Standing> {
     await noteAccepted(this.planId, origin);
     return this.standing();
   }
 
-  /** Does the same as `noteInStep`, for whoever does not hold the other tabs: none of them saves an edit meanwhile. */
+  /** Like `noteInStep`, for callers that aren't within `tabs.hold`. No other tab can save an edit meanwhile. */
   endInStep(changes: number): Promise<boolean> {
     return this.tabs.hold(async () => this.noteInStep(changes));
   }
 
-  /** Notes that the account has the plan as it was after so many changes; false when it has become another since. */
+  /** Records that the account has the plan as it was after `changes` changes. Returns false if it has changed since. */
   noteInStep(changes: number, agreedAt = new Date().toISOString()): boolean {
     const isInStep = this.changes === changes && this.tabs.hasAll();
     if (isInStep) this.#editedSince = undefined;
@@ -232,12 +245,12 @@ export class DevicePlan {
     return isInStep;
   }
 
-  /** Whether the plan is still that of an account which is signed in. */
+  /** Whether the plan still belongs to this account, and the account is still signed in. */
   belongsTo(userId: string, planId: string | undefined): boolean {
     return readSyncMeta().planId === planId && storedSession()?.userId === userId;
   }
 
-  /** Takes over what another tab has made of the plan, without counting it as an edit. */
+  /** Takes over a plan from another tab, without counting this as an edit. */
   takeOver(plan: PlanDocument, isMerged: boolean): void {
     this.#withoutEdits(() => this.store.takeOver(plan, isMerged));
   }
@@ -254,7 +267,7 @@ export class DevicePlan {
     this.replaced++;
   }
 
-  /** Makes room for the plan of another account, or of none: `reset` puts it in place. */
+  /** Replaces the plan when another account signs in, or when the person signs out. `reset` sets the new plan. */
   begin(userId: string | null, reset?: () => void): void {
     const { deviceId, userId: left } = readSyncMeta();
     const planId = nextPlanId(userId);
@@ -266,14 +279,14 @@ export class DevicePlan {
     void this.store.flush();
   }
 
-  /** Leaves the plan to nobody and lets it lie on the device. */
+  /** Signs out, but keeps the plan on the device. It then belongs to no account. */
   release(): void {
     const { deviceId, planId } = readSyncMeta();
     writeSyncMeta({ ...freshSyncMeta, deviceId, ...(planId && { planId }) });
     this.#editedSince = undefined;
   }
 
-  /** Leaves a plan whose account another tab has left; true when there was one. */
+  /** Leaves the plan if another tab has changed the account. Returns whether that was the case. */
   follow(): boolean {
     const { planId } = readSyncMeta();
     if (planId === this.planId) return false;
@@ -282,7 +295,7 @@ export class DevicePlan {
     return true;
   }
 
-  /** Leaves a plan that lies on the device but is not the account's. */
+  /** Leaves a plan on this device that doesn't belong to the account. */
   abandon(): void {
     this.#startAfresh();
     this.note({ ...freshSyncMeta, userId: readSyncMeta().userId });
@@ -290,8 +303,8 @@ export class DevicePlan {
 
   #startAfresh(reset = () => this.store.replaceAll(newPlan())): void {
     this.#withoutEdits(() => {
-      // A step that can't hold in the new plan takes all others with it: nothing can be undone from one account
-      // into another.
+      // An undo step that can't be applied to the new plan also removes all steps before it. So nothing can be undone
+      // across accounts.
       this.store.batch('Left the account', () =>
         this.store.updateSettings({ displayName: randomId('left') }),
       );
@@ -299,9 +312,9 @@ export class DevicePlan {
     });
     this.#editedSince = undefined;
     this.#unstored = undefined;
-    // Nobody's work is in the fresh plan yet: what the account has comes before it.
+    // The new plan contains no work of the person yet, so the account's plan has priority in a merge.
     this.note({ agreedAt: new Date().toISOString() });
-    // What the old plan had yet to save must not be saved over the new one.
+    // Otherwise the unsaved changes of the old plan would be saved over the new one.
     this.store.markSaved();
     this.tabs.startOver();
   }

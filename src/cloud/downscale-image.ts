@@ -1,9 +1,9 @@
 const longestSide = 1_800;
-/** A picture that is small enough and takes less than this stays as it is. */
+/** A picture that has few enough pixels and fewer bytes than this isn't changed. */
 const lightBytes = 900_000;
 const jpegQuality = 0.86;
 
-// Drawn anew, the one would stand still and the other lose its sharpness.
+// Redrawing would stop the animation of a GIF, and turn an SVG into pixels.
 const keptTypes: readonly string[] = ['image/gif', 'image/svg+xml'];
 
 async function drawSmaller(bitmap: ImageBitmap, scale: number, type: string): Promise<Blob | null> {
@@ -16,7 +16,9 @@ async function drawSmaller(bitmap: ImageBitmap, scale: number, type: string): Pr
   return new Promise((resolve) => canvas.toBlob(resolve, type, jpegQuality));
 }
 
-/** A picture at a size that is quick to show and to send. It never grows, and other files stay as they are. */
+/**
+ * Reduces a picture to a size that loads quickly. Pictures are never enlarged, and other files are returned unchanged.
+ */
 export async function downscaleImage(file: Blob): Promise<Blob> {
   if (!file.type.startsWith('image/') || keptTypes.includes(file.type)) return file;
   const bitmap = await createImageBitmap(file).catch(() => undefined);

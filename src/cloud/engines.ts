@@ -5,40 +5,43 @@ import type { NewTotpFactor } from './backend-client.ts';
 type Maybe<Value> = Value | null | undefined;
 
 /**
- * What the shell and its gates ask of the engine that keeps the plan in step with the person's account. A demo has
- * no such engine.
+ * What the shell and the sign-in screens need from the engine that syncs the plan with the account. The demo has no
+ * such engine.
  */
 export interface AccountSync {
   /** Whether this build has a backend. */
   readonly configured: boolean;
-  /** Who is signed in now, and whom the device remembers as signed in. */
+  /** The signed-in person, and the address that the device remembers. */
   readonly email: Maybe<string>;
   readonly userId: Maybe<string>;
   readonly storedEmail: Maybe<string>;
   readonly storedUserId: Maybe<string>;
   readonly deviceId: Maybe<string>;
-  /** How syncing stands; with a kept copy when another device had changes at the same time. */
+  /**
+   * The state of syncing. `keptCopyKey` is set if another device had changes at the same time, and the old plan was
+   * stored as a copy.
+   */
   readonly status: {
     readonly state: string;
     readonly detail: string;
     readonly keptCopyKey?: string | undefined;
   };
   readonly facts: SyncFacts;
-  /** Whether the second step of signing in is still to come. */
+  /** Whether the person still has to pass the second step of signing in. */
   readonly needsSecondStep: boolean;
-  /** Takes the second step with a code of the authenticator app; fails when the code does not do. */
+  /** Passes the second step with a code from the authenticator app. Fails if the code is wrong. */
   verifySecondStep(code: string): Promise<unknown>;
-  /** Whether changes made here have not reached the account. */
+  /** Whether there are changes that the account doesn't have yet. */
   readonly hasUnsynced: boolean;
 
   start(): Promise<void>;
-  /** Syncs now; never fails. */
+  /** Syncs now. Never fails. */
   run(): Promise<void>;
   accessToken(): Promise<Maybe<string>>;
-  /** The backend's answer, or none when nobody is signed in. */
+  /** Sends a request to the backend and returns the answer. Null if nobody is signed in. */
   rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown>;
 
-  /** The newest terms that the person agreed to. */
+  /** The latest version of the terms that the person has accepted. */
   latestTerms(): Promise<Maybe<string>>;
   acceptTerms(version: string): Promise<unknown>;
   signOut(reset?: () => void): void;
@@ -47,7 +50,7 @@ export interface AccountSync {
   googleEnabled(): Promise<boolean>;
   googleUrl(): Maybe<string>;
   beginGoogle(): void;
-  /** The Google account that could not be linked, as it is another one's. */
+  /** The address of the Google account that couldn't be linked because it belongs to another account. */
   readonly refusedGoogle?: Maybe<string>;
   signInWithPassword(email: string, password: string): Promise<unknown>;
   signUp(email: string, password: string): Promise<unknown>;
@@ -56,31 +59,34 @@ export interface AccountSync {
   sendPasswordCode(email: string): Promise<unknown>;
   resetPassword(email: string, code: string, password: string): Promise<unknown>;
 
-  /** How the account can be signed in to; none when that can't be found out. */
+  /** The ways in which the account can be signed in to. Undefined if they can't be determined. */
   signInMethods(): Promise<SignInMethods | undefined>;
-  /** Sets a new password. An error with the code "reauthentication_needed" asks for an e-mailed code as well. */
+  /**
+   * Sets a new password. An error with the code "reauthentication_needed" means that a code from an e-mail is also
+   * required.
+   */
   changePassword(password: string, code?: string): Promise<unknown>;
   sendReauthCode(): Promise<unknown>;
   removePassword(): Promise<unknown>;
-  /** Whether the account asks for a code of an authenticator app. */
+  /** Whether the account requires codes from an authenticator app. */
   twoStepOn(): Promise<boolean>;
   startTwoStep(): Promise<NewTotpFactor>;
   confirmTwoStep(factorId: string, code: string): Promise<unknown>;
   stopTwoStep(code: string): Promise<unknown>;
-  /** Deletes the account for good; the person has typed their address to confirm it. */
+  /** Deletes the account permanently. The person has typed their address to confirm this. */
   deleteAccount(typedEmail: string): Promise<unknown>;
 }
 
-/** What the shell asks of the engine that syncs with Google. */
+/** What the shell needs from the engine that syncs with Google. */
 export interface GoogleSync {
   start(): void;
   /** Syncs calendars and tasks now. */
   syncNow(): Promise<unknown>;
-  /** Syncs one of its channels now; the person may be asked for access. */
+  /** Syncs only calendars, or only tasks. If `interactive`, the person may be asked for access. */
   syncCalendar(interactive?: boolean): Promise<unknown>;
   syncTasks(interactive?: boolean): Promise<unknown>;
   reconnect(): Promise<unknown>;
-  /** How its two channels stand. */
+  /** The sync state of calendars and tasks. */
   calendarFacts(now: Date): SyncFacts;
   tasksFacts(now: Date): SyncFacts;
 }

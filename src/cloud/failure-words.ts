@@ -1,4 +1,4 @@
-/** What to tell a person of a failure whose message or status is like this. */
+/** A message for people, and which errors it is for. */
 export interface FailureWords {
   readonly message: RegExp;
   readonly status?: number;
@@ -12,17 +12,17 @@ export const tooManyTries: FailureWords = {
 };
 
 export const outOfReach: FailureWords = {
-  // Every browser has its own words for it.
+  // Every browser has its own message for a failed connection.
   message: /failed to fetch|load failed|network|offline/i,
   text: 'Can’t reach Orvane. Check your connection.',
 };
 
-/** The message of whatever was thrown. */
+/** The message of an error of any type. */
 export function failureMessage(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure ?? '');
 }
 
-/** Puts a failure into plain words: those of the first entry that fits, else the failure's own. */
+/** Returns a plain message for an error: that of the first matching entry, otherwise the error's own message. */
 export function wordFailure(failure: unknown, words: readonly FailureWords[]): string {
   const message = failureMessage(failure);
   const status = failure instanceof Error && 'status' in failure ? failure.status : 0;

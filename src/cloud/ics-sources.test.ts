@@ -13,12 +13,15 @@ beforeEach(() => {
 
 const fair = { id: 'fair', summary: 'Fair', start: { date: '2026-03-07' }, end: { date: '2026-03-09' } };
 
-/** Answers for the application's own server: what each address holds now, or nothing at all. */
+/**
+ * Replaces the application's own server. For each address, a function returns the current content or fails. Returns the
+ * list of requested addresses.
+ */
 function publish(feeds: Record<string, () => object | Promise<object>>): string[] {
   const asked: string[] = [];
   vi.stubGlobal('fetch', async (request: string) => {
     const address = new URL(request, 'http://localhost').searchParams.get('url') ?? '';
-    // What an earlier test has left running may still be asking for something else.
+    // A request from an earlier test may still be running.
     if (address) asked.push(address);
     const feed = feeds[address];
     if (!feed) throw new TypeError('Failed to fetch');
@@ -30,7 +33,7 @@ function publish(feeds: Record<string, () => object | Promise<object>>): string[
 
 const titles = ({ events }: PlanStore) => events.map(({ title, date }) => `${date} ${title}`).sort();
 
-test('of two calendars one can’t be read: it says why and keeps its events, until it can be read again', async () => {
+test('if one of two calendars can’t be read, the reason is shown and its events stay until it works again', async () => {
   const store = makeStore();
   const choir = store.addIcsSource('Choir', 'https://choir.example/a.ics');
   const club = store.addIcsSource('Club', 'https://club.example/b.ics');
@@ -52,7 +55,7 @@ test('of two calendars one can’t be read: it says why and keeps its events, un
   expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair']);
 });
 
-test('a calendar that comes while others are read is read too, and one that went meanwhile stays away', async () => {
+test('a calendar that is added while others are read is read as well, and one that is removed stays away', async () => {
   const store = makeStore();
   const choir = store.addIcsSource('Choir', 'https://choir.example/a.ics');
   let answer = (_: object) => {};
@@ -74,7 +77,7 @@ test('a calendar that comes while others are read is read too, and one that went
   expect(titles(store)).toEqual(['2026-03-07 Match', '2026-03-08 Match']);
 });
 
-test('the first calendar is read although nothing was subscribed to when calendars were read last', async () => {
+test('the first subscribed calendar is read even if there was none at the last refresh', async () => {
   const store = makeStore();
   await refreshIcsSources(store);
   const { id } = store.addIcsSource('Club', 'https://club.example/b.ics');
@@ -83,7 +86,7 @@ test('the first calendar is read although nothing was subscribed to when calenda
   expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair']);
 });
 
-test('a month far off is read once somebody looks at it', async () => {
+test('a distant month is read when somebody looks at it', async () => {
   const store = makeStore();
   store.addIcsSource('School', 'https://school.example/a.ics');
   const asked: string[][] = [];
@@ -107,7 +110,7 @@ test('a month far off is read once somebody looks at it', async () => {
   expect(titles(store)).toEqual(['2026-03-20 Fair', '2026-07-20 Fair']);
 });
 
-test('a calendar that would fill the plan is refused, and one that has filled its room loses its oldest days', async () => {
+test('a calendar that would fill the plan is refused, and one that has reached its limit loses its oldest days', async () => {
   const store = makeStore();
   const [bad, good] = ['Bad', 'Good'].map((name) =>
     store.addIcsSource(name, `https://${name}.example/a.ics`),

@@ -16,7 +16,10 @@ const daysAhead = 60;
 const longestWaitMs = 60_000;
 const unreadable = 'That calendar could not be read.';
 
-/** What a published calendar holds on some days. The application's own server reads it: a page may not. */
+/**
+ * Loads the events of a published calendar between two days, through the application's own server, because browsers
+ * don't let pages read other sites.
+ */
 async function readFeed(address: string, from: DayKey, to: DayKey): Promise<GoogleEvent[]> {
   const query = new URLSearchParams({ url: address, from, to, zone: currentTimeZone() });
   const signal = AbortSignal.timeout(longestWaitMs);
@@ -26,10 +29,10 @@ async function readFeed(address: string, from: DayKey, to: DayKey): Promise<Goog
   throw new Error(typeof answer?.error === 'string' && answer.error ? answer.error : unreadable);
 }
 
-/** How much of a calendar's room each record of an event takes. */
+/** How much room an event takes up, in characters. */
 const sizeOf = (event: CalendarEvent): number => JSON.stringify(event).length;
 
-/** The records that the plan would keep of a published calendar on some days. Fails when there are too many. */
+/** The events of a published calendar between two days, as the plan would store them. Fails if there are too many. */
 async function readEvents(address: string, id: string, { from, to }: DaySpan): Promise<CalendarEvent[]> {
   const syncedAt = new Date().toISOString();
   const records: CalendarEvent[] = [];
@@ -37,7 +40,7 @@ async function readEvents(address: string, id: string, { from, to }: DaySpan): P
   for (const event of await readFeed(address, from, to)) {
     const own = { ...event, ...(event.id && { id: `${id}|${event.id}` }) };
     for (const record of importGoogleEvent(own, id, syncedAt)) {
-      // One by one: an event of many days has all its text on each of them.
+      // Counted one by one, because an event of many days has its whole text on each of them.
       room -= sizeOf(record);
       if (room < 0) throw new Error(calendarTooLarge);
       records.push(record);
@@ -46,33 +49,40 @@ async function readEvents(address: string, id: string, { from, to }: DaySpan): P
   return records;
 }
 
-/** Why the calendar at an address can't be subscribed to, or null when it can. */
+/** The reason why the calendar at an address can't be subscribed to. Null if it can. */
 export async function testIcsAddress(address: string): Promise<string | null> {
   const today = todayKey();
   return readEvents(address, '', { from: today, to: addDays(today, 1) }).then(() => null, failureMessage);
 }
 
-/** The weeks for which subscribed calendars are read, and the days beyond them that somebody looks at. */
+/**
+ * The days for which subscribed calendars are read: some weeks around today, and days beyond them that somebody is
+ * looking at.
+ */
 function daysNow(): DaySpan[] {
   const today = todayKey();
   return daysToRead({ from: addDays(today, -daysBack), to: addDays(today, daysAhead) });
 }
 
-/** The subscribed calendars that are still to be read. */
+/** The ids of the calendars that still have to be read. */
 const waiting = new Set<string>();
 let running: Promise<void> | undefined;
 
-/** Reads what subscribed calendars hold now, all that are on or the one with an id. */
+/** Reads all subscribed calendars that are turned on, or only one of them. */
 export async function refreshIcsSources(store: PlanStore, id?: string): Promise<void> {
   for (const source of icsSources(store.data)) {
     if (source.enabled && (!id || source.id === id)) waiting.add(source.id);
   }
-  // With nothing to read it ends at once, and what it clears at its end must have been set by then.
+  // Started in a microtask, because `readWaiting` clears `running` at its end, and could otherwise do so before it is
+  // set.
   running ??= Promise.resolve().then(() => readWaiting(store));
   await running;
 }
 
-/** Reads them for the days that somebody has begun to look at, if these lie beyond the weeks that are read anyway. */
+/**
+ * Reads the calendars for the days that somebody has started to look at, if they are beyond the weeks that are always
+ * read.
+ */
 export async function readLookedAtIcs(store: PlanStore): Promise<void> {
   if (daysNow().length > 1 && navigator.onLine) await refreshIcsSources(store);
 }
@@ -95,7 +105,10 @@ async function readWaiting(store: PlanStore): Promise<void> {
   }
 }
 
-/** Takes over what calendars hold on some days, and notes why one can't be read: that hinders no other. */
+/**
+ * Updates the events of several calendars. If one can't be read, the reason is stored, and the others are still
+ * updated.
+ */
 async function readSources(
   store: PlanStore,
   ids: readonly string[],
@@ -111,7 +124,7 @@ async function readSources(
       (failure) => failures.set(id, failureMessage(failure)),
     );
   }
-  // Some may have been removed or turned off while the others were read.
+  // A calendar may have been removed or turned off in the meantime.
   const read = [...found].filter(([id]) => subscribedTo(store, id));
   if (read.length === 0) return;
   const events = read.flatMap(([, each]) => each);
@@ -120,7 +133,7 @@ async function readSources(
   for (const id of sources) makeRoom(store, id);
 }
 
-/** Has the oldest days make way when the plan has no room for all that it was ever told of a calendar. */
+/** If a calendar has reached its limit in the plan, removes its oldest days outside the period that is read now. */
 function makeRoom(store: PlanStore, id: string): void {
   const readNow = daysNow();
   const isReadNow = ({ date }: CalendarEvent) => readNow.some(({ from, to }) => from <= date && date <= to);
@@ -138,7 +151,7 @@ function makeRoom(store: PlanStore, id: string): void {
   if (gone.size > 0) store.takeEvents((event) => gone.has(event));
 }
 
-/** A subscribed calendar, as long as it is on. */
+/** A subscribed calendar. Undefined if it is turned off. */
 function subscribedTo(store: PlanStore, id: string) {
   const source = recordById(icsSources(store.data), id);
   return source?.enabled ? source : undefined;

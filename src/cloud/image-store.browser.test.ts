@@ -15,17 +15,17 @@ import {
 } from './image-store.ts';
 import { retryPendingPhotos, setPhotoAuth } from './photo-storage.ts';
 
-/**
- * The account's pictures, as a backend answers for them; `status` is what it says to whoever sends one, once it is no
- * longer `busy`.
- */
+/** The pictures in the simulated account. `status` is the answer to an upload when `busy` has ended. */
 const account = new Map<string, BodyInit | null | undefined>();
 let status = 200;
 let busy: Promise<void> | undefined;
 let userId: string | undefined;
 const auth = { userId: () => userId, token: async () => 'token' };
 
-/** The plan that names pictures. They are looked after when the network is back; the look soon after the start is left out. */
+/**
+ * The plan that uses the pictures. The regular check runs when the network is back, and the one soon after the start is
+ * skipped.
+ */
 const store = makeStore();
 vi.useFakeTimers({ toFake: ['setTimeout'] });
 startImageStore(auth, store);
@@ -73,7 +73,7 @@ const picture = (text = 'a picture') => new Blob([text], { type: 'image/gif' });
 const textOf = async (id: string) => (await loadImageBlob(id))?.text();
 const toast = () => document.querySelector('.toast')?.textContent;
 
-/** A noisy picture, which does not pack well. */
+/** A picture of random noise, which can't be compressed well. */
 async function photo(width: number, height: number, type: string): Promise<Blob> {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
@@ -87,7 +87,7 @@ async function photo(width: number, height: number, type: string): Promise<Blob>
   return canvas.convertToBlob({ type, quality: 1 });
 }
 
-/** Keeps the account from answering until the end of this is called. */
+/** Makes the account wait with its answers until the returned function is called. */
 function holdAccount(): () => void {
   let end = () => {};
   busy = new Promise((resolve) => {
@@ -96,7 +96,7 @@ function holdAccount(): () => void {
   return end;
 }
 
-test('a picture is on the device and in the account, and comes from there to where it is missing', async () => {
+test('a picture is stored on the device and in the account, and is loaded from there on other devices', async () => {
   const id = (await saveImage(picture())) ?? '';
   await vi.waitFor(() => expect(account.has(id)).toBe(true));
   expect(await textOf(id)).toBe('a picture');
@@ -112,7 +112,7 @@ test('a picture is on the device and in the account, and comes from there to whe
   expect(await loadImageBlob(id)).toBeNull();
 });
 
-test('a picture that another device has just added is shown once the account has it', async () => {
+test('a picture that another device has just added is shown as soon as the account has it', async () => {
   const id = (await saveImage(picture())) ?? '';
   await vi.waitFor(() => expect(account.has(id)).toBe(true));
   await deleteImage(id);
@@ -124,7 +124,7 @@ test('a picture that another device has just added is shown once the account has
   expect(await address).toMatch(/^blob:/);
 });
 
-test('what can’t be sent waits on the device, and is sent once that can be', async () => {
+test('a picture that can’t be uploaded stays on the device, and is uploaded later', async () => {
   userId = undefined;
   const alone = (await saveImage(picture())) ?? '';
   await vi.waitFor(() => expect(localStorage.getItem('orvane.photos.pending.v1')).toContain(alone));
@@ -143,14 +143,14 @@ test('what can’t be sent waits on the device, and is sent once that can be', a
   expect(account.size).toBe(0);
 });
 
-test('a restored picture reaches the account again, from which another device has deleted it', async () => {
+test('a restored picture is uploaded again if another device has deleted it from the account', async () => {
   const id = (await saveImage(picture())) ?? '';
   account.clear();
   expect(await restoreImages(new Map([[id, picture()]]))).toBe(0);
   await vi.waitFor(() => expect([...account.keys()]).toEqual([id]));
 });
 
-test('who can’t store a picture is told why', async () => {
+test('the person is told why a picture can’t be stored', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const large = picture('x'.repeat(10 * 1024 * 1024 + 1));
   expect(await saveImage(large)).toBeNull();
@@ -167,7 +167,7 @@ test('who can’t store a picture is told why', async () => {
   expect(account.size).toBe(0);
 });
 
-test('a new picture is there before the account has it, and is taken back whenever that refuses it', async () => {
+test('a new picture is shown before it is uploaded, and removed if the account refuses it at any time', async () => {
   const answer = holdAccount();
   status = 413;
   const id = (await saveImage(picture('x'.repeat(2048)), { imageId: 'im-before' })) ?? '';
@@ -177,7 +177,7 @@ test('a new picture is there before the account has it, and is taken back whenev
   await vi.waitFor(() => expect(shown()).toEqual(['im-before']));
   expect(toast()).toBe('That file couldn’t be saved (2 KB). Try a smaller one.');
 
-  // As a page finds it that was closed before the answer came.
+  // As if the page had been closed before the answer arrived.
   document.body.replaceChildren();
   show(id);
   lookAfter();
@@ -185,7 +185,7 @@ test('a new picture is there before the account has it, and is taken back whenev
   expect(toast()).toContain('couldn’t be saved');
 });
 
-test('a picture from before there was an account stays on the device when that refuses it, and is not sent again', async () => {
+test('a picture from before signing up stays on the device if the account refuses it, and isn’t uploaded again', async () => {
   userId = undefined;
   const id = (await saveImage(picture('x'.repeat(2048)))) ?? '';
   show(id);
@@ -199,7 +199,7 @@ test('a picture from before there was an account stays on the device when that r
   expect([shown(), account.size, await textOf(id)]).toEqual([[id], 0, 'x'.repeat(2048)]);
 });
 
-test('a released picture goes a day later, unless something shows it again', async () => {
+test('a released picture is deleted a day later, unless something shows it again', async () => {
   const gone = (await saveImage(picture())) ?? '';
   const kept = (await saveImage(picture())) ?? '';
   await vi.waitFor(() => expect([...account.keys()]).toEqual([gone, kept]));
@@ -216,7 +216,7 @@ test('a released picture goes a day later, unless something shows it again', asy
   await vi.waitFor(() => expect([...account.keys()]).toEqual([kept]));
 });
 
-test('large pictures are made smaller, and none larger', async () => {
+test('large pictures are reduced, and small ones aren’t enlarged', async () => {
   const large = await downscaleImage(await photo(2000, 1000, 'image/jpeg'));
   const { width, height } = await createImageBitmap(large);
   expect([width, height, large.type]).toEqual([1800, 900, 'image/jpeg']);

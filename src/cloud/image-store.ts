@@ -20,20 +20,23 @@ import {
   uploadPhoto,
 } from './photo-storage.ts';
 
-// Pictures and attached files lie beside the plan, which names them by id. Each is kept on the device and, for who is
-// signed in, in the account.
+// Pictures and attached files are stored separately from the plan, which refers to them by id. They are kept on the
+// device, and also in the account if the person is signed in.
 
 const storeName = 'img';
 const releasedKey = 'orvane.photos.released.v1';
-/** What new pictures have taken the place of, by their id, until the account has them. */
+/** The key for the pictures that the account doesn't have yet, each with what it has replaced. */
 const newKey = 'orvane.photos.new.v1';
 
 const refusedMs = 6_000;
 const settledAfterMs = 4_000;
-/** As long may a tab stay open whose Undo brings a picture back. */
+/** Released pictures are kept for this long, because a tab whose undo restores them may still be open. */
 const releaseAfterMs = 86_400_000;
 
-/** Another device shows a picture as soon as the plan names it there, and the account may still be taking it in. */
+/**
+ * Another device shows a picture as soon as it is in the plan, while it may still be being uploaded. So a missing
+ * picture is looked for again several times.
+ */
 const comingMs = 600_000;
 const lookAgainAfterMs: readonly number[] = [2_000, 4_000, 8_000, 16_000, 32_000];
 
@@ -42,7 +45,7 @@ let opening: Promise<IDBDatabase> | undefined;
 async function openImages(): Promise<IDBDatabase> {
   const database = await openTexts('orvane-images', storeName);
   if (!database) throw new Error('This browser keeps no pictures.');
-  // Another tab that needs the database for itself gets it.
+  // Closes the database so that another tab can upgrade or delete it.
   database.onversionchange = () => {
     database.close();
     opening = undefined;
@@ -53,7 +56,7 @@ async function openImages(): Promise<IDBDatabase> {
   return database;
 }
 
-/** Does one thing to the pictures on the device; done is only what is on the disk. */
+/** Runs a request on the pictures of this device. Resolves when the data is on the disk. */
 async function imageStoreRequest<Result>(
   mode: IDBTransactionMode,
   request: (images: IDBObjectStore) => IDBRequest<Result>,
@@ -79,7 +82,7 @@ const readHere = (id: string): Promise<Blob | undefined> =>
     () => undefined,
   );
 
-/** The stored picture or file with an id, from this device or from the account; null when neither has it. */
+/** A stored picture or file, from this device or from the account. Null if it is in neither. */
 export async function loadImageBlob(id: string): Promise<Blob | null> {
   const here = await readHere(id);
   if (here) return here;
@@ -88,11 +91,11 @@ export async function loadImageBlob(id: string): Promise<Blob | null> {
   return fetched ?? null;
 }
 
-/** The pictures that have an address in this page. */
+/** The local addresses of pictures that this page has loaded. */
 const addresses = new Map<string, string>();
 const loading = new Map<string, Promise<string | null>>();
 
-/** The address of a stored picture that is at hand already. */
+/** The address of a picture if it is already loaded. */
 export function cachedImageUrl(id: string): string | null {
   return addresses.get(id) ?? null;
 }
@@ -111,7 +114,7 @@ async function findAddress(id: string): Promise<string | null> {
   return cachedImageUrl(id);
 }
 
-/** The address of a stored picture, once it was found; null when this device cannot get it. */
+/** The address of a picture. Null if this device can't get it. */
 export async function loadImageUrl(id: string): Promise<string | null> {
   const known = cachedImageUrl(id) ?? loading.get(id);
   if (known) return known;
@@ -125,7 +128,10 @@ const newImageId = (): string => {
   return `im-${Date.now().toString(36)}-${letters.join('')}`;
 };
 
-/** Makes what tells of files that the account didn't take. Of those that come soon after each other it tells at once. */
+/**
+ * Creates a function that tells the person about refused files. Files that are refused at about the same time are
+ * combined in one message.
+ */
 function refusalToast(one: (size: string) => string, several: (count: number) => string) {
   let told: Blob[] = [];
   return (picture: Blob): void => {
@@ -146,12 +152,15 @@ const tellLeftHere = refusalToast(
   (count) => `Your account didn’t take ${count} files. They stay on this device only.`,
 );
 
-/** Takes a picture out of what shows it, where the former one comes back, and tells whether it was there. */
+/** Removes a picture from the place that shows it, and restores the former one. Returns whether it was there. */
 type TakeOut = (id: string, former: FormerPicture) => boolean;
 
 const holders = new Set<TakeOut>();
 
-/** Has something that holds pictures beside the plan hear of a new one that the account doesn't take; gives the end of it. */
+/**
+ * Registers a place outside the plan that shows pictures, so that refused ones are removed there, too. Returns the
+ * function that ends this.
+ */
 export function onRefusedImage(takeOut: TakeOut): () => void {
   holders.add(takeOut);
   return () => holders.delete(takeOut);
@@ -166,7 +175,10 @@ function forgetNew(id: string): void {
   if (known) writeStoredJson(newKey, others);
 }
 
-/** Sends a picture to the account. A new one that is refused is taken back from where it was added, others stay here. */
+/**
+ * Uploads a picture. If a new one is refused, it is removed from where it was added. Other refused pictures stay on
+ * this device.
+ */
 async function sendImage(id: string, picture: Blob, former = newImages()[id]): Promise<void> {
   const end = await uploadPhoto(id, picture);
   if (end === 'sent') forgetNew(id);
@@ -177,15 +189,15 @@ async function sendImage(id: string, picture: Blob, former = newImages()[id]): P
     return;
   }
   const isTakenOut = [...holders].map((takeOut) => takeOut(id, former)).includes(true);
-  // Undo may show it once more, until it is refused again.
+  // Undo may show the picture again, until it is refused once more.
   releaseImage(id);
   if (isTakenOut) tellRefused(picture);
 }
 
 /**
- * Stores a picture or file on this device and gives its id, which the plan then names at once: the account gets it
- * meanwhile, or after the next start. If that refuses it, the plan is as before, with the `former` picture. When it can't be
- * stored here, the person is told why, and it gives null.
+ * Stores a picture or file on this device and returns its id, so that it can be used in the plan at once. It is
+ * uploaded in the background, or after the next start. If the account refuses it, it is removed again, and the `former`
+ * picture returns. If it can't be stored on the device, the person is told why, and the result is null.
  */
 export async function saveImage(file: Blob, former: FormerPicture = {}): Promise<string | null> {
   const picture = await downscaleImage(file);
@@ -209,7 +221,7 @@ export async function saveImage(file: Blob, former: FormerPicture = {}): Promise
   return id;
 }
 
-/** Puts pictures of a restored plan where it looks for them, and tells how many could not be kept. */
+/** Stores the pictures of a restored backup. Returns how many couldn't be stored. */
 export async function restoreImages(pictures: ReadonlyMap<string, Blob>): Promise<number> {
   let lost = 0;
   doubtPhotos(new Set(pictures.keys()));
@@ -218,12 +230,12 @@ export async function restoreImages(pictures: ReadonlyMap<string, Blob>): Promis
       lost += 1;
     });
   }
-  // The account gets them while the person goes on.
+  // They are uploaded in the background.
   void retryPendingPhotos([...pictures.keys()], readHere, sendImage);
   return lost;
 }
 
-/** Takes a picture from this device alone. */
+/** Deletes a picture only from this device. */
 export async function forgetImage(id: string): Promise<void> {
   const address = addresses.get(id);
   if (address) URL.revokeObjectURL(address);
@@ -231,12 +243,18 @@ export async function forgetImage(id: string): Promise<void> {
   await removeHere(id).catch(() => {});
 }
 
-/** Takes from this device what its account has, for a person who leaves; what was not sent yet waits for them here. */
+/**
+ * Deletes pictures from this device that are in the account. For signing out. Pictures that aren't uploaded yet stay
+ * until the person signs in again.
+ */
 export function forgetSentImages(): void {
   for (const id of sentPhotos()) void forgetImage(id);
 }
 
-/** Deletes a picture here and in the account, whoever shows it; see `releaseImage`. */
+/**
+ * Deletes a picture from the device and the account, whether or not it is still shown. To delete only unused pictures,
+ * see `releaseImage`.
+ */
 export async function deleteImage(id: string): Promise<void> {
   forgetNew(id);
   await Promise.all([forgetImage(id), deletePhoto(id)]);
@@ -247,8 +265,8 @@ const readReleased = (): Record<string, number> => ({
 });
 
 /**
- * Tells that something no longer shows a picture. Undo may bring it back, and a copy of the record may show it still:
- * so it goes with a later start, if nothing in the plan names it then.
+ * To be called when something no longer shows a picture. Undo may bring it back, or a copy of the record may still show
+ * it. So it is only deleted at a later start, if nothing in the plan uses it by then.
  */
 export function releaseImage(id: string | null | undefined): void {
   if (id) writeStoredJson(releasedKey, { ...readReleased(), [id]: Date.now() });
@@ -263,14 +281,14 @@ async function deleteReleased(inUse: ReadonlySet<string>): Promise<void> {
   writeStoredJson(releasedKey, Object.fromEntries(left));
 }
 
-/** Keeps the pictures of a plan in step with the account. */
+/** Syncs the pictures of a plan with the account. */
 export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
   setPhotoAuth(auth);
   onRefusedImage((id, former) => store.takeOutPicture(id, former));
   const inUse = () => collectImageIdsInUse(store.data);
   const settle = async () => {
     await retryPendingPhotos(inUse(), readHere, sendImage);
-    // A former picture may still come back.
+    // Pictures that were replaced may still return if the account refuses the new ones.
     const former = Object.values(newImages()).flatMap(({ imageId }) => imageId ?? []);
     await deleteReleased(new Set([...inUse(), ...former]));
   };

@@ -5,12 +5,12 @@ import type { LeftOver, RecentList } from '#store/recent-list.ts';
 import { type PlanMark, saveOf } from '#store/stored-plan.ts';
 import type { DevicePlan } from './device-plan.ts';
 
-/** What was done in tabs that ended before they could save it. */
+/** Changes from tabs that were closed before they could save them. */
 export class LeftOvers {
   readonly #plan: DevicePlan;
   readonly #store: PlanStore;
   readonly #recent: RecentList;
-  /** The number of the last save of each tab that is known to be in the plan. */
+  /** The number of the last save of each tab whose changes are known to be in the plan. */
   readonly #saves: Map<string, number>;
 
   constructor(plan: DevicePlan, recent: RecentList, saves: Readonly<Record<string, number>>) {
@@ -20,18 +20,21 @@ export class LeftOvers {
     this.#saves = new Map(Object.entries(saves));
   }
 
-  /** Notes that the plan has a save in it, so that it is not taken for left over. */
+  /** Records that the plan contains a save, so that its changes aren't applied again. */
   noteTaken(mark: PlanMark): void {
     const save = saveOf(mark);
     if (save) this.#saves.set(save.tab, save.number);
   }
 
-  /** Notes all the saves that a stored plan has in it. */
+  /** Records all saves that a stored plan contains. */
   noteAllTaken(saves: Readonly<Record<string, number>>): void {
     for (const [tab, number] of Object.entries(saves)) this.#saves.set(tab, number);
   }
 
-  /** Does to the plan what a tab has left, or every tab. What it gives can go once the plan is saved. */
+  /**
+   * Applies the changes that a closed tab has left, or those of all closed tabs. Returns the entries that can be
+   * deleted when the plan is saved.
+   */
   async takeIn(ofTab?: string): Promise<LeftOver[]> {
     const left = await this.#recent.leftOvers();
     const found = left.filter(({ tab }) => ofTab === undefined || tab === ofTab);
@@ -43,7 +46,7 @@ export class LeftOvers {
     });
     const unreadable = new Set<LeftOver>();
     let plan = this.#store.data;
-    // One tab may have gone on from what another did.
+    // In chronological order, because one tab may have continued the work of another.
     for (const { leftOver, save, changes } of due.sort(
       (one, other) => Number(one.at > other.at) - Number(one.at < other.at),
     )) {
@@ -53,20 +56,20 @@ export class LeftOvers {
         this.#saves.set(leftOver.tab, Math.max(save, this.#saves.get(leftOver.tab) ?? 0));
         this.#store.noteLeftOver(leftOver.tab, save);
       } catch (error) {
-        // The plan is worth more than its last change, which stays for a build that can read it.
+        // Losing the last change is better than not opening the plan. The entry is kept for a build that can read it.
         console.error(error);
         unreadable.add(leftOver);
       }
     }
     if (plan !== this.#store.data) {
       this.#store.takeOver(plan, true);
-      // The account lacks it as well.
+      // Counted as an edit, because the account doesn't have these changes either.
       this.#plan.noteEdit();
     }
     return found.filter((leftOver) => !unreadable.has(leftOver));
   }
 
-  /** Removes what was taken in, once it is saved for good. */
+  /** Deletes entries that have been applied, after the plan was safely stored. */
   async drop(taken: readonly LeftOver[]): Promise<void> {
     if (this.#store.isLasting) await this.#recent.drop(taken);
   }

@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { earlierDay, laterDay } from '#plan/calendar/event-form.ts';
 
-/** Days in a row. */
+/** A period of days, including both ends. */
 export interface DaySpan {
   readonly from: DayKey;
   readonly to: DayKey;
@@ -10,7 +10,7 @@ export interface DaySpan {
 
 let lookedAt: DaySpan | undefined;
 
-/** Notes which days somebody looks at on the calendar, if any. Tells whether these are others than before. */
+/** Sets the days that somebody is looking at on the calendar. Returns whether they have changed. */
 export function lookAtDays(days?: DaySpan): boolean {
   if (days?.from === lookedAt?.from && days?.to === lookedAt?.to) return false;
   lookedAt = days;
@@ -18,8 +18,8 @@ export function lookAtDays(days?: DaySpan): boolean {
 }
 
 /**
- * For which days a calendar elsewhere is read: those that always are, and what somebody looks at before or after them.
- * Nobody would know an empty month from one that was not read.
+ * The periods for which outside calendars are read: the one that always is, and any further days that somebody is
+ * looking at. Otherwise a month that wasn't read would look like an empty one.
  */
 export function daysToRead(always: DaySpan): DaySpan[] {
   if (!lookedAt) return [always];

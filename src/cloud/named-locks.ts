@@ -1,10 +1,10 @@
-/** Runs work while no other tab runs work under the same name; a browser without such locks just runs it. */
+/** Runs work while no other tab runs work with the same lock name. In browsers without locks, it just runs. */
 export async function withLock<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
   const locks: LockManager | undefined = globalThis.navigator?.locks;
   return locks ? locks.request(name, work) : work();
 }
 
-/** Does the same, but not for longer than a tab can hang: after that time the work is run all the same. */
+/** Like `withLock`, but after `patienceMs` the work runs even without the lock, because the other tab may hang. */
 export async function withLockSoon<Result>(
   name: string,
   patienceMs: number,
@@ -27,7 +27,7 @@ export async function withLockSoon<Result>(
   }
 }
 
-/** Runs work unless another tab runs some under the same name. */
+/** Runs work only if no other tab is running work with the same lock name. */
 export async function withFreeLock<Result>(
   name: string,
   work: () => Promise<Result>,

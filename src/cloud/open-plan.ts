@@ -14,28 +14,31 @@ import { SyncEngine } from './sync-engine.ts';
 import { recallPlan } from './sync-meta.ts';
 import { coordinateTabs, openBetweenSaves } from './tabs.ts';
 
-/** The plan with what keeps it: on the device, between tabs and in the account. */
+/** The plan, with everything that saves it on the device, shares it between tabs and syncs it with the account. */
 export interface OpenPlan {
   kind: 'open';
   store: PlanStore;
   sync: SyncEngine;
-  /** Saves what is new about the plan since the device last had it: what was taken in, and what the upgrade did. */
+  /** Saves changes that were made while opening: leftovers from closed tabs, and the upgrade to this version. */
   settle(): Promise<void>;
 }
 
-/** What follows the account beyond what is drawn from the plan. */
+/** The part of the screen that has to follow the account. */
 export interface PlanScreen {
-  /** Syncing has come to a stand, and with it perhaps the plan of somebody else. */
+  /** Called when syncing has come to rest, possibly with another person's plan. */
   synced(store: PlanStore, sync: SyncEngine): void;
 }
 
-/** Opens the plan of this device, with everything that was typed in tabs which ended before they could save it. */
+/**
+ * Opens the plan on this device, including everything that was typed in tabs which were closed before they could save
+ * it.
+ */
 export function openPlan(
   repository: PlanRepository,
   recentPlace: RecentPlace,
   { synced }: PlanScreen,
 ): Promise<OpenPlan | Extract<LoadResult, { kind: 'unreadable' }>> {
-  // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
+  // No other tab may save between loading the plan and starting to watch the saves of other tabs.
   return openBetweenSaves(async () => {
     const found = await repository.load();
     if (found.kind === 'unreadable') return found;
@@ -45,8 +48,9 @@ export function openPlan(
     const recent = new RecentList(recentPlace, store.tab, () => store.nameOfPlan());
     const leftOvers = new LeftOvers(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});
     coordinateTabs({ store, repository, sync, leftOvers });
-    // The account's plan is not replaced by an empty one because this device has lost its copy, nor by that of somebody
-    // who signed in just before the browser was killed, which then knows only of the one before.
+    // If this device has lost its copy, the account's plan must not be replaced by an empty one. And if the browser was
+    // killed right after somebody signed in, the sync meta may still be that of the previous person, whose plan must
+    // not be used either.
     if (found.kind === 'empty' || isOfOther(found.state, sync.plan.planId)) sync.plan.abandon();
 
     store.keepRecent(recent);
@@ -60,14 +64,14 @@ export function openPlan(
   });
 }
 
-/** Whether a stored plan has another name than the one that is known here. Older builds name it only beside it. */
+/** Whether a stored plan has another id than expected. Older builds store the id only separately. */
 function isOfOther({ planId = readNewestSave()?.planId }: StoredState, known: string | undefined): boolean {
   return planId !== undefined && planId !== known;
 }
 
 /**
- * The store of a plan that was found on the device. What this build has saved itself needs no upgrade; it is still looked
- * at, since anything may have been at it.
+ * Creates the store for a plan that was loaded from the device. A plan that this build has saved needs no upgrade, but
+ * it is still checked, because anything may have changed the stored data.
  */
 function storeOf(
   { data, text, state, isForgettable }: Extract<LoadResult, { kind: 'data' }>,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { listenForAuthDeepLink, openInAppBrowser } from './phone-sign-in.ts';
 
-test('the page takes the tokens that signing in over the phone app has brought', async () => {
+test('the page takes over the tokens from a sign-in in the phone’s browser', async () => {
   await expect(openInAppBrowser('https://x.example')).rejects.toThrow();
   listenForAuthDeepLink();
 

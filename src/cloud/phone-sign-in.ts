@@ -1,6 +1,6 @@
 import { phonePlugin } from '#foundation/phone-shell.ts';
 
-/** The address by which signing in with Google comes back to the phone app. */
+/** The address with which Google's sign-in returns to the phone app. */
 export const signInDeepLink = 'app.orvane.android://auth';
 
 interface BrowserPlugin {
@@ -12,7 +12,7 @@ interface AppPlugin {
   addListener(event: 'appUrlOpen', listener: (opened: { url: string }) => void): unknown;
 }
 
-/** Opens an address over the phone app. */
+/** Opens an address in a browser window above the phone app. */
 export async function openInAppBrowser(url: string): Promise<void> {
   const browser = phonePlugin<BrowserPlugin>('Browser');
   if (!browser) throw new Error('There is no browser inside this page.');
@@ -21,7 +21,7 @@ export async function openInAppBrowser(url: string): Promise<void> {
 
 let listening = false;
 
-/** Takes the person in when they come back from signing in with Google: the page starts again with their tokens. */
+/** Handles the return from signing in with Google: the page reloads with the tokens. */
 export function listenForAuthDeepLink(): void {
   try {
     const app = phonePlugin<AppPlugin>('App');
@@ -29,7 +29,7 @@ export function listenForAuthDeepLink(): void {
     app.addListener('appUrlOpen', ({ url }) => void comeBack(url));
     listening = true;
   } catch {
-    // Signing in by e-mail still works.
+    // Without this plug-in, people can still sign in by e-mail.
   }
 }
 
@@ -39,7 +39,7 @@ async function comeBack(url: string): Promise<void> {
   try {
     await phonePlugin<BrowserPlugin>('Browser')?.close();
   } catch {
-    // The person closes it.
+    // The browser window couldn't be closed, so the person has to close it.
   }
   if (!tokens.includes('access_token')) return;
   history.replaceState(null, '', `${location.pathname}${location.search}#${tokens}`);

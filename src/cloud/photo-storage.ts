@@ -1,43 +1,44 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { backendSettings } from './backend-settings.ts';
 
-// Pictures in the account, so that they reach the person's other devices: one file each, in a folder of their own.
+// Stores pictures in the account, so that they are available on the person's other devices. Each picture is a file in
+// the person's folder.
 
 const bucket = 'photos';
 
-/** The pictures that are still to be sent. */
+/** The key for the pictures that still have to be uploaded. */
 const photosPendingKey = 'orvane.photos.pending.v1';
-/** The pictures that the account is known to have. */
+/** The key for the pictures that are known to be in the account. */
 const photosSentKey = 'orvane.photos.sent.v1';
 
-/** The pictures that the account does not take: they stay on this device and are not sent again. */
+/** The key for the pictures that the account refuses. They stay on this device and aren't uploaded again. */
 const photosRefusedKey = 'orvane.photos.refused.v1';
 
-/** What the bucket takes. */
+/** The largest file that the account accepts, in bytes. */
 const largestPhoto = 10 * 1024 * 1024;
-/** As long may a picture take on the slowest line. */
+/** How long an upload may take on a very slow connection, in milliseconds. */
 const longestUploadMs = 600_000;
 
-/** Who is signed in, asked for each request. */
+/** Provides the signed-in person for each request. */
 export interface PhotoAuth {
   userId(): string | undefined;
   token(): Promise<string | undefined>;
 }
 
-/** What became of a picture that was to be sent: the account has it, gets it later, or does not take it. */
+/** The result of an upload: done, to be repeated later, or refused. */
 export type PhotoUpload = 'sent' | 'later' | 'refused';
 
 let photoAuth: PhotoAuth | undefined;
 
-/** Says whose account pictures go to. Until then they stay on this device alone, as those of a demo do. */
+/** Sets the account for pictures. Without one, they stay on this device, as in the demo. */
 export function setPhotoAuth(auth: PhotoAuth): void {
   photoAuth = auth;
 }
 
-/** Whether there is an account that pictures go to. */
+/** Whether there is an account for pictures. */
 export const hasPhotoAccount = (): boolean => photoAuth?.userId() !== undefined;
 
-/** Whether a picture is larger than the account takes: it need not be on its way for long to be refused. */
+/** Whether a picture is too large for the account. Checked before uploading, to save time. */
 export const isTooLargePhoto = ({ size }: Blob): boolean => size > largestPhoto;
 
 const readIds = (key: string): Set<string> => {
@@ -45,7 +46,10 @@ const readIds = (key: string): Set<string> => {
   return new Set(Array.isArray(stored) ? stored.map(String) : []);
 };
 
-/** Puts an id into a list on the device or takes it out. Read anew each time: other uploads and tabs write there too. */
+/**
+ * Adds an id to a stored list or removes it. The list is read again each time, because other uploads and tabs change
+ * it, too.
+ */
 function mark(key: string, id: string, isIn: boolean): void {
   const ids = readIds(key);
   if (ids.has(id) === isIn) return;
@@ -54,10 +58,10 @@ function mark(key: string, id: string, isIn: boolean): void {
   writeStoredJson(key, [...ids]);
 }
 
-/** The pictures that the account has, as far as this device knows. */
+/** The pictures that are in the account, as far as this device knows. */
 export const sentPhotos = (): ReadonlySet<string> => readIds(photosSentKey);
 
-/** Notes that the account may lack pictures which it had: another device may have deleted them there since. */
+/** Marks pictures as possibly missing in the account, because another device may have deleted them there. */
 export function doubtPhotos(ids: ReadonlySet<string>): void {
   const sent = [...sentPhotos()];
   const sure = sent.filter((id) => !ids.has(id));
@@ -69,13 +73,13 @@ interface PhotoTarget {
   headers: Record<string, string>;
 }
 
-/** Where a picture lies in the account, and what a request for it is made with; none while nobody is signed in. */
+/** The address of a picture in the account, and the headers for the request. Undefined if nobody is signed in. */
 async function photoTarget(id: string): Promise<PhotoTarget | undefined> {
   const settings = backendSettings();
   const userId = photoAuth?.userId();
   if (!settings || !userId) return undefined;
   const token = await photoAuth?.token().catch(() => undefined);
-  // Somebody else may have signed in meanwhile.
+  // Another person may have signed in in the meantime.
   if (!token || photoAuth?.userId() !== userId) return undefined;
   const path = [bucket, userId, id].map(encodeURIComponent).join('/');
   return {
@@ -84,21 +88,21 @@ async function photoTarget(id: string): Promise<PhotoTarget | undefined> {
   };
 }
 
-/** Whether the same request may succeed at another time. */
+/** Whether the same request may succeed later. */
 const isPassing = (status: number): boolean => status === 401 || status === 429 || status >= 500;
 
-/** Notes that a picture which the plan shows stays on this device. */
+/** Marks a picture as one that is only kept on this device. */
 export function leavePhotoHere(id: string): void {
   mark(photosRefusedKey, id, true);
 }
 
-/** The pictures that are on their way, or wait for their turn. */
+/** The pictures that are being uploaded or waiting for that. */
 const underway = new Set<string>();
 let lastUpload: Promise<unknown> = Promise.resolve();
 
 /**
- * Sends a picture to the account, once those before it are there: on a slow line the plan is to get through beside them.
- * What can't be sent now is noted for `retryPendingPhotos`.
+ * Uploads a picture after those before it, one at a time, so that on a slow connection the plan can still be synced. If
+ * it fails for now, it is noted for `retryPendingPhotos`.
  */
 export function uploadPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
   underway.add(id);
@@ -137,7 +141,7 @@ async function sendPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
   return 'sent';
 }
 
-/** Fetches a picture from the account; none when it is not to be had now. */
+/** Downloads a picture from the account. Undefined if that isn't possible now. */
 export async function downloadPhoto(id: string): Promise<Blob | undefined> {
   const target = await photoTarget(id);
   if (!target) return undefined;
@@ -153,7 +157,7 @@ export async function downloadPhoto(id: string): Promise<Blob | undefined> {
   }
 }
 
-/** Deletes a picture from the account. Out of reach it stays there. */
+/** Deletes a picture from the account. If the account can't be reached, it stays there. */
 export async function deletePhoto(id: string): Promise<void> {
   mark(photosPendingKey, id, false);
   mark(photosSentKey, id, false);
@@ -162,7 +166,10 @@ export async function deletePhoto(id: string): Promise<void> {
   if (target) await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => {});
 }
 
-/** Sends the pictures that the account lacks, one after the other. Those that lie on another device are its to send. */
+/**
+ * Uploads the pictures that the account doesn't have, one after the other. Pictures that aren't on this device are
+ * uploaded by the device that has them.
+ */
 export async function retryPendingPhotos(
   idsInUse: readonly string[],
   readPicture: (id: string) => Promise<Blob | null | undefined>,

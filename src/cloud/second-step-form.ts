@@ -3,7 +3,7 @@ import { namedField } from '#foundation/ui/named-field.ts';
 import type { AccountSync } from './engines.ts';
 import { outOfReach, tooManyTries, wordFailure } from './failure-words.ts';
 
-/** A field for a code of digits. `onInput` gets it without the spaces that people type between them. */
+/** A field for a numeric code. `onInput` gets the code without spaces. */
 export function codeInput(value: string, onInput: (code: string) => void): HTMLInputElement {
   return buildElement('input', {
     type: 'text',
@@ -17,7 +17,7 @@ export function codeInput(value: string, onInput: (code: string) => void): HTMLI
   });
 }
 
-/** What to tell a person whose code from the authenticator app did not do. */
+/** The message for a person whose code from the authenticator app wasn't accepted. */
 export function twoStepErrorText(failure: unknown): string {
   return wordFailure(failure, [
     {
@@ -30,7 +30,10 @@ export function twoStepErrorText(failure: unknown): string {
   ]);
 }
 
-/** Asks for the code that the account wants beside the password. It stands on a gate's card and wears its looks. */
+/**
+ * The form for the code that the account requires besides the password. It is designed for the card of a sign-in
+ * screen.
+ */
 export function renderSecondStepForm(
   sync: Pick<AccountSync, 'verifySecondStep'>,
   signOut: () => void,
@@ -60,7 +63,7 @@ export function renderSecondStepForm(
     try {
       await sync.verifySecondStep(code);
     } catch (failure) {
-      // The person may be typing the next one already.
+      // The field isn't cleared if the person is already typing the next code.
       if (field.value === sent) {
         field.value = '';
         code = '';
@@ -72,7 +75,7 @@ export function renderSecondStepForm(
     }
   };
 
-  // Once it stands on the page.
+  // In a new task, when the field is on the page.
   setTimeout(() => field.focus());
   return buildElement(
     'form',

@@ -7,7 +7,7 @@ import type { DevicePlan, PreparedPlan } from './device-plan.ts';
 import type { SendAnswer, SendRequest } from './send-worker.ts';
 import type { Session } from './session.ts';
 
-/** Long enough for a large plan on a slow line. */
+/** Long enough for a large plan on a slow connection. */
 const patienceMs = 10 * 60_000;
 
 const worker = new WorkerLink<SendRequest, SendAnswer>(
@@ -16,12 +16,12 @@ const worker = new WorkerLink<SendRequest, SendAnswer>(
   patienceMs,
 );
 
-/** How a plan is to be written to the account. */
+/** A write to the account, without the text of the plan. */
 export type SentWrite = Omit<PlanWrite, 'text'>;
 
 /**
- * Writes a plan to the account. Before that the device notes what the account will have then. Gives false when another
- * device was quicker.
+ * Writes a plan to the account. Before that, the write is recorded on the device, so that it can be recognised if the
+ * answer is lost. Returns false if another device has written first.
  */
 export async function sendPlan(
   client: BackendClient,
@@ -39,14 +39,14 @@ export async function sendPlan(
   return client.push(session, { ...write, text });
 }
 
-/** Leaves it to a worker, which reads the plan from the device; none where that can't be. */
+/** Lets a worker read the stored plan and send it. Undefined if that isn't possible. */
 async function sendByWorker(
   { settings }: BackendClient,
   session: Session,
   write: SentWrite,
   origin: PlanOrigin,
 ): Promise<SendAnswer | undefined> {
-  // A worker ends with its page, and so do its requests.
+  // When the page is closed, its workers end together with their requests.
   if (origin.mark === undefined || write.keepalive) return undefined;
   return worker.ask({ settings, session, write, origin }).catch(() => undefined);
 }

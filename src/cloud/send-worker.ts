@@ -6,18 +6,18 @@ import { SupabaseError } from './backend-error.ts';
 import type { BackendSettings } from './backend-settings.ts';
 import type { Session } from './session.ts';
 
-// Runs in a worker of its own: the text of a large plan would hold up the page.
+// Runs in its own worker, because processing the text of a large plan would block the page.
 
-/** What a page asks of the worker: to send the stored plan to the account. */
+/** The request of a page to send the stored plan to the account. */
 export interface SendRequest {
   settings: BackendSettings;
   session: Session;
   write: Omit<PlanWrite, 'text'>;
-  /** What the plan here goes on from once the account has it. */
+  /** The version of the account's plan that the local plan is based on after this write. */
   origin: PlanOrigin;
 }
 
-/** What became of it; "moved" when something else is stored by now. */
+/** The result. "moved" means that the stored plan has changed in the meantime. */
 export type SendAnswer =
   | { kind: 'accepted' | 'refused' | 'moved' }
   | { kind: 'failed'; message: string; status: number; code: string | undefined };

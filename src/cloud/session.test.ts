@@ -6,18 +6,18 @@ import { completeSession, type Session, sessionFromAuth, tokenAssuranceLevel } f
 
 const token = (payload: object) => `x.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.x`;
 
-test('a session lasts as long as the backend says, and an hour when it says nothing', () => {
+test('a session lasts as long as the backend says, or an hour if it says nothing', () => {
   setClock('2026-03-04T10:00:00.900Z');
   const now = Date.parse('2026-03-04T10:00:00Z') / 1000;
   const endOf = (answer: object) => sessionFromAuth(answer).expiresAt - now;
   expect(endOf({ expires_at: now + 500, expires_in: 600 })).toBe(500);
   expect(endOf({ expires_at: 0, expires_in: 60 })).toBe(60);
-  // The clock here is two hours slow, or fast.
+  // The clock of this device is two hours slow or fast.
   for (const error of [7200, -7200]) expect(endOf({ expires_at: now + error, expires_in: 600 })).toBe(600);
   expect(endOf({ expires_in: 0 })).toBe(3600);
 });
 
-test('what a session lacks comes from its token, then from the session before it', () => {
+test('missing fields of a session are taken from its token, then from the previous session', () => {
   const bare: Session = {
     accessToken: 'unreadable',
     refreshToken: '',
@@ -35,7 +35,7 @@ test('what a session lacks comes from its token, then from the session before it
   expect(levels).toEqual(['aal2', 'aal1', 'aal1', 'aal1']);
 });
 
-test('the account side is on only with a usable address and key', () => {
+test('there is only a backend if both its address and its key are valid', () => {
   const key = token({}).replace(/^x/, 'eyJhbGciOiJub25lIn0');
   const before = { ...buildConfig };
   const settings = (backendUrl: string, backendKey: string) => {

@@ -6,49 +6,51 @@ import {
   writeSessionJson,
 } from '#foundation/device-storage.ts';
 
-/** What a signed-in person's requests are made with. */
+/** The signed-in session, which is needed for requests to the backend. */
 export interface Session {
   accessToken: string;
-  /** Gets the next access token; may be empty. */
+  /** Used for getting the next access token. Can be empty. */
   refreshToken: string;
-  /** When the access token ends, in seconds since 1970. */
+  /** When the access token expires, in seconds since 1970. */
   expiresAt: number;
   userId: string;
   email: string | null;
 }
 
-/** Where the session is kept for all tabs. */
+/** The storage key of the session, which all tabs share. */
 export const sessionKey = 'orvane.session.v1';
 const oauthStartedKey = 'orvane.oauth.started';
 const oauthPatienceMs = 30 * 60_000;
 const defaultLifetime = 3600;
-/** A token that ends sooner than this is renewed before it is used. */
+/** A token that expires sooner than this is renewed before it is used. */
 const freshForSeconds = 60;
 
-/** The session that the browser keeps. */
+/** The session in the browser's storage. */
 export function storedSession(): Session | undefined {
   return readStoredJson<Session>(sessionKey);
 }
 
-/** The time in whole seconds, as sessions count it. */
+/** The current time in whole seconds, as used in sessions. */
 export function nowInSeconds(): number {
   return Math.floor(Date.now() / 1000);
 }
 
-/** Whether a session's token can be used for a while yet. */
+/** Whether the access token is still valid for a while. */
 export function isFresh({ expiresAt }: Session): boolean {
   return expiresAt > nowInSeconds() + freshForSeconds;
 }
 
-/** What the backend wrote into a token, unverified: good for names, never for rights. */
+/**
+ * The content of a token. Its signature isn't checked, so it can be used for names, but never for deciding on rights.
+ */
 export interface TokenPayload {
   sub?: string;
   email?: string;
-  /** How far the session has come: "aal2" after the second step. */
+  /** The level of the session: "aal2" after the second step. */
   aal?: string;
 }
 
-/** The readable middle of a token; empty when there is none. */
+/** Reads the content of a token. Empty if it isn't valid. */
 export function tokenPayload(token: string): TokenPayload {
   try {
     return Object(JSON.parse(base64UrlText(token.split('.')[1] ?? '')));
@@ -57,12 +59,12 @@ export function tokenPayload(token: string): TokenPayload {
   }
 }
 
-/** How many steps of signing in a token has behind it. */
+/** The level of the session that a token belongs to. */
 export function tokenAssuranceLevel(token: string): string {
   return String(tokenPayload(token).aal ?? 'aal1');
 }
 
-/** What the backend answers to a good sign-in. */
+/** The backend's answer to a successful sign-in. */
 export interface AuthAnswer {
   access_token?: unknown;
   refresh_token?: unknown;
@@ -72,10 +74,11 @@ export interface AuthAnswer {
 }
 
 /**
- * When a token ends that has just been handed out.
+ * When a new token expires.
  *
- * The backend tells the moment by its own clock. To a slow one here it would seem hours away when the token is long
- * over, and to a fast one to have passed before the token was ever used.
+ * The backend gives the time of its own clock. If this device's clock is slow, the token would seem to be valid for
+ * hours after it has expired. If it is fast, the token would seem to have expired before it was used. So the remaining
+ * time is used if the two don't match.
  */
 function endOfToken({ expires_at, expires_in }: Pick<AuthAnswer, 'expires_at' | 'expires_in'>): number {
   const now = nowInSeconds();
@@ -84,7 +87,7 @@ function endOfToken({ expires_at, expires_in }: Pick<AuthAnswer, 'expires_at' | 
   return told > now + freshForSeconds ? Math.min(told, end) : end;
 }
 
-/** Reads the session out of an answer; what is missing stays empty. */
+/** Reads the session from an answer. Missing fields stay empty. */
 export function sessionFromAuth(answer: AuthAnswer): Session {
   return {
     accessToken: String(answer.access_token ?? ''),
@@ -95,7 +98,10 @@ export function sessionFromAuth(answer: AuthAnswer): Session {
   };
 }
 
-/** Fills a session's gaps from its token and from the session before it; none when nobody can be told from it. */
+/**
+ * Completes the missing fields of a session from its token and from the previous session. Undefined if the user is
+ * still unknown.
+ */
 export function completeSession(session: Session, previous?: Session): Session | undefined {
   const { sub, email } = tokenPayload(session.accessToken);
   const userId = session.userId || sub || previous?.userId;
@@ -108,12 +114,12 @@ export function completeSession(session: Session, previous?: Session): Session |
   };
 }
 
-/** Whether signing in with Google has left a session in the page's address. */
+/** Whether the page's address contains a session from signing in with Google. */
 export function comesWithSession(): boolean {
   return globalThis.location?.hash.includes('access_token') ?? false;
 }
 
-/** Takes the session that signing in with Google left in the page's address, and cleans the address. */
+/** Takes the session from the page's address after signing in with Google, and removes it from there. */
 export function sessionFromUrlHash(): Session | undefined {
   if (!comesWithSession()) return undefined;
   const fields = Object.fromEntries(new URLSearchParams(location.hash.slice(1)));
@@ -130,15 +136,16 @@ export function sessionFromUrlHash(): Session | undefined {
   };
 }
 
-/** Notes that this tab sends the person to Google to sign in. */
+/** Records that this tab sends the person to Google to sign in. */
 export function noteOauthStart(): void {
   writeSessionJson(oauthStartedKey, Date.now());
 }
 
 /**
- * Whether this tab has lately sent the person to Google. Asking uses the note up.
+ * Whether this tab has recently sent the person to Google. Each record can only be used once.
  *
- * Without it, a link with somebody else's tokens would sign the person in to a stranger's account.
+ * This check is needed because a link could otherwise contain tokens of a stranger, and sign the person in to the
+ * stranger's account.
  */
 export function tookFreshOauthStart(): boolean {
   const startedAt = Number(readSessionJson(oauthStartedKey));

@@ -4,7 +4,7 @@ import { emptyShareState, laneSummaries, parseKindRef } from '#plan/sync/share-s
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
 import { forgetShares, KnownShares, oldSharesKey } from './share-storage.ts';
 
-test('what is known of shares outlives the page, whichever build has kept it, but no sign-out', async () => {
+test('the known shares survive a reload, even if an older build has stored them, but not signing out', async () => {
   openBrowsers();
   const browser = new Browser();
   const read = () => new Tab(browser).run(() => new KnownShares().read());
@@ -32,7 +32,7 @@ test('what is known of shares outlives the page, whichever build has kept it, bu
   vi.unstubAllGlobals();
 });
 
-test('a share tells of the main columns only', () => {
+test('others only get the main columns of a list', () => {
   const lanes = [
     { id: 'a', name: 'A', order: 0, beside: true as const },
     { id: 'b', name: 'B', order: 1, slot: 'band' },

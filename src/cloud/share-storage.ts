@@ -3,16 +3,20 @@ import { mendShareState } from '#plan/intake/share-fields.ts';
 import type { ShareState } from '#plan/sync/share-state.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
 
-/** Where earlier builds kept all that they knew of shares. */
+/** The storage key under which older builds kept everything about shares. */
 export const oldSharesKey = 'orvane.shares.v1';
 
-/** Tells whose shares the device knows, and tabs of each other's news. It goes when the person signs out. */
+/**
+ * Says whose shares are stored on the device, and notifies other tabs of changes. Deleted when the person signs out.
+ */
 export const sharesMarkKey = 'orvane.shares.known';
 
-/** Begins the keys of what the person did to shared things and the account does not have yet. */
+/** The start of the storage keys for changes of shared records that haven't been sent yet. */
 export const unsentPrefix = 'orvane.shares.unsent.';
 
-/** What the person wrote on shares and could not be saved there, until they have copied or dropped it. */
+/**
+ * Text that the person wrote on shares and that couldn't be saved there. Kept until they have copied or discarded it.
+ */
 export const refusedWordsKey = 'orvane.shares.refused';
 
 export function hasUnsentShares(): boolean {
@@ -21,21 +25,23 @@ export function hasUnsentShares(): boolean {
 
 interface SharesMark {
   userId: string | null;
-  /** Never the same twice, or other tabs would not hear of it. */
+  /** Different each time, because browsers only notify other tabs if the stored value changes. */
   turn: string;
 }
 
 const openDatabase = () => new RecentDatabase('orvane.shares');
 const stateKey = 'state';
 
-/** Keeps what this device knows of shares. That can be more than the small storage has room for. */
+/**
+ * Stores what this device knows about shares. It is kept in a database, because it can be too much for `localStorage`.
+ */
 export class KnownShares {
   readonly #database = openDatabase();
 
-  /** What the device knows; nothing when it cannot be read, or was of somebody who has left. */
+  /** Reads the stored shares. Undefined if they can't be read, or if they belong to somebody who has signed out. */
   async read(): Promise<ShareState | undefined> {
     try {
-      // Each write removes it: where it is there, an earlier build was here last.
+      // Every write deletes this key, so if it exists, an older build has stored something since.
       const old = readStoredJson<ShareState>(oldSharesKey);
       if (old) return mendShareState(old);
       const mark = readStoredJson<SharesMark>(sharesMarkKey);
@@ -47,7 +53,7 @@ export class KnownShares {
     }
   }
 
-  /** Begins to write and does not wait. */
+  /** Starts writing, without waiting for the end. */
   write(state: ShareState): void {
     this.#database.write(stateKey, JSON.stringify(state));
     removeStoredKey(oldSharesKey);
@@ -56,7 +62,7 @@ export class KnownShares {
   }
 }
 
-/** Removes what the device knows of shares, for whoever leaves it. */
+/** Deletes everything about shares from this device. For signing out. */
 export function forgetShares(): void {
   for (const key of [oldSharesKey, sharesMarkKey, refusedWordsKey, ...storedKeys(unsentPrefix)]) {
     removeStoredKey(key);

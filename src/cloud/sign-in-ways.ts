@@ -4,9 +4,9 @@ import { backendSettings } from './backend-settings.ts';
 import { signInDeepLink } from './phone-sign-in.ts';
 import { noteOauthStart, type Session } from './session.ts';
 
-/** The ways to sign in. They need nothing but the backend, and work before anything else has loaded. */
+/** The ways to sign in. They only need the backend, so they work before the rest of the application is loaded. */
 export abstract class SignInWays {
-  /** None when this build has no backend. */
+  /** Undefined if this build has no backend. */
   protected readonly client: BackendClient | undefined;
   #emailEnabled: Promise<boolean> | undefined;
 
@@ -15,9 +15,9 @@ export abstract class SignInWays {
     this.client = settings && new BackendClient(settings);
   }
 
-  /** The address of whoever is signed in already. */
+  /** The address of the signed-in person. */
   abstract readonly email: string | undefined;
-  /** Goes on with a session that the person has just got, and syncs. */
+  /** Continues with a new session, and syncs. */
   abstract signedIn(session: Session): Promise<void>;
 
   protected get backend(): BackendClient {
@@ -25,18 +25,18 @@ export abstract class SignInWays {
     return this.client;
   }
 
-  /** Whether people can sign in by e-mail; asked once per visit. */
+  /** Whether people can sign in by e-mail. Requested once per visit. */
   async emailEnabled(): Promise<boolean> {
     this.#emailEnabled ??= this.client?.emailEnabled().catch(() => false);
     return (await this.#emailEnabled) ?? false;
   }
 
-  /** Whether people can sign in with Google, as far as the backend can be asked. */
+  /** Whether people can sign in with Google. True if the backend can't be reached. */
   async googleEnabled(): Promise<boolean> {
     return (await this.client?.googleEnabled().catch(() => true)) ?? true;
   }
 
-  /** E-mails a code that signs in. */
+  /** Sends a sign-in code by e-mail. */
   async sendCode(email: string): Promise<void> {
     await this.backend.sendCode(email.trim());
   }
@@ -45,7 +45,7 @@ export abstract class SignInWays {
     await this.signedIn(await this.backend.verifyCode(email.trim(), code.trim()));
   }
 
-  /** Makes an account; the person gets a code to confirm it with. */
+  /** Creates an account. The person gets a code by e-mail to confirm it. */
   async signUp(email: string, password: string): Promise<void> {
     await this.backend.signUp(email.trim(), password);
   }
@@ -62,7 +62,7 @@ export abstract class SignInWays {
     await this.signedIn(await this.backend.signInWithPassword(email.trim(), password));
   }
 
-  /** E-mails a code with which a lost password is replaced. */
+  /** Sends a code by e-mail for replacing a forgotten password. */
   async sendPasswordCode(email: string): Promise<void> {
     await this.backend.sendPasswordCode(email.trim());
   }
@@ -71,12 +71,15 @@ export abstract class SignInWays {
     await this.signedIn(await this.backend.resetPassword(email.trim(), code.trim(), password));
   }
 
-  /** To be called just before the person is sent to Google. */
+  /** To be called right before the person is sent to Google. */
   beginGoogle(): void {
     noteOauthStart();
   }
 
-  /** Where signing in with Google begins; whoever is signed in already is led to the account of their own address. */
+  /**
+   * The address for signing in with Google. If somebody is already signed in, Google suggests the account with their
+   * address.
+   */
   googleUrl(): string | undefined {
     const returnTo = isNativeApp() ? signInDeepLink : location.origin + location.pathname;
     return this.client?.googleUrl(returnTo, this.email);

@@ -12,7 +12,7 @@ const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents();
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
-/** Warns that signing out loses changes that the account does not have yet. `proceed` signs out all the same. */
+/** Warns that signing out loses changes that aren't in the account yet. `proceed` signs out anyway. */
 export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): void {
   const text = buildElement('p', { role: 'status' }, 'Sign out now and they are lost.');
   const leave = () => {
@@ -22,7 +22,7 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
   const syncFirst = async () => {
     syncButton.textContent = 'Syncing…';
     await sync.run();
-    // Closed meanwhile: the person has thought better of it.
+    // The person has closed the window in the meantime, so they don't want to sign out.
     if (!text.isConnected) return;
     if (!sync.hasUnsynced && !hasUnsentChanges()) leave();
     else {
@@ -65,19 +65,19 @@ const madeByPeople = [
   'checkIns',
 ] as const;
 
-/** Whether a plan is what a new account begins with: nothing is lost with it. */
+/** Whether a plan is the same as that of a new account, so that nothing is lost with it. */
 function isStarterPlan(plan: PlanDocument, starter: PlanDocument): boolean {
   return planIsEmpty(plan) && madeByPeople.every((name) => !plan[name]?.[starter[name]?.length ?? 0]);
 }
 
-/** Signs out and leaves an empty plan on the device, whatever the account lacks. */
+/** Signs out and leaves an empty plan on the device, even if there are unsynced changes. */
 export function leaveAccount(sync: Pick<AccountSync, 'signOut'>, store: PlanStore): void {
   sync.signOut(() => store.replaceAll(newPlan()));
 }
 
 /**
- * Signs out and leaves an empty plan on the device; `done` follows. With changes that the account does not have yet
- * the person is asked first.
+ * Signs out and leaves an empty plan on the device, then calls `done`. If there are changes that aren't in the account
+ * yet, the person is asked first.
  */
 export function signOutChecked(sync: SignOutSync, store: PlanStore, done?: () => void): void {
   const signOut = () => {

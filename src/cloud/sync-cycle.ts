@@ -18,27 +18,28 @@ import {
   writesWith,
 } from './sync-meta.ts';
 
-/** How a cycle ended: "again" when the plan was edited under it and it has to be repeated. */
+/** The result of a cycle. "again" means that the plan was edited in the meantime, so another cycle is needed. */
 export type CycleEnd = 'synced' | 'conflict' | 'again';
 
 const now = () => new Date().toISOString();
 
 /**
- * One attempt to bring the plan and the account in step.
+ * One attempt to sync the plan with the account.
  *
- * After each answer it looks whether the account is still the same. What it reads is merged with the plan that the
- * device has stored, and stored in its place; what was edited meanwhile comes on top, as in every other tab.
+ * After each answer, it checks whether the account is still the same. The account's plan is merged with the plan that
+ * is stored on the device, and the result is stored. Edits that were made in the meantime are applied on top, as in
+ * every other tab.
  */
 export class SyncCycle {
   readonly #plan: DevicePlan;
   readonly #client: BackendClient;
   readonly #session: Session;
   readonly #planId: string | undefined;
-  /** Whether the page is going away, and the requests may outlive it. */
+  /** Whether the page is being closed, so that requests have to outlive it. */
   readonly #keepalive: boolean;
-  /** Where the plan was set aside before a conflict was merged; `null` when there was no room. */
+  /** The storage key of a copy of the plan that was made before merging a conflict. Null if there was no room. */
   copyKey: string | null | undefined;
-  /** Whether the account took a write. */
+  /** Whether the account has accepted a write. */
   hasPushed = false;
 
   constructor(plan: DevicePlan, client: BackendClient, session: Session, keepalive: boolean) {
@@ -49,7 +50,7 @@ export class SyncCycle {
     this.#keepalive = keepalive;
   }
 
-  /** Whether the account has been left since. Then nothing that the cycle finds is of any use. */
+  /** Whether the person has signed out since. The results of the cycle are then useless. */
   get isOver(): boolean {
     return !this.#plan.belongsTo(this.#session.userId, this.#planId);
   }
@@ -70,7 +71,7 @@ export class SyncCycle {
     return (await this.#plan.endInStep(prepared.changes)) ? 'synced' : 'again';
   }
 
-  /** Recognises a write of this device whose answer was lost, so that it is not taken for another's. */
+  /** Recognises a write of this device whose answer was lost, so that it isn't taken for one of another device. */
   async #findLostWrite(prepared: PreparedPlan, remoteRev: number | null): Promise<void> {
     const { sent = [] } = prepared.standing;
     if (!sent.some(({ rev }) => rev === remoteRev)) return;
@@ -97,8 +98,8 @@ export class SyncCycle {
   }
 
   /**
-   * The plan that this one and the account's have both gone on from, as far as it is known. That can be one which was
-   * written without an answer, when another device has built on it since.
+   * The latest common earlier version of the local and the account's plan, if it is known. It can also be a write of
+   * this device without an answer, if another device has continued from it.
    */
   async #readBase({ writes }: PlanRow, { origin, sent }: Standing): Promise<PlanDocument | undefined> {
     const base = sent?.find((one) => hasWrite(writes, one)) ?? origin;
@@ -109,7 +110,10 @@ export class SyncCycle {
     return text === undefined ? undefined : upgradePlan(JSON.parse(text));
   }
 
-  /** Brings the account's plan to the device, merged with what was done here. The next cycle writes what comes of it. */
+  /**
+   * Merges the account's plan with the local one, and stores the result on the device. The next cycle writes it to the
+   * account.
+   */
   async #takeIn(): Promise<CycleEnd> {
     const plan = this.#plan;
     const startedAt = now();
@@ -135,7 +139,7 @@ export class SyncCycle {
     });
   }
 
-  /** Both sides have changed. */
+  /** Merges the plans if both sides have changed. */
   #merge(
     { rev }: PlanRow,
     remote: PlanDocument,
@@ -146,7 +150,8 @@ export class SyncCycle {
     const agreed = agreedTime(this.#plan.meta);
     this.copyKey = keepCopy(local) ?? null;
     logEvent('sync_merged', { with: 'device' });
-    // An account that has gone back to an older plan, or begun anew, is not known any more.
+    // If the account has an older revision than expected, it was restored from a backup or started again, so there is
+    // no known common version.
     const isKnown = rev >= (origin?.rev ?? 0);
     if (isKnown && base) return mergeFromBase(base, local, remote);
     if (isKnown) return mergeDocuments(local, remote, agreed);

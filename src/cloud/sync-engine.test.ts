@@ -26,7 +26,7 @@ afterEach(() => {
 });
 
 let people = 0;
-/** Somebody with an account, who can look into it past the application. */
+/** A person with an account, who can also access it without the application. */
 const somebody = () => Visitor.arrive(standIn, `person-${++people}@example.com`);
 
 const rowOf = async (person: Visitor) => (await person.ask('GET', '/rest/v1/orvane_store')).body[0];
@@ -37,7 +37,7 @@ const add = (page: PlanPage, title: string) => page.do((store) => store.addTask(
 const stateOf = (page: PlanPage) => page.do((_, sync) => sync.status.state);
 const detailOf = (page: PlanPage) => page.do((_, sync) => sync.status.detail);
 
-/** Everything that a database of a page's browser holds. */
+/** All texts in a database of a page's browser. */
 const textsIn = (page: PlanPage, name: string) =>
   page.do(async () => {
     const found: string[] = [];
@@ -53,14 +53,14 @@ const changeSession = (page: PlanPage, changes: object) =>
     localStorage.setItem(sessionKey, JSON.stringify({ ...session, ...changes }));
   });
 
-/** A device on which a person is signed in, with all their tasks. */
+/** A device on which a person is signed in, after all their tasks have arrived. */
 async function deviceOf(person: Visitor, browser = new Browser()): Promise<PlanPage> {
   const page = await PlanPage.open(browser);
   await page.signIn(person.email, password);
   return page;
 }
 
-test('an edit is in the account some seconds later, and on the next device', async () => {
+test('an edit reaches the account after some seconds, and then the next device', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const pushed = vi.fn();
@@ -74,7 +74,7 @@ test('an edit is in the account some seconds later, and on the next device', asy
   expect(titles(await deviceOf(ann))).toContain('Milk');
 });
 
-test('a tab goes with another that signs out and in as somebody else, and sends nothing to either', async () => {
+test('a tab follows when another one signs out and in as another person, and sends nothing to either account', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   add(await deviceOf(bob), 'Bob’s');
   const browser = new Browser();
@@ -85,14 +85,14 @@ test('a tab goes with another that signs out and in as somebody else, and sends 
   await run(first);
   await vi.waitFor(() => expect(titles(second)).toContain('Ann’s'));
 
-  // An edit is on its way to the device when the other tab signs out.
+  // An edit is still being saved when the other tab signs out.
   add(second, 'Late');
   const heard: unknown[] = [];
   second.tab.addEventListener('storage', (event) => heard.push((event as StorageEvent).key));
   first.signOut();
   await vi.waitFor(() => expect(stateOf(second)).toBe('signed-out'));
   await vi.waitFor(() => expect(heard).toContain(sessionKey));
-  // A field that goes with the session is stored then, and must not bring the account back.
+  // The sign-out makes a field save its text. This must not bring the account back.
   expect(heard.indexOf(syncMetaKey)).toBeLessThan(heard.indexOf(sessionKey));
   expect(titles(second)).not.toContain('Ann’s');
   expect(second.do((store) => store.canUndo)).toBe(false);
@@ -116,7 +116,7 @@ test('a page that was left before a sign-out shows nothing of the plan when some
   await other.started;
   add(left, 'Secret');
   await run(left);
-  // It is kept as it was, and told nothing.
+  // The browser has kept the page unchanged, and sent it no events.
   browser.tabs.delete(left.tab);
   other.signOut();
   await other.do((store) => store.flush());
@@ -127,7 +127,7 @@ test('a page that was left before a sign-out shows nothing of the plan when some
   expect(stateOf(left)).toBe('signed-out');
 });
 
-test('a sign-out leaves the next person nothing to read: neither on the device nor with the old session', async () => {
+test('after a sign-out the next person can read nothing, neither on the device nor with the old session', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const drafts = [
@@ -163,7 +163,7 @@ test('a sign-out leaves the next person nothing to read: neither on the device n
   expect([...stored.values()].join()).not.toContain('Secret');
 });
 
-test('an answer that comes after the sign-out brings nothing back', async () => {
+test('an answer that arrives after the sign-out brings nothing back', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -179,7 +179,7 @@ test('an answer that comes after the sign-out brings nothing back', async () => 
   expect(laptop.do((_, sync) => sync.plan.meta)).toMatchObject({ userId: null, dirty: false });
 });
 
-test('a save that is under way while another tab signs out does not bring the plan back', async () => {
+test('a save that is running while another tab signs out doesn’t bring the plan back', async () => {
   const ann = await somebody();
   const browser = new Browser();
   const first = await deviceOf(ann, browser);
@@ -205,7 +205,7 @@ test('a save that is under way while another tab signs out does not bring the pl
     expect(titles(page)).not.toContain('Milk');
 });
 
-test('a write whose answer was lost is recognised, and a conflict sets a copy aside', async () => {
+test('a write whose answer was lost is recognised, and a conflict stores a copy', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -225,7 +225,7 @@ test('a write whose answer was lost is recognised, and a conflict sets a copy as
   expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
 });
 
-test('what was changed on two devices apart is kept of both, also where nothing is stamped', async () => {
+test('changes that two devices made separately are both kept, even for fields without time stamps', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -263,7 +263,7 @@ test('what was changed on two devices apart is kept of both, also where nothing 
   }
 });
 
-test('a device that has lost its plan takes the account’s, and does not empty it', async () => {
+test('a device that has lost its plan takes that of the account, and doesn’t clear it', async () => {
   const ann = await somebody();
   const browser = new Browser();
   const laptop = await deviceOf(ann, browser);
@@ -282,13 +282,16 @@ test('a device that has lost its plan takes the account’s, and does not empty 
   expect(doc.settings).toMatchObject({ workStart: '07:00', displayName: 'Ann' });
 });
 
-/** Kills a browser that had not written down yet what was put into its small storage since `stored`. */
+/**
+ * Kills a browser before it has written the latest changes of its `localStorage` to the disk. `stored` is the content
+ * on the disk.
+ */
 function kill({ tab }: PlanPage, stored: ReadonlyMap<string, string>): Browser {
   tab.browser.kill(stored);
   return tab.browser;
 }
 
-test('an edit that was saved just before the browser was killed reaches the account', async () => {
+test('an edit that was saved right before the browser was killed reaches the account', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -306,7 +309,7 @@ test('an edit that was saved just before the browser was killed reaches the acco
   expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(['Milk', 'Bread', 'Tea']));
 });
 
-test('a browser that was killed still knows what the account had, so that edits on both sides stay', async () => {
+test('after the browser was killed, the account’s version is still known, so that edits on both sides are kept', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -327,7 +330,7 @@ test('a browser that was killed still knows what the account had, so that edits 
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
 });
 
-test('a browser that was killed recognises its last write also under another name, and keeps what came after it', async () => {
+test('after the browser was killed, it recognises its last write even with another device id, and keeps later edits', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const { workStart } = laptop.store.data.settings;
@@ -345,7 +348,7 @@ test('a browser that was killed recognises its last write also under another nam
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart });
 });
 
-test('while the database says nothing, syncing waits for what the account had, so that edits on both sides stay', async () => {
+test('while the database doesn’t answer, syncing waits for the account’s version, so that edits on both sides are kept', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -363,7 +366,7 @@ test('while the database says nothing, syncing waits for what the account had, s
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
 });
 
-test('a plan that was saved while the database could not even be read still knows what it goes on from', async () => {
+test('a plan that was saved while the database couldn’t be read still knows which version it is based on', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -380,7 +383,7 @@ test('a plan that was saved while the database could not even be read still know
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
 });
 
-test('who signed in just before the browser was killed finds their edits, and the one before does not', async () => {
+test('somebody who signed in right before the browser was killed finds their edits, and the previous person doesn’t', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const laptop = await deviceOf(ann);
   add(laptop, 'Ann’s');
@@ -401,7 +404,7 @@ test('who signed in just before the browser was killed finds their edits, and th
   expect(titles(next)).not.toContain('Bob’s');
 });
 
-test('what is removed stays away when another device has built on a write that had no answer', async () => {
+test('deleted records stay deleted when another device has continued from a write that got no answer', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -421,7 +424,7 @@ test('what is removed stays away when another device has built on a write that h
   }
 });
 
-test('a device that could not keep what the account has does not take it for older than it is', async () => {
+test('a device that couldn’t store the account’s version doesn’t assume an older one', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -445,7 +448,7 @@ test('a device that could not keep what the account has does not take it for old
   }
 });
 
-test('what the device has no room for reaches the account, and comes together with the edits of others', async () => {
+test('edits that the device has no room for reach the account, and are merged with those of others', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -467,7 +470,7 @@ test('what the device has no room for reaches the account, and comes together wi
   }
 });
 
-test('a database that does not answer is not taken for one that knows nothing of the account', async () => {
+test('if the database doesn’t answer, this isn’t taken for a plan that was never synced', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -482,7 +485,7 @@ test('a database that does not answer is not taken for one that knows nothing of
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
 });
 
-test('a plan that a newer build saved stops syncing and changes nothing', async () => {
+test('a plan that was saved by a newer build stops syncing and changes nothing', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const { rev, doc } = await rowOf(ann);
@@ -497,7 +500,7 @@ test('a plan that a newer build saved stops syncing and changes nothing', async 
   expect((await rowOf(ann)).rev).toBe(rev + 1);
 });
 
-test('a session that the backend has ended leaves the plan here, to be synced after the next sign-in', async () => {
+test('when the backend ends a session, the plan stays on the device and is synced after the next sign-in', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const soon = () => laptop.do(() => Math.floor(Date.now() / 1000)) + 30;
@@ -505,7 +508,7 @@ test('a session that the backend has ended leaves the plan here, to be synced af
   changeSession(laptop, { expiresAt: soon() });
   const refreshToken = () => laptop.do((_, sync) => sync.sessionNow?.refreshToken);
   const before = refreshToken();
-  // A refresh token works once: both have to wait for the same answer.
+  // A refresh token can only be used once, so both calls must share the same request.
   await Promise.all([1, 2].map(() => laptop.do((_, sync) => sync.accessToken())));
   expect(refreshToken()).not.toBe(before);
   expect(laptop.do((_, sync) => sync.hasSession)).toBe(true);
@@ -522,12 +525,12 @@ test('a session that the backend has ended leaves the plan here, to be synced af
   expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
 });
 
-test('an account with a second step syncs once its code was given, and can do without it again', async () => {
+test('an account with a second step syncs after its code was entered, and the second step can be turned off', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const tablet = await deviceOf(ann);
   let factor = await laptop.do((_, sync) => sync.startTwoStep());
-  // Made outside the tabs, where time goes by too fast for the backend.
+  // Codes are created outside the simulated tabs, because their clock runs too fast for the backend.
   const withCode = async <T>(page: PlanPage, work: (sync: PlanPage['sync'], code: string) => T) => {
     const code = await codeOf(factor.secret);
     return page.do((_, sync) => work(sync, code));
@@ -535,7 +538,7 @@ test('an account with a second step syncs once its code was given, and can do wi
   const confirm = () =>
     withCode(laptop, (sync, code) => sync.confirmTwoStep(factor.id, code.replace(/^.../, '$& ')));
   await confirm();
-  // Who did not hear that it is on adds the app once more, and goes on with its new codes.
+  // Somebody who didn't get the answer adds the app again, and continues with its new codes.
   factor = await laptop.do((_, sync) => sync.startTwoStep());
   await confirm();
   add(laptop, 'Milk');
@@ -562,12 +565,12 @@ test('an account with a second step syncs once its code was given, and can do wi
   await phone.do((_, sync) => sync.stopTwoStep('nothing to stop'));
 });
 
-test('the device on which a password is changed is still trusted with what lasts', async () => {
+test('the device on which the password is changed keeps its permanent permissions', async () => {
   const ann = await somebody();
   const phone = await deviceOf(ann);
   const register = (page: PlanPage) =>
     page.do((_, sync) => sync.rest('POST', 'rpc/register_press_device', {}));
-  // Sign-ins tell their time in whole seconds.
+  // The backend records the time of a sign-in in whole seconds.
   const nextSecond = () => new Promise((done) => setTimeout(done, 1_000));
   await nextSecond();
   await phone.do((_, sync) => sync.changePassword('meadow88'));
@@ -582,7 +585,7 @@ test('the device on which a password is changed is still trusted with what lasts
   await expect(register(phone)).rejects.toThrow();
 });
 
-test('nobody is asked for the codes of an app whose first code went unanswered', async () => {
+test('codes aren’t required if the answer to the first code was lost', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const lost = await laptop.do((_, sync) => sync.startTwoStep());
@@ -590,7 +593,7 @@ test('nobody is asked for the codes of an app whose first code went unanswered',
   standIn.faults.add({ fault: 'lost-answer', at: `${lost.id}/verify`, times: 1 });
   await expect(laptop.do((_, sync) => sync.confirmTwoStep(lost.id, code))).rejects.toThrow();
 
-  // Told that it failed, the person has deleted the entry in the app.
+  // The person was told that it had failed, and has deleted the entry in the app.
   const phone = await deviceOf(ann);
   add(phone, 'Milk');
   await run(phone);
@@ -605,7 +608,7 @@ test('nobody is asked for the codes of an app whose first code went unanswered',
   expect(tablet.do((_, sync) => sync.needsSecondStep)).toBe(true);
 });
 
-test('tokens in the address sign in only who was sent to Google from this tab, and nobody in another’s place', async () => {
+test('tokens in the address are only accepted if this tab has sent the person to Google, and never replace another account', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const openWith = async (wasSent: boolean, browser = new Browser(), { token, refreshToken } = ann) => {
     const hash = `#access_token=${token}&refresh_token=${refreshToken}&expires_in=3600`;
@@ -624,7 +627,7 @@ test('tokens in the address sign in only who was sent to Google from this tab, a
   const renewal = { refresh_token: ann.refreshToken };
   expect((await ann.ask('POST', '/auth/v1/token?grant_type=refresh_token', renewal)).status).toBe(400);
 
-  // For an address that had no account, Google has made one, which nobody wanted.
+  // Google's sign-in has created an account for an address that had none, which nobody wanted.
   const stray = new Visitor(standIn, 'wrong-address@example.com');
   await stray.comeFromGoogle();
   expect(await openWith(true, browser, stray)).toEqual([bob.email, stray.email]);
@@ -632,8 +635,8 @@ test('tokens in the address sign in only who was sent to Google from this tab, a
   expect((await ann.signIn()).status).toBe(200);
 });
 
-test('a backend that is killed in the middle of writing has lost nothing when it is back', async () => {
-  // It complains of the requests that were under way.
+test('a backend that is killed while writing has lost nothing when it is running again', async () => {
+  // It logs errors for the interrupted requests.
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const folder = await mkdtemp(join(tmpdir(), 'orvane-killed-'));
   let mortal = await startStandIn({ folder });

@@ -23,24 +23,28 @@ import { type SyncState, statusText } from './sync-status.ts';
 const pushDelayMs = 2500;
 const cycleEveryMs = 60_000;
 
-/** How syncing stands, for the person. */
+/** The state of syncing, as shown to the person. */
 export interface SyncStatus {
   state: SyncState;
   detail: string;
-  /** Where this device's plan was set aside at the last conflict. */
+  /** The storage key of the copy that was made at the last conflict. */
   keptCopyKey: string | undefined;
 }
 
 /**
- * Keeps the plan in step with the account, where it lies as one row with a revision.
+ * Syncs the plan with the account, where it is stored as one row with a revision.
  *
- * Every device writes the whole plan, and only on the revision that it has seen. Who comes second merges both plans
- * and writes again. A cycle runs some moments after an edit, when the page comes back, and every minute.
+ * Every device writes the whole plan, but only if the account still has the revision that the device knows. Otherwise
+ * it merges both plans and writes again. A cycle runs a moment after an edit, when the page becomes visible, and every
+ * minute.
  */
 export class SyncEngine extends AccountOperations {
   readonly plan: DevicePlan;
   protected readonly onChange: () => void;
-  /** Called at sign-out with what still speaks for the person, to end what runs elsewhere on their behalf. */
+  /**
+   * Called at sign-out with a function for requests that still has the old session, to end what acts on the person's
+   * behalf elsewhere.
+   */
   onSignOut:
     | ((rest: (method: string, path: string, body?: unknown) => Promise<unknown>) => Promise<unknown>)
     | undefined;
@@ -50,10 +54,10 @@ export class SyncEngine extends AccountOperations {
   #lastError = '';
   #keptCopyKey: string | undefined;
   #copyNotKept = false;
-  /** Taken from the address before anybody asks there for a page. */
+  /** Taken from the address before other code interprets it as a page. */
   readonly #fromGoogle = sessionFromUrlHash();
   readonly #refusedGoogle = new Remembered<string | undefined>(undefined);
-  /** The user whose session this tab last saw. */
+  /** The user whose session this tab has last seen. */
   #seenUser: string | undefined;
 
   #running: Promise<void> | undefined;
@@ -64,7 +68,7 @@ export class SyncEngine extends AccountOperations {
   #watching = false;
   readonly #pushedListeners = new Set<() => void>();
 
-  /** `onChange` is called whenever syncing has come to a stand, and with it perhaps another plan. */
+  /** `onChange` is called when syncing has come to rest, possibly with another plan. */
   constructor(store: PlanStore, onChange: () => void) {
     super();
     this.plan = new DevicePlan(store);
@@ -74,8 +78,8 @@ export class SyncEngine extends AccountOperations {
   }
 
   /**
-   * Tells how syncing stands. What is drawn from that is drawn again when syncing has come to a stand: what the tabs share
-   * of it changes with every edit as well.
+   * Returns a part of the state, and makes screens that use it depend only on `#changes`. The sync meta that it is read
+   * from changes with every edit, which would cause too many redraws.
    */
   #tell<Standing>(look: () => Standing): Standing {
     noteRead(this.#changes);
@@ -89,7 +93,7 @@ export class SyncEngine extends AccountOperations {
     });
   }
 
-  /** How syncing stands, in the terms that all channels share. */
+  /** The sync state in the form that is used for all channels. */
   get facts(): SyncFacts {
     return this.#tell(() => {
       const { dirty, dirtySince, lastSyncedAt } = this.plan.meta;
@@ -115,25 +119,25 @@ export class SyncEngine extends AccountOperations {
       : 'Another device had changes too; yours was kept.';
   }
 
-  /** Names this browser among the person's devices. */
+  /** The id of this browser among the person's devices. */
   get deviceId(): string {
     return readSyncMeta().deviceId;
   }
 
-  /** Whether the plan has changes that the account lacks. */
+  /** Whether the plan has changes that the account doesn't have yet. */
   get hasUnsynced(): boolean {
     return this.plan.meta.dirty;
   }
 
   #set(state: SyncState): void {
     this.#state = state;
-    // It begins to sync every minute, which is told only to whoever happens to look then.
+    // Syncing starts every minute, so this state alone causes no redraw.
     if (state === 'syncing') return;
     this.#changes.note();
     this.onChange();
   }
 
-  /** Calls a function after every write that the account took. */
+  /** Calls a function after every write that the account has accepted. */
   onPushed(listener: () => void): void {
     this.#pushedListeners.add(listener);
   }
@@ -143,26 +147,26 @@ export class SyncEngine extends AccountOperations {
       try {
         listener();
       } catch {
-        // What others do with the news does not concern the plan.
+        // An error in a listener must not affect syncing.
       }
     }
   }
 
-  /** Begins to notice edits. */
+  /** Starts watching for edits. */
   listen(): void {
     if (this.#listening) return;
     this.#listening = true;
     this.plan.store.subscribe(() => this.markDirty());
   }
 
-  /** Notes an edit, and syncs once there were no more of them for a moment. */
+  /** To be called after an edit. Syncs when there have been no more edits for a moment. */
   markDirty(): void {
     if (!this.client || !this.plan.noteEdit() || !this.hasSession) return;
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.run(), pushDelayMs);
   }
 
-  /** Begins to keep the plan in step, once at start-up; resolves after the first cycle. */
+  /** Starts syncing. Called once at the start of the application. Resolves after the first cycle. */
   async start(): Promise<void> {
     if (!this.client) return;
     const returned = this.#fromGoogle;
@@ -171,13 +175,13 @@ export class SyncEngine extends AccountOperations {
       if (returned && isExpected && !this.#isRefused(returned)) this.adopt(returned);
       else this.#resume();
     } catch {
-      // The tokens were no good, and the person is told that they are signed out.
+      // The tokens weren't valid, and the person is told that they are signed out.
     }
     this.listen();
     addEventListener('storage', ({ key }) => {
       if (key === null || key === sessionKey || key === syncMetaKey) this.followTabs();
     });
-    // A page that the person comes back to has heard of nothing while it was away.
+    // A page that the browser had kept in memory received no events while it was away.
     addEventListener('pageshow', ({ persisted }) => {
       if (persisted) this.followTabs();
     });
@@ -185,12 +189,15 @@ export class SyncEngine extends AccountOperations {
     else this.#set('signed-out');
   }
 
-  /** The address of the Google account that the person came back with though they are signed in to another account. */
+  /** The address of the Google account with which the person came back, if they are signed in to another account. */
   get refusedGoogle(): string | undefined {
     return this.#refusedGoogle.value;
   }
 
-  /** Whether a session from Google is another account's than that of whoever is signed in, which they stay. */
+  /**
+   * Whether a session from Google belongs to another account than that of the signed-in person. They then stay signed
+   * in as before.
+   */
   #isRefused(returned: Session): boolean {
     const stored = storedSession();
     const signedIn = stored && completeSession(stored);
@@ -201,7 +208,7 @@ export class SyncEngine extends AccountOperations {
     return true;
   }
 
-  /** Leaves nothing behind of a sign-in that was not wanted, neither the session nor an account made for it. */
+  /** Ends an unwanted session from Google, and deletes the account if it was created by this sign-in. */
   async #turnAway(session: Session): Promise<void> {
     await this.client?.rest(session, 'POST', 'rpc/undo_sign_up', {}).catch(() => {});
     await this.client?.endSession(session.accessToken).catch(() => {});
@@ -245,7 +252,7 @@ export class SyncEngine extends AccountOperations {
     forgetSentImages();
   }
 
-  /** Signs out. `reset` puts another plan in place of the account's, which stays here otherwise. */
+  /** Signs out. `reset` replaces the account's plan on this device. Without it, the plan stays here. */
   signOut(reset?: () => void): void {
     const session = storedSession();
     if (session) void this.#leaveBackend(session);
@@ -253,32 +260,32 @@ export class SyncEngine extends AccountOperations {
     forgetPerson();
     if (reset) this.plan.begin(null, reset);
     else this.plan.release();
-    // Other tabs hear of it in this order: what is still being written there must not bring the account back.
+    // Other tabs are notified in this order. Text that is still being saved there must not bring the account back.
     removeStoredKey(sessionKey);
     this.#seenUser = undefined;
     this.#set('signed-out');
   }
 
-  /** Signing out goes on here whether or not the others hear of it. */
+  /** Ends the session in the backend. The sign-out on this device doesn't depend on it. */
   async #leaveBackend(left: Session): Promise<void> {
     const session = await this.lastRenewed(left);
     try {
       await this.onSignOut?.(async (method, path, body) => this.client?.rest(session, method, path, body));
     } catch {
-      // The session ends all the same.
+      // The session is ended in any case.
     }
     await this.client?.endSession(session.accessToken).catch(() => {});
   }
 
   protected sessionEnded(message: string): void {
     this.#seenUser = undefined;
-    // The next session begins at the first step, also that of the same account.
+    // The next session starts without the second step, even for the same account.
     this.forgetSecondStep();
     this.#lastError = message;
     this.#set('signed-out');
   }
 
-  /** Does in this tab what another has done: signed out, signed in, or passed the second step. */
+  /** Follows what another tab has done: signed out, signed in, or passed the second step. */
   followTabs(): void {
     const { userId } = this;
     const hasLeft = this.plan.planId !== readSyncMeta().planId;
@@ -286,15 +293,15 @@ export class SyncEngine extends AccountOperations {
       this.#forgetAccount();
       this.plan.follow();
     }
-    // The session is looked at first when the engine starts.
+    // When the engine starts, it checks the session itself.
     if (!this.#listening) return;
     if (userId && (userId !== this.#seenUser || this.needsSecondStep)) {
       this.#seenUser = userId;
       void this.#begin();
     } else if (!userId && (hasLeft || this.#seenUser)) {
       this.#forgetAccount();
-      // Whoever signs out by hand takes the plan along, which may be heard of a moment after the end of the session; one
-      // that ends by itself leaves it here.
+      // If the person signs out, the plan leaves the device as well, though this may only be noticed a moment after the
+      // end of the session. If a session expires, the plan stays here.
       this.sessionEnded(readSyncMeta().userId ? wereSignedOut : '');
     }
   }
@@ -311,14 +318,14 @@ export class SyncEngine extends AccountOperations {
     setInterval(() => isVisible() && run(), cycleEveryMs);
   }
 
-  /** Sends what the account lacks while the page still can. */
+  /** Sends unsynced changes while the page is being closed. */
   flushOnHide(): void {
     if (!this.hasSession || !this.hasUnsynced) return;
     this.#keepalive = true;
     void this.run();
   }
 
-  /** Syncs; resolves when the plan and the account are in step, or can't be for now. Never fails. */
+  /** Syncs. Resolves when the plan and the account are in sync, or can't be for now. Never fails. */
   async run(): Promise<void> {
     if (!this.hasSession) return;
     this.#again = true;

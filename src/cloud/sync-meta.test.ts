@@ -26,11 +26,11 @@ test.each([
   },
 );
 
-test('a write gets a revision above all that were there', () => {
+test('a write gets a higher revision than all earlier ones', () => {
   expect([7, 5, 3, null].map((rev) => nextRev({ rev: 5 }, rev))).toEqual([8, 6, 6, 6]);
 });
 
-test('an edit that was on its way when another tab agreed with the account counts as made since', () => {
+test('an edit that was being saved while another tab synced counts as made after that sync', () => {
   const at = (second: number) => `2026-03-04T10:00:0${second}.000Z`;
   const meta = { ...freshSyncMeta, deviceId: 'dev', lastSyncedAt: at(1), agreedAt: at(5) };
   expect(agreedTime(meta)).toBe(at(5));
@@ -38,7 +38,7 @@ test('an edit that was on its way when another tab agreed with the account count
   expect(agreedTime({ ...meta, dirtySince: at(4) })).toBe(at(3));
 });
 
-test('the device keeps its name and the last two copies, or as many as there is room for', () => {
+test('the device keeps its id and the last two copies, or as many as fit', () => {
   openBrowsers(1000);
   const browser = new Browser();
   new Tab(browser).run(() => {
@@ -58,7 +58,7 @@ test('the device keeps its name and the last two copies, or as many as there is 
   });
 });
 
-test('a plan of a newer build is left alone', () => {
+test('a plan from a newer build isn’t touched', () => {
   expect(() => refuseStrangePlan(makePlan())).not.toThrow();
   expect(() => refuseStrangePlan({})).toThrow('can’t be read');
   expect(() => refuseStrangePlan({ ...makePlan(), version: 27 })).toThrow('A newer version of Orvane');

@@ -10,26 +10,26 @@ import { forgetUnsentEvents } from './google/unsent-events.ts';
 import { sessionKey, storedSession } from './session.ts';
 import { forgetShares } from './share-storage.ts';
 
-/** How the plan on this device stands to the one in the account. All tabs share it. */
+/** The state of the plan on this device in relation to the account. Shared by all tabs. */
 export interface SyncMeta {
-  /** Names this browser; it stays through sign-outs. */
+  /** Identifies this browser. It stays the same after signing out. */
   deviceId: string;
-  /** The account whose plan lies here. */
+  /** The account that the plan on this device belongs to. */
   userId: string | null;
-  /** Renewed whenever another account's plan takes the place of this one, so that no tab goes on with the old. */
+  /** Changes whenever another account's plan replaces this one, so that no tab continues with the old one. */
   planId?: string;
-  /** Whether the plan here has changes that the account lacks, and since when. */
+  /** Whether the plan has changes that the account doesn't have, and since when. */
   dirty: boolean;
   dirtySince: IsoTime | null;
   lastSyncedAt: IsoTime | null;
-  /** When both were last known to be the same, by this device's clock. */
+  /** When the plan and the account were last known to be equal, by this device's clock. */
   agreedAt?: IsoTime;
 }
 
-/** Where it is kept. */
+/** The storage key of the sync meta. */
 export const syncMetaKey = 'orvane.sync.v1';
 
-/** Where the device keeps what is one person's beside the plan: what they typed and have not added yet included. */
+/** The storage keys of a person's data apart from the plan, including text that they have typed but not added yet. */
 const personalKeys: readonly string[] = [
   'orvane.account.ending',
   'orvane.announcement.draft',
@@ -52,7 +52,7 @@ const personalKeys: readonly string[] = [
   'orvane.quickadd.draft',
 ];
 
-/** How a device stands to an account that it knows nothing of. */
+/** The initial state of a device without an account. */
 export const freshSyncMeta = {
   userId: null,
   dirty: false,
@@ -65,19 +65,22 @@ function newDeviceId(): string {
   return `dev-${letters.join('')}${Date.now().toString(36)}`;
 }
 
-/** Names the next plan that comes to this device: after a random part it tells the how-manyth it is, and whose. */
+/**
+ * Creates the id for the next plan on this device. It consists of a random part, a consecutive number, and the id of
+ * the user.
+ */
 export function nextPlanId(userId: string | null): string {
   return `${randomId('plan')}.${turnOf(readSyncMeta().planId) + 1}.${userId ?? ''}`;
 }
 
 const turnOf = (planId = ''): number => Number(planId.split('.')[1]) || 0;
 
-/** Whose plan it is, by its name; `null` for nobody's. */
+/** The owner of a plan, according to its id. Null if it belongs to no account. */
 const ownerOf = (planId: string): string | null => planId.split('.')[2] || null;
 
 /**
- * Goes on with the plan that lies on the device. A browser that was killed may have forgotten that it came there, and
- * that whoever was signed in before has left.
+ * Restores the sync meta for the plan that is stored on the device. After the browser was killed, the meta may be
+ * outdated: it may still belong to the person who was signed in before.
  */
 export function recallPlan(planId: string | undefined): void {
   const { deviceId, planId: known } = readSyncMeta();
@@ -87,13 +90,15 @@ export function recallPlan(planId: string | undefined): void {
   writeSyncMeta({ ...freshSyncMeta, deviceId, userId, planId });
 }
 
-/** What the tabs last left; a device that keeps nothing gets a new name. */
+/** Reads the shared sync meta. A device without one gets a new id. */
 export function readSyncMeta(): SyncMeta {
   const stored = readStoredJson<SyncMeta>(syncMetaKey);
   return { ...freshSyncMeta, ...stored, deviceId: stored?.deviceId || newDeviceId() };
 }
 
-/** Writes something small that syncing can't do without, if need be at the cost of the copies kept at conflicts. */
+/**
+ * Stores a small value that syncing can't work without. If there is no room, copies from earlier conflicts are deleted.
+ */
 export function writeSharedJson(key: string, value: unknown): void {
   if (writeStoredJson(key, value)) return;
   pruneKeptCopies(0);
@@ -104,7 +109,7 @@ export function writeSyncMeta(meta: SyncMeta): void {
   writeSharedJson(syncMetaKey, meta);
 }
 
-/** What a cycle does, given the account's revision; `null` when the account has no plan yet. */
+/** Decides what a cycle does. `remoteRev` is the account's revision, or null if it has no plan yet. */
 export function decideSync(
   { origin, isAhead }: Pick<StoredState, 'origin' | 'isAhead'>,
   remoteRev: number | null,
@@ -116,13 +121,16 @@ export function decideSync(
 
 const keptWrites = 20;
 
-/** The writes that a plan goes back to once a device has written it. */
+/** The latest writes that a plan is based on, after a device has written it. */
 export function writesWith(writes: PlanWrites = {}, device: string, at: IsoTime): PlanWrites {
   const { [device]: _, ...others } = writes;
   return Object.fromEntries([...Object.entries(others).slice(1 - keptWrites), [device, at]]);
 }
 
-/** Whether an account's writes have one of this browser in them. Since then a kill may have cost it its name. */
+/**
+ * Whether the account's plan is based on a write of this browser. Only the time has to match, because a killed browser
+ * may have lost its device id.
+ */
 export function hasWrite(known: PlanWrites, { at, writes = {} }: PlanOrigin): boolean {
   return Object.entries(writes).some(([device, time]) => time === at && known[device] === time);
 }
@@ -132,14 +140,17 @@ export function nextRev(origin: Pick<PlanOrigin, 'rev'> | undefined, remoteRev: 
   return Math.max(origin?.rev ?? 0, remoteRev ?? 0) + 1;
 }
 
-/** More than an operation takes from its first stamp to the moment when its edit is noticed. */
+/**
+ * The maximum time between the first time stamp of an operation and the moment when its edit is noticed, in
+ * milliseconds.
+ */
 const editMs = 1000;
 
 /**
- * The agreed time for a merge.
+ * The time for a merge at which both plans are considered to have been equal.
  *
- * Tabs save moments after an edit. One of them may have agreed with the account while an edit in another was on its
- * way, and that edit must not look as if it had been agreed to.
+ * Tabs save a moment after an edit. One of them may have synced with the account while an edit in another tab was still
+ * being saved. This edit must not count as synced.
  */
 export function agreedTime({ agreedAt, lastSyncedAt, dirtySince }: SyncMeta): IsoTime | null {
   const agreed = agreedAt ?? lastSyncedAt;
@@ -149,12 +160,12 @@ export function agreedTime({ agreedAt, lastSyncedAt, dirtySince }: SyncMeta): Is
 
 const keptCopyPrefix = 'orvane.data.v1.kept.';
 
-/** Removes the copies kept at conflicts but the newest few. */
+/** Deletes the copies from conflicts, except for the latest ones. */
 export function pruneKeptCopies(keep: number): void {
   for (const key of storedKeys(keptCopyPrefix).sort().reverse().slice(keep)) removeStoredKey(key);
 }
 
-/** Removes what the device keeps of a person beside the plan, so that the next one does not find it. */
+/** Deletes a person's data apart from the plan from the device, so that the next person doesn't find it. */
 export function forgetPerson(): void {
   for (const key of personalKeys) removeStoredKey(key);
   forgetShares();
@@ -162,7 +173,7 @@ export function forgetPerson(): void {
   pruneKeptCopies(0);
 }
 
-/** Sets the plan aside as it is before a conflict is merged; gives the copy's key, or none when there is no room. */
+/** Stores a copy of the plan before a conflict is merged, and returns its key. Undefined if there is no room. */
 export function keepCopy(plan: PlanDocument): string | undefined {
   const key = keptCopyPrefix + new Date().toISOString().replace(/[:.]/g, '-');
   for (const others of [1, 0]) {
@@ -172,7 +183,7 @@ export function keepCopy(plan: PlanDocument): string | undefined {
   return undefined;
 }
 
-/** Stops before a plan that a newer build has written, which this one would damage, and before what is none. */
+/** Throws if a plan was saved by a newer build, because this one would damage it, or if it isn't a plan at all. */
 export function refuseStrangePlan({ version, pillars }: Partial<PlanDocument>): void {
   if (!Array.isArray(pillars)) throw new Error('What your account holds can’t be read as a plan.');
   if ((version ?? 0) <= schemaVersion) return;

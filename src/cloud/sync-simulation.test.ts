@@ -13,12 +13,12 @@ import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts'
 import { password, Visitor } from '../../backend/local/test-visitor.ts';
 import { readSyncMeta } from './sync-meta.ts';
 
-// A person uses three devices with two tabs each, all at once, and everything goes wrong that can. At the end every
-// copy of the plan is the same, and each edit is found in it or was followed by another of the same thing.
+// A person uses three devices with two tabs each, all at the same time, and everything goes wrong that can. In the end,
+// all copies of the plan must be equal, and must contain each edit, unless another edit has replaced it.
 //
-// A seed repeats a whole life, down to the order in which everything is answered: whoever sees one fail runs it again
-// by ORVANE_SYNC_SEED, and adds it to those that are always lived. After a change to syncing try ORVANE_SYNC_SEED=1
-// ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
+// A seed makes a run repeatable, including the order of all answers. If one fails, run it again with ORVANE_SYNC_SEED,
+// and add it to the seeds that are always tried. After a change to syncing, try ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=50.
+// ORVANE_SYNC_STEPS makes a run longer.
 
 const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
 const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 60);
@@ -35,36 +35,36 @@ beforeAll(async () => {
 afterAll(() => standIn.close());
 afterEach(() => standIn.faults.clear());
 
-/** What an edit said under a path. */
+/** The value that an edit has written to a path of the plan. */
 interface Word {
   edit: string;
-  /** Nothing when it took away what was there. */
+  /** Undefined if the edit has removed the value. */
   value: string | undefined;
-  /** Whether somebody has removed what it belongs to, then or at the same time: it need not be found any more. */
+  /** Whether the record that contains it was removed before or at the same time. The value may then be missing. */
   isOver?: true;
 }
 
 /**
- * What the plan has to say in the end. Each edit leaves a mark in the plan that goes wherever the edit goes: whoever
- * has it in front of them and says something else has the last word.
+ * The expected content of the plan in the end. Each edit adds a mark to the plan, which spreads together with the edit.
+ * So an edit only replaces values whose marks were in the plan at that time.
  */
 class Expected {
   readonly #last = new Map<string, Word[]>();
   readonly #wholes = new Set<string>();
-  /** What was removed, and by which edits. */
+  /** Removed paths, with the edits that removed them. */
   readonly #removed = new Map<string, string[]>();
-  /** The Inbox and the hidden lists, which every device makes for itself: one of each stays. */
+  /** The Inbox and the hidden lists. Every device creates its own, and one of each is kept. */
   readonly #ownLists = new Set<string>();
   #edits = 0;
-  /** What each tab's plan said when it was last looked at. */
+  /** The content of each tab's plan when it was last checked. */
   readonly #known = new WeakMap<PlanStore, { text: string; words: Map<string, string> }>();
 
-  /** Sees what an edit does to a plan. */
+  /** Records what an edit changes in a plan. */
   watch(store: PlanStore, name: string, change: () => void): void {
     const before = this.#wordsIn(store);
     const buried = Object.keys(store.data.tombs ?? {});
     change();
-    // What was deleted goes to the trash once the step is over.
+    // Deleted records are only moved to the trash when the step is complete.
     store.undoSurvives(store.data);
     const after = this.#wordsIn(store);
     const edit = `${name} ${++this.#edits}`;
@@ -76,7 +76,7 @@ class Expected {
     const say = (path: string, value: string | undefined) => {
       const unseen = this.#last.get(path)?.filter((word) => isUnseen(word.edit)) ?? [];
       const isOver = isInside(path, goneElsewhere);
-      // What the next start adds by itself follows from the rest, and nobody has said it.
+      // Fields that the next start adds by itself are derived from others, and don't count as written.
       const isSaid = value === undefined || written.has(path);
       this.#last.set(path, isSaid ? [...unseen, { edit, value, ...(isOver && { isOver }) }] : unseen);
     };
@@ -96,19 +96,20 @@ class Expected {
     }
     for (const whole of wholes) {
       this.#wholes.add(whole);
-      // Who changes something in a thing wants it to be there.
+      // An edit to a part of a record means that the record should exist.
       const isTouched = changed.some((path) => path === whole || isInside(path, [whole]));
       if (isTouched && !isInside(whole, removed)) say(whole, markOf(after.get(whole)));
     }
     for (const path of changed) {
       const isGone = !after.has(path) && isInside(path, removed);
       if (path.endsWith('#') || this.#wholes.has(path) || isGone) continue;
-      // One of two words has won, and with it all that it leads: who goes on from there agrees.
+      // If two values were in conflict, one has won, together with the values that depend on it. An edit that continues
+      // from there confirms them.
       const isDecided = (this.#last.get(path)?.length ?? 0) > 1;
       const led = isDecided ? [...this.#last.keys()].filter((each) => leadOf(each) === path) : [];
       for (const each of [path, ...led]) say(each, after.get(each));
     }
-    // Things can also be removed that are on another device only.
+    // An edit can also remove records that only exist on another device.
     for (const id of Object.keys(store.data.tombs ?? {}).filter((each) => !buried.includes(each))) {
       for (const key of Object.keys(store.data)) {
         if (!after.has(`.${key}/${id}`)) say(`.${key}/${id}`, undefined);
@@ -125,7 +126,7 @@ class Expected {
     return words;
   }
 
-  /** What a plan lacks, in words. */
+  /** Describes what is missing in a plan. */
   missingIn(plan: PlanDocument): string[] {
     const words = settledWords(plan);
     const told = [...this.#wholes].filter((path) => !isWhole(words.get(path)));
@@ -135,7 +136,7 @@ class Expected {
     return outerFirst.flatMap(([path, last]) => {
       const found = markOf(words.get(path));
       if (isInside(path, told) || (!found && this.#ownLists.has(path))) return [];
-      // Of two things in the same place one has gone with all that was in it.
+      // Of two records in the same place, one has been dropped with everything in it.
       if (new Set(last.map(({ value }) => value)).size > 1) told.push(path);
       const isSaid = last.some(({ value }) => value === found) || isText(path, last);
       if (
@@ -145,7 +146,8 @@ class Expected {
         last.every(({ isOver }) => isOver)
       )
         return [];
-      // What leads only to something that has gone, goes with it; or, changed by that, it is there although it was removed.
+      // A value that only refers to something deleted disappears with it. In turn, a record that was removed may still
+      // exist if it was changed by such a deletion.
       if ([...this.#last].some(([part, said]) => isInside(part, [path]) && leadsNowhere(said))) return [];
       const leading = this.#last.get(leadOf(path) ?? '') ?? [];
       if (leading.length > 1 || leadsNowhere(leading)) return [];
@@ -158,30 +160,30 @@ class Expected {
   }
 }
 
-/** Whether a word stands for something that has words in it. */
+/** Whether a value stands for a record or an object that contains other values. */
 const isWhole = (word: string | undefined): boolean => /^[@=]/.test(word ?? '');
-/** A word without the time at which a record was changed. */
+/** A value without the time at which the record was changed. */
 const markOf = (word: string | undefined): string | undefined => (word?.[0] === '@' ? '@' : word);
 
-/** Whether a task that had no goal has got one with its list, which somebody has put into it. */
+/** Whether a task without a goal has got one from its list, because somebody has added the list to a goal. */
 const isGivenByList = (path: string, found: string | undefined, last: readonly Word[]): boolean =>
   /^\.tasks\/[^.]+\.goalId$/.test(path) &&
   Boolean(found) &&
   last.some(({ value = 'null' }) => value === 'null');
 
-/** Whether people have written there apart: their words come together. */
+/** Whether a path contains text that was changed in several places. Such texts are merged. */
 const isText = (path: string, last: readonly Word[]): boolean =>
   last.length > 1 && /\.(html|body|note)$/.test(path);
 
 const isInside = (path: string, records: readonly string[]): boolean =>
   records.some((record) => path.startsWith(record) && /^[./#]/.test(path.slice(record.length)));
 
-/** What a plan says once it has been read anew, which puts some things right. */
+/** The content of a plan after it was loaded again, which corrects some fields. */
 const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(JSON.parse(JSON.stringify(plan))));
 
 /**
- * A copy of a plan to be compared, as the next start makes it. An empty collection is an absent one, and shown reminders
- * wait for the next edit.
+ * A copy of a plan for comparing, in the form that it has after the next start. Empty collections count as missing, and
+ * shown reminders are ignored, because they are only saved with the next edit.
  */
 const toCompare = (plan: PlanDocument): PlanDocument => {
   const isSaid = (key: string, value: unknown) =>
@@ -190,7 +192,9 @@ const toCompare = (plan: PlanDocument): PlanDocument => {
   return JSON.parse(JSON.stringify(started, (key, value) => (isSaid(key, value) ? value : undefined)));
 };
 
-/** The person with their devices. A seat is one of the six tabs; whoever closes it opens another in its place. */
+/**
+ * The person with their devices. A seat is one of the six tabs. If a tab is closed, another one is opened in its place.
+ */
 class Life {
   readonly email: string;
   readonly pages: PlanPage[] = [];
@@ -225,7 +229,7 @@ class Life {
     await this.comeToRest();
   }
 
-  /** Syncs everywhere until nothing is left to sync. */
+  /** Syncs all tabs until there is nothing left to sync. */
   async comeToRest(): Promise<void> {
     const revisionOf = (page: PlanPage) => page.do((_, sync) => sync.plan.tabs.stored());
     for (let tries = 0; tries < 100; tries++) {
@@ -238,11 +242,13 @@ class Life {
   }
 }
 
-/** Whether the person sees the account's plan: signed in, and no longer looking at one from before a sign-out. */
+/**
+ * Whether a tab shows the account's plan. It doesn't if it is signed out, or still shows a page from before a sign-out.
+ */
 const isInUse = (page: PlanPage): boolean =>
   page.do((_, sync) => sync.hasSession && sync.plan.planId === readSyncMeta().planId);
 
-/** Whether everything done in a tab is on the device and in the account, and the tab has what others saved. */
+/** Whether all changes of a tab are on the device and in the account, and the tab has those of others. */
 const isAtRest = (page: PlanPage): boolean =>
   page.do(
     (store, sync) =>
@@ -258,7 +264,7 @@ const edit =
     if (isInUse(page)) page.do((store) => life.expected.watch(store, name, () => change(store, life)));
   };
 
-/** Anything that can be done to a plan. */
+/** Makes a random edit to a plan. */
 const editAnything: Act = (life, seat) => {
   const name = life.pick(operationNames);
   const numbers = Array.from({ length: 12 }, () => Math.floor(life.random() * 5040));
@@ -276,7 +282,7 @@ const editTask = edit('editTask', (store, life) => {
   store.updateTask(life.pick(store.data.tasks)?.id, life.pick(changes));
 });
 
-/** Opens a tab; where the plan can't be read the person tries again. */
+/** Opens a tab. If the plan can't be read, the person tries again. */
 async function openPage(life: Life, browser: Browser): Promise<PlanPage> {
   for (let tries = 0; ; tries++) {
     try {
@@ -295,8 +301,8 @@ async function reopen(life: Life, seat: number): Promise<void> {
 }
 
 /**
- * Kills a browser with all its tabs, and starts it again. An edit of the last moment is on its way to the disk, and
- * nothing could keep it if that came to an end: so the browser lives until what was typed has been written down.
+ * Kills a browser with all its tabs, and starts it again. An edit needs a moment to be written to the disk. Nothing
+ * could save it if the browser was killed before, so this waits until it is written.
  */
 async function killBrowser(life: Life, seat: number): Promise<void> {
   const { browser } = life.pageAt(seat).tab;
@@ -305,14 +311,14 @@ async function killBrowser(life: Life, seat: number): Promise<void> {
   browser.kill();
   for (const each of seats) life.pages[each] = await openPage(life, browser);
   const page = life.pageAt(seat);
-  // It has also forgotten who had signed in a moment ago.
+  // The browser may also have lost the latest sign-in.
   if (!isInUse(page)) await page.signIn(life.email, password);
 }
 
 async function signOutAndIn(life: Life, seat: number): Promise<void> {
   const page = life.pageAt(seat);
   const here = life.pages.filter(({ tab }) => tab.browser === page.tab.browser);
-  // The person is warned before they leave something behind.
+  // The person would be warned before losing something.
   if (!here.every(isAtRest)) return;
   page.signOut();
   await life.time.sleep(life.random() * 400);
@@ -323,10 +329,10 @@ const failToWrite: Act = (life, seat) => {
   life.pageAt(seat).tab.browser.databases.failing = Math.ceil(life.random() * 5);
 };
 
-/** Longer, now and then, than a page waits for a database to be opened. */
+/** Sometimes longer than a page waits for a database to open. */
 const stall: Act = (life, seat) => life.pageAt(seat).tab.browser.stall(life.random() * 12_000);
 
-/** What happens, and how often. */
+/** The possible actions and their frequency. */
 const acts: [number, Act][] = [
   [15, editAnything],
   [10, editTask],
@@ -362,7 +368,7 @@ async function live(life: Life): Promise<void> {
 }
 
 test.each(seeds)(
-  'three devices with two tabs each end up with everything (seed %i)',
+  'three devices with two tabs each end up with all changes (seed %i)',
   async (seed) => {
     const life = new Life(seed);
     openBrowsers(life.time);

@@ -1,10 +1,13 @@
 import { clockTextOfMoment } from '#foundation/dates.ts';
 import type { SyncMeta } from './sync-meta.ts';
 
-/** How syncing with the account stands: "off" in a build without a backend, "conflict" while a merge is to be written. */
+/**
+ * The state of syncing with the account. "off" means that the build has no backend, and "conflict" that a merged plan
+ * still has to be written.
+ */
 export type SyncState = 'off' | 'signed-out' | 'syncing' | 'synced' | 'offline' | 'conflict' | 'error';
 
-/** What the person reads about the state. */
+/** The text for the person that describes the state. */
 export function statusText(state: SyncState, { lastSyncedAt }: SyncMeta, lastError: string): string {
   const last = lastSyncedAt && clockTextOfMoment(lastSyncedAt);
   switch (state) {

@@ -13,7 +13,7 @@ beforeEach(async () => {
   localStorage.clear();
 });
 
-/** A tab's part of the application; several of them in one page meet like tabs do. */
+/** Opens the parts of the application that a tab has. Several of them in one page communicate like real tabs. */
 async function openTab() {
   const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), { synced() {} });
   if (opened.kind === 'unreadable') throw new Error(opened.reason);
@@ -25,7 +25,7 @@ async function openTab() {
   return { store, screen };
 }
 
-/** Does something to the text that the device has of the plan, without a word to anybody. */
+/** Changes the stored text of the plan without notifying anybody. */
 async function damageStored(damage: (text: string) => string) {
   const database = await openPlanDatabase();
   if (!database) throw new Error('There is no database.');
@@ -39,7 +39,7 @@ async function damageStored(damage: (text: string) => string) {
 
 const titles = ({ data }: PlanStore) => data.tasks.map(({ title }) => title);
 
-test('what is saved in one tab shows in the others, and edits made in both come together', async () => {
+test('changes that are saved in one tab appear in the others, and edits in both are merged', async () => {
   const [first, second] = [await openTab(), await openTab()];
   first.store.addTask('Milk');
   await vi.waitFor(() => expect(second.screen.textContent).toContain('Milk'));
@@ -60,7 +60,7 @@ test('what is saved in one tab shows in the others, and edits made in both come 
   expect(third.store.data).toEqual(first.store.data);
 });
 
-test('a plan in which the next start would mend nothing is known as such', async () => {
+test('a plan in which the next start would correct nothing is recognised as such', async () => {
   onTestFinished(() => void Object.assign(buildConfig, { builtAt: '' }));
   Object.assign(buildConfig, { builtAt: 'today' });
   const { store } = await openTab();
@@ -75,12 +75,12 @@ test('a plan in which the next start would mend nothing is known as such', async
   };
   await expect.poll(known).toBe('today');
   expect((await openTab()).store.data).toEqual(store.data);
-  // Also such a plan is looked at.
+  // Such a plan is still checked.
   await damageStored((text) => text.replace('"title":"Milk"', '"title":{"a":[7]}'));
   const mended = (await openTab()).store;
   expect(titles(mended)).toContain('{"a":[7]}');
   await expect.poll(known).toBeUndefined();
-  // Whatever changes may have to be mended.
+  // After any change, it may need corrections again.
   store.addTask('Bread');
   await store.flush();
   expect(await known()).toBeUndefined();

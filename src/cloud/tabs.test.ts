@@ -4,7 +4,7 @@ import { PlanPage } from '#kit/plan-page.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
 
-/** Does something as soon as the next save is on the device, before its tab hears of it. */
+/** Calls a function as soon as the next save is on the device, before its tab is notified. */
 function afterNextSave(work: () => void): void {
   const { save } = DeviceRepository.prototype;
   const spy = vi.spyOn(DeviceRepository.prototype, 'save');
@@ -18,11 +18,11 @@ function afterNextSave(work: () => void): void {
 
 const titles = (page: PlanPage) => page.do(({ data }) => data.tasks.map(({ title }) => title));
 
-test('a tab that ends while it saves, and one that has not heard of that save, lose nothing of each other', async () => {
+test('a tab that is closed while saving, and one that doesn’t know about that save, lose nothing of each other', async () => {
   openBrowsers(20);
   const browser = new Browser();
   const [first, second] = [await PlanPage.open(browser), await PlanPage.open(browser)];
-  // Its text is stored, and nobody is told any more.
+  // The text is stored, but the other tab isn't notified.
   afterNextSave(() => first.tab.close({ crash: true }));
   first.do((store) => store.addTask('Milk'));
   await vi.waitFor(() => expect(first.tab.closed).toBe(true));
@@ -33,7 +33,7 @@ test('a tab that ends while it saves, and one that has not heard of that save, l
   }
 });
 
-test('a closed tab leaves what it could not save to the next', async () => {
+test('the next tab gets what a closed tab couldn’t save', async () => {
   openBrowsers(20);
   const browser = new Browser();
   const page = await PlanPage.open(browser);
@@ -48,7 +48,7 @@ test('a closed tab leaves what it could not save to the next', async () => {
   expect(next.store.data.settings.displayName).toBe('Ann');
 });
 
-test('what a closed tab could not save shows in the others', async () => {
+test('what a closed tab couldn’t save appears in the other tabs', async () => {
   openBrowsers(20);
   const browser = new Browser();
   const [first, second] = [await PlanPage.open(browser), await PlanPage.open(browser)];
@@ -61,13 +61,13 @@ test('what a closed tab could not save shows in the others', async () => {
   expect(await second.do(() => new RecentDatabase().readAll())).toEqual(new Map());
 });
 
-test('what another tab has taken in while it was being written is not there twice', async () => {
+test('changes that another tab has already taken in while they were being saved aren’t applied twice', async () => {
   openBrowsers();
   const browser = new Browser();
   const first = await PlanPage.open(browser);
   const write = (note: string) =>
     first.do((store) => store.updateTask(store.data.tasks[0]?.id ?? '', { note }));
-  // It hears of the other's save only when it saves itself.
+  // The tab only notices the other save when it saves itself.
   first.tab.setHidden(true);
   write('Mil');
   await Promise.resolve();
@@ -79,14 +79,14 @@ test('what another tab has taken in while it was being written is not there twic
 });
 
 test.each(['fails', 'fails and can’t be read'])(
-  'while the database %s, a killed browser neither loses what was saved nor brings back what is older',
+  'while the database %s, a killed browser neither loses saved changes nor brings back older ones',
   async (fault) => {
     openBrowsers(20);
     const browser = new Browser();
     const add = async (page: PlanPage, title: string) => {
       page.do((store) => store.addTask(title));
       await page.do((store) => store.flush());
-      // What was written down of it is gone by then, unless it is still needed.
+      // By then, the record of the latest changes is deleted, unless it is still needed.
       await new Promise((done) => setTimeout(done, 100));
     };
     const page = await PlanPage.open(browser);
@@ -131,8 +131,8 @@ test('a tab that is opened while the database fails keeps what a killed browser 
   expect(titles(await PlanPage.open(browser))).toContain('Milk');
 });
 
-test('what a closed tab had saved is not done again over what came after it', async () => {
-  // The others hear at once that it has gone, and look after a second what it has left.
+test('changes that a closed tab had saved aren’t applied again over later ones', async () => {
+  // The others notice at once that the tab was closed, and check a second later what it has left.
   openBrowsers(2);
   const browser = new Browser();
   const [first, second, third] = [
@@ -156,7 +156,7 @@ test('what a closed tab had saved is not done again over what came after it', as
   expect(name()).toBe('Ben');
 });
 
-test('a hidden tab takes in what others did once it is looked at, or before it acts', async () => {
+test('a hidden tab takes in the changes of others when it becomes visible, or before it does something itself', async () => {
   openBrowsers(20);
   const browser = new Browser();
   const [first, hidden, acting] = [
@@ -177,7 +177,7 @@ test('a hidden tab takes in what others did once it is looked at, or before it a
   expect(titles(acting)).toEqual(titles(first));
 });
 
-test('a tab beside a newer version stores nothing over its plan, and leaves it what was typed here', async () => {
+test('a tab beside one with a newer version doesn’t overwrite its plan, and leaves it the text that was typed here', async () => {
   openBrowsers(20);
   const browser = new Browser();
   const [old, newer] = [await PlanPage.open(browser), await PlanPage.open(browser)];

@@ -17,56 +17,59 @@ import { withLock, withLockSoon } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
 import { writeSharedJson } from './sync-meta.ts';
 
-// Every tab holds the whole plan in memory. A save tells which stored plan it was made to; when another tab has saved
-// since, what that one stored is taken in first, and what was done here comes on top of it.
+// Every tab has the whole plan in memory. A save says which stored version it is based on. If another tab has saved
+// since, its changes are taken in first, and the changes of this tab are applied on top.
 
 const channelName = 'orvane.data.v1';
 
-/** What tells one save from all others. */
+/** Identifies a save. */
 const nameOfSave = (save: Pick<NewestSave, 'n' | 'mark'> | undefined): string | undefined =>
   save?.mark ?? save?.n.toString();
 
 const saveLock = 'orvane.save';
 const patienceMs = 8_000;
 
-/** Runs work while no other tab saves the plan. */
+/** Runs work while no other tab can save the plan. */
 export function whileNoTabSaves<Result>(work: () => Promise<Result>): Promise<Result> {
   return withLock(saveLock, work);
 }
 
-/** Opens a plan while no other tab saves it. One that hangs in a save keeps nobody out. */
+/** Opens a plan while no other tab can save it. If another tab hangs while saving, this doesn't wait for ever. */
 export function openBetweenSaves<Result>(open: () => Promise<Result>): Promise<Result> {
   return withLockSoon(saveLock, patienceMs, open);
 }
 
-/** What a tab tells the others as it is closed. */
+/** The message that a tab sends when it is closed. */
 interface LeavingNews {
   t: 'left';
   from: string;
 }
 
-/** What a tab tells the others after a save. */
+/** The message that a tab sends after a save. */
 interface SaveNews {
   t: 'saved';
   planId?: string | undefined;
-  /** The stored text that there was before, and the one that there is now. */
+  /** The stored versions before and after the save. */
   base?: PlanMark | undefined;
   mark?: PlanMark | undefined;
-  /** What came to it; none when it was too much to tell, or all of it is new. */
+  /** The saved changes. Undefined if there were too many, or if the whole plan is new. */
   changes?: PlanChanges | undefined;
-  /** The last save of each tab whose own changes were taken in with it. */
+  /** The last save of each closed tab whose leftover changes were included. */
   leftOvers?: Readonly<Record<string, number>> | undefined;
 }
 
-/** From so many changed records on, the others read the plan for themselves. */
+/** If more records than this have changed, other tabs load the plan instead of getting the changes in the message. */
 const mostRecordsTold = 1_000;
-/** So many saves a hidden tab remembers until it is looked at; after more it reads the plan. */
+/** How many messages a hidden tab keeps until it becomes visible. If there are more, it loads the plan. */
 const mostNews = 500;
 
-/** A tab that is closed may still save by itself what it has to. */
+/**
+ * How long to wait after a tab was closed before taking over its leftover changes, in milliseconds, because it may
+ * still save them itself.
+ */
 const leavingMs = 1_000;
 
-/** What a tab shares with the others, and with what. */
+/** The parts of this tab that are involved in sharing the plan. */
 interface SharedPlan {
   store: PlanStore;
   repository: PlanRepository;
@@ -85,9 +88,9 @@ class Tabs implements PlanTabs {
   readonly #syncing = randomId('sync');
   #puts = 0;
 
-  /** The newest save that this tab has taken in, or tried to. */
+  /** The latest save that this tab has taken in, or tried to. */
   #tried: string | undefined;
-  /** What was told and not taken in yet: a hidden tab waits until somebody looks at it. */
+  /** Messages about changes that haven't been taken in yet. A hidden tab waits until it becomes visible. */
   #news: SaveNews[] = [];
 
   constructor({ store, repository, sync, leftOvers }: SharedPlan) {
@@ -135,7 +138,7 @@ class Tabs implements PlanTabs {
     this.#channel?.postMessage(news);
   }
 
-  /** Takes in what a closed tab has done and could not save. */
+  /** Takes in the changes that a closed tab couldn't save. */
   #takeLeft(tab: string): Promise<void> {
     return this.hold(async (save) => {
       const taken = await this.#leftOvers.takeIn(tab);
@@ -153,7 +156,8 @@ class Tabs implements PlanTabs {
   hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result> {
     return whileNoTabSaves(async () => {
       this.#sync.followTabs();
-      // What others have noted in the small storage may not have come here yet.
+      // The latest change of the `localStorage` from another tab may not have arrived here yet, so the database is
+      // checked as well.
       const state = await this.stored().catch(() => undefined);
       const isBehind = () =>
         state?.planId === this.#sync.plan.planId && state?.mark !== this.#store.storedMark;
@@ -170,7 +174,7 @@ class Tabs implements PlanTabs {
   hasAll(): boolean {
     const newest = readNewestSave();
     if (!newest || newest.planId !== this.#sync.plan.planId) return true;
-    // A save that can't be read is not waited for.
+    // If loading a save has failed, it isn't tried again.
     return [this.#store.storedMark, this.#tried].includes(nameOfSave(newest));
   }
 
@@ -194,7 +198,7 @@ class Tabs implements PlanTabs {
       this.#takeStored(parseStoredPlan(outcome));
       return false;
     }
-    // The account was left meanwhile.
+    // The account has changed in the meantime.
     if (save.planId !== this.#sync.plan.planId) return false;
     this.#takeIn(changes, outcome.mark);
     this.#announce({ ...save, mark: outcome.mark });
@@ -206,7 +210,7 @@ class Tabs implements PlanTabs {
     const n = (readNewestSave()?.n ?? 0) + 1;
     const newest = { n, at: new Date().toISOString(), tab: this.#store.tab, ...(mark && { mark }) };
     writeSharedJson(newestSaveKey, { ...newest, ...(planId && { planId }) } satisfies NewestSave);
-    // The account was left while its plan was being saved. Whoever left it saves the new one next.
+    // The account has changed while its plan was being saved. The tab that changed it saves the new plan next.
     if (planId !== plan.planId) return;
     this.#tried = nameOfSave(newest);
     plan.noteSaved();
@@ -215,14 +219,14 @@ class Tabs implements PlanTabs {
     this.#tell({ t: 'saved', planId, base, mark, changes: told, leftOvers });
   }
 
-  /** Takes in what others have told, as far as it follows on what is known here. */
+  /** Takes in the changes from messages, as long as each is based on the version that is known here. */
   #takeNews(): void {
     const news = this.#news;
     this.#news = [];
     for (const { planId, base, mark, changes, leftOvers } of news) {
       const follows = base !== undefined && base === this.#store.storedMark;
       if (!changes || !follows || planId !== this.#sync.plan.planId) continue;
-      // Of what is odd, or of a newer build, the plan is read itself.
+      // If the changes are invalid or come from a newer build, the plan itself is loaded instead.
       const theirs = withChanges(this.#store.storedPlan, changes);
       if (theirs.version > schemaVersion || !areSound(changes, theirs)) continue;
       this.#store.noteTakenElsewhere(leftOvers?.[this.#store.tab]);
@@ -230,7 +234,7 @@ class Tabs implements PlanTabs {
     }
   }
 
-  /** Reads what another tab has saved. */
+  /** Loads what another tab has saved. */
   async #takeNewest(): Promise<void> {
     const newest = readNewestSave();
     const found = await this.#repository.load();
@@ -247,7 +251,10 @@ class Tabs implements PlanTabs {
     this.#leftOvers.noteAllTaken(found.state.saves);
   }
 
-  /** What another tab has saved, as this build knows it. Where a newer one runs there, this tab gives way. */
+  /**
+   * Converts a plan that another tab has saved to this build's version. If the other tab has a newer build, this tab
+   * stops saving.
+   */
   #upgraded(plan: PlanDocument): PlanDocument {
     try {
       return upgradePlan(plan);
@@ -257,21 +264,21 @@ class Tabs implements PlanTabs {
     }
   }
 
-  /** Takes in what others did to the stored plan; what was done here since comes on top of it. */
+  /** Takes in the changes of others to the stored plan, and applies the unsaved changes of this tab on top. */
   #takeIn(changes: PlanChanges, mark: PlanMark | undefined): void {
     const store = this.#store;
     const theirs = withChanges(store.storedPlan, changes);
-    // They may have found written down what was done here, and have it in theirs.
+    // Changes of this tab that others have already taken in aren't included.
     const mine = store.unseenChanges;
     const hasNews = Object.keys(mine).length > 0;
     const both = hasNews ? takeInChanges(theirs, mine) : theirs;
-    // Only now: the next save takes the place of what this tab is said to know.
+    // This must come after `unseenChanges` was read, because the next save is based on what is set here.
     store.noteStored(theirs, mark);
     if (mark) this.#leftOvers.noteTaken(mark);
     if (hasNews) {
       logEvent('sync_merged', { with: 'tab' });
       const merged = upgradePlan(both);
-      // With edits of this tab in it, it counts as one.
+      // If it contains edits of this tab, the merged plan counts as an edit.
       if (store.hasUnsaved) store.takeOver(merged, true);
       else this.#sync.plan.takeOver(merged, true);
     } else {
@@ -289,8 +296,8 @@ function recordsIn(changes: PlanChanges): number {
 }
 
 /**
- * Lets the tabs of this browser share one plan: installs itself in the store and in the engine. To be called once,
- * while the plan that was loaded into the store is still the saved one.
+ * Lets the tabs of this browser share a plan, by registering with the store and the sync engine. To be called once,
+ * while the loaded plan is still the stored one.
  */
 export function coordinateTabs(shared: SharedPlan): void {
   new Tabs(shared).connect();

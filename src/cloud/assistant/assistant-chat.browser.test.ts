@@ -13,14 +13,14 @@ const bodies = () => assistantChat.messages.map(({ body }) => body);
 const isDown = 'Assistant is not answering right now. Try again in a minute.';
 const isOdd = 'Assistant could not read that. Try again.';
 
-test('an answer is shown as it comes, without what it offers, and the conversation takes its place', async () => {
+test('an answer is shown while it arrives, without its proposals, and is then replaced by the stored conversation', async () => {
   const stream = openStream();
   service.mockResolvedValue(stream.answer);
   const sent = assistantChat.send(' Help me \n');
   expect([bodies(), assistantChat.state]).toEqual([['Help me'], 'sending']);
   await assistantChat.send('Once more');
   stream.tell({ t: 'Gla' });
-  // A line may arrive in two pieces, and one that says nothing readable is passed over.
+  // A line can arrive in two pieces, and an invalid one is skipped.
   stream.write('{"t":"dly.');
   stream.write(' <<<OR"}\nnonsense\n');
   await vi.waitFor(() => expect(bodies()).toEqual(['Help me', 'Gladly.']));
@@ -51,12 +51,12 @@ test.each<[what: string, answers: (() => Response)[], state: string, error: stri
     'error',
     isDown,
   ],
-])('the person learns what is wrong, and their words stay: %s', async (_what, answers, state, error) => {
+])('the person is told what went wrong, and their text is kept: %s', async (_what, answers, state, error) => {
   for (const answer of answers) service.mockResolvedValueOnce(answer());
   await assistantChat.send('Hello');
   expect([assistantChat.state, assistantChat.error, bodies()]).toEqual([state, error, ['Hello']]);
   expect(service).toHaveBeenCalledTimes(answers.length);
-  // They have it before them again, and sending it once more does not double it.
+  // The text is back in the field, and sending it again doesn’t show it twice.
   expect(assistantChat.draft).toBe('Hello');
   service.mockResolvedValue(openStream().answer);
   void assistantChat.send('Hello');
@@ -67,7 +67,7 @@ test.each<[what: string, end: (stream: ReturnType<typeof openStream>) => void, a
   ['is broken off', ({ breakOff }) => breakOff(), { state: 'error', error: 'The line is dead', kept: true }],
   ['just ends', ({ end }) => end(), { state: 'idle', error: '', kept: true }],
   ['is given up', ({ tell }) => tell({ error: 'x' }), { state: 'error', error: isDown, kept: false }],
-])('what has come of an answer that %s', async (_what, end, after) => {
+])('what is kept of an answer that %s', async (_what, end, after) => {
   const stream = openStream();
   service.mockResolvedValue(stream.answer);
   const sent = assistantChat.send('Hello');
@@ -79,7 +79,7 @@ test.each<[what: string, end: (stream: ReturnType<typeof openStream>) => void, a
   expect({ state, error, kept: bodies().includes('Well,') }).toEqual(after);
 });
 
-test('whoever writes on while a message can’t be sent keeps both', async () => {
+test('text that is typed while a message fails to send is kept together with the message', async () => {
   service.mockRejectedValue(new TypeError('Failed to fetch'));
   const sent = assistantChat.send('Hello');
   assistantChat.draft = 'And one more thing';
@@ -88,7 +88,7 @@ test('whoever writes on while a message can’t be sent keeps both', async () =>
   expect(assistantChat.draft).toBe('Hello\nAnd one more thing');
 });
 
-test('whoever comes back after an hour is asked for with a new token, and is signed in while none can be had', async () => {
+test('after an hour the token is renewed first, and the person still counts as signed in if that isn’t possible now', async () => {
   const session = { accessToken: 'old', userId: 'ann', expiresAt: 1 };
   const keep = (accessToken: string, expiresAt: number) =>
     localStorage.setItem(sessionKey, JSON.stringify({ ...session, accessToken, expiresAt }));
@@ -114,7 +114,7 @@ test('whoever comes back after an hour is asked for with a new token, and is sig
   expect([assistantChat.state, bodies()]).toEqual(['idle', ['Hi']]);
 });
 
-test('a question that nobody answers can be sent again after a while, and one that is being answered goes on', async () => {
+test('an unanswered question can be sent again after a while, and an answer that is still arriving isn’t interrupted', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => {
     vi.useRealTimers();
@@ -149,7 +149,7 @@ test('a question that nobody answers can be sent again after a while, and one th
   expect([assistantChat.state, bodies().at(-1)]).toEqual(['idle', 'Well, hi']);
 });
 
-test('a conversation that was asked for before does not take the place of a newer one', async () => {
+test('a conversation that was requested earlier doesn’t replace a newer one', async () => {
   const late = Promise.withResolvers<Response>();
   service.mockReturnValueOnce(late.promise);
   const loading = assistantChat.refresh();
@@ -161,7 +161,7 @@ test('a conversation that was asked for before does not take the place of a newe
   expect([bodies(), assistantChat.fresh]).toEqual([['Hello', 'Hi'], 'Hi']);
 });
 
-test('the Assistant is asked once it can know what has just changed in the plan', async () => {
+test('a message is only sent after recent changes of the plan have reached the account', async () => {
   const news = Promise.withResolvers<void>();
   assistantChat.sendNews = () => news.promise;
   onTestFinished(() => {
@@ -174,14 +174,14 @@ test('the Assistant is asked once it can know what has just changed in the plan'
   await sent;
   expect(service).toHaveBeenCalledOnce();
 
-  // Nothing of it is sent for whoever signs in meanwhile.
+  // It isn't sent if somebody else signs in before.
   const late = assistantChat.send('A secret');
   assistantChat.forget();
   await late;
   expect(service).toHaveBeenCalledOnce();
 });
 
-test('what was begun is there on the next visit of the same person, until the Assistant has it', async () => {
+test('unfinished text is there on the same person’s next visit, until the Assistant has received it', async () => {
   const nextVisit = () => new AssistantChat();
   assistantChat.draft = 'Half a thought';
   expect(nextVisit().draft).toBe('Half a thought');
@@ -190,7 +190,7 @@ test('what was begun is there on the next visit of the same person, until the As
   const sent = assistantChat.send('Half a thought');
   expect([assistantChat.draft, nextVisit().draft]).toEqual(['', 'Half a thought']);
 
-  // It had come through, though nobody was there for the answer.
+  // The message had arrived, although the page was closed before the answer.
   const next = nextVisit();
   service.mockResolvedValue(Response.json({ messages: [said('in', 'Half a thought')] }));
   await next.refresh();
@@ -203,7 +203,7 @@ test('what was begun is there on the next visit of the same person, until the As
   expect(nextVisit().draft).toBe('');
 });
 
-test('an answer that comes for somebody who has left is not shown to the next one', async () => {
+test('an answer that arrives after signing out isn’t shown to the next person', async () => {
   const late = Promise.withResolvers<Response>();
   service.mockReturnValueOnce(late.promise);
   const sent = assistantChat.send('A secret');
@@ -214,7 +214,7 @@ test('an answer that comes for somebody who has left is not shown to the next on
   expect([bodies(), assistantChat.state, assistantChat.loaded]).toEqual([[], 'idle', false]);
 });
 
-test('only what can be shown is taken from an answer', async () => {
+test('only valid parts of an answer are used', async () => {
   const odd = [null, 'x', { body: 3, direction: 'out' }, { id: 7, direction: 'out', body: 'Hi' }];
   service.mockResolvedValue(Response.json({ messages: odd, looked: { tasks: 'many', notes: 1, html: 5 } }));
   await assistantChat.refresh();

@@ -14,27 +14,30 @@ import {
   readStreamRecord,
 } from './chat-answers.ts';
 
-/** How the conversation stands. */
+/** The state of the conversation. */
 export type ChatState = 'idle' | 'loading' | 'sending' | 'error' | 'signed-out';
 
 const notAnswering = 'Assistant is not answering right now. Try again in a minute.';
-/** A page that is left has its requests cut off, and lasts no longer than that. */
+/**
+ * When a page is closed, its requests fail shortly before. After this time, in milliseconds, the page is still open, so
+ * the request has really failed.
+ */
 const leavingMs = 250;
-/** How long the pieces of an answer are gathered before they are shown. */
+/** For how long pieces of an answer are collected before they are shown, in milliseconds. */
 const piecesMs = 60;
-/** How long the Assistant is kept waiting for what has just changed in the plan, and for a new token. */
+/** The longest time to wait for recent changes of the plan to be synced, and for a new token, in milliseconds. */
 const newsMs = 3_000;
-/** Whoever says nothing for so long will not answer any more. */
+/** If nothing arrives for this long, the request is cancelled. */
 const silenceMs = 60_000;
 
 const draftKey = 'orvane.assistant.draft';
 
-/** Whose words are kept; nothing is in the demo. */
+/** The user whose unfinished text is stored. Undefined in the demo, which stores nothing. */
 function writer(): string | undefined {
   return isDemoHost() ? undefined : storedSession()?.userId;
 }
 
-/** What the person had begun to write when the page was closed. */
+/** The text that the person had started when the page was closed. */
 function keptDraft(): string {
   const userId = writer();
   const kept = userId ? readStoredJson<{ userId?: unknown; text?: unknown }>(draftKey) : undefined;
@@ -43,7 +46,7 @@ function keptDraft(): string {
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
 
-/** The zone of the device, whatever zone the plan goes by; empty when it can't tell. */
+/** The time zone of the device, regardless of that of the plan. Empty if it is unknown. */
 function deviceZone(): string {
   try {
     return new Intl.DateTimeFormat().resolvedOptions().timeZone ?? '';
@@ -52,7 +55,7 @@ function deviceZone(): string {
   }
 }
 
-/** Breaks a request off when nothing of its answer has come for a while. */
+/** Cancels a request if nothing has arrived for a while. */
 class Patience {
   readonly #request = new AbortController();
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -61,7 +64,7 @@ class Patience {
     return this.#request.signal;
   }
 
-  /** Begins to wait anew. */
+  /** Restarts the waiting time. */
   renew(): void {
     this.end();
     this.#timer = setTimeout(() => this.#request.abort(), silenceMs);
@@ -72,7 +75,7 @@ class Patience {
   }
 }
 
-/** Asks the Assistant's service, which a deployment may have under an older name. */
+/** Sends a request to the Assistant's service. Some deployments have it under its old name. */
 async function ask(
   { url, anonKey }: BackendSettings,
   token: string,
@@ -85,12 +88,12 @@ async function ask(
     headers: { 'Content-Type': 'application/json', apikey: anonKey, Authorization: `Bearer ${token}` },
     body: JSON.stringify({ message, tz: deviceZone(), ...(message && { stream: true }) }),
   };
-  // Whoever leaves the page in the middle of it has not asked twice.
+  // If the request failed because the page is being closed, it must not be sent a second time.
   const answer = await fetch(`${url}/functions/v1/assistant-chat`, request).catch(() => after(leavingMs));
   return answer && answer.status !== 404 ? answer : fetch(`${url}/functions/v1/coach-chat`, request);
 }
 
-/** What a refusal says to the person. */
+/** The message for the person if the service refuses a request. */
 async function refusalText(answer: Response): Promise<string> {
   if (answer.status === 429) {
     const { error } = Object(await answer.json().catch(() => undefined)) as { error?: unknown };
@@ -112,12 +115,12 @@ async function* linesOf(body: ReadableStream<Uint8Array>): AsyncGenerator<string
       yield* lines;
     }
   } finally {
-    // Whoever stops early wants no more of it.
+    // Cancels the rest of the answer if the caller has stopped early.
     reader.cancel().catch(() => {});
   }
 }
 
-/** What is known of a conversation. */
+/** The conversation as far as it is known here. */
 interface Known {
   messages: readonly AssistantMessage[];
   state: ChatState;
@@ -136,22 +139,22 @@ const nothing: Omit<Known, 'state'> = {
 };
 
 /**
- * The conversation with the Assistant, as far as it is known here. It is kept in memory alone, and each run loads it
- * anew. Whatever shows it follows its changes.
+ * The conversation with the Assistant. It is only kept in memory and loaded again on every start. Screens that show it
+ * follow its changes.
  */
 export class AssistantChat {
   readonly #known = remembered<Known>({ ...nothing, state: 'idle' });
-  /** Brings what has changed in the plan to the account, where the Assistant reads it. */
+  /** Syncs recent changes of the plan to the account, where the Assistant reads it. */
   sendNews: (() => Promise<unknown>) | undefined;
 
   #draft = keptDraft();
-  /** The draft was changed by something else than the field that it is typed in. */
+  /** Signals changes of the draft that don't come from typing in its field. */
   readonly #draftChanges = new ChangeSignal();
   #inFlight: Promise<void> | undefined;
-  /** Counts what makes a conversation out of date that is still on its way. */
+  /** Increased whenever an answer that is still being loaded would be outdated. */
   #turn = 0;
 
-  /** The oldest first. What is on its way, there and back, stands at the end with an id of its own. */
+  /** The messages, oldest first. Those that are still being sent or received are at the end and have temporary ids. */
   get messages(): readonly AssistantMessage[] {
     return this.#known.messages;
   }
@@ -160,32 +163,35 @@ export class AssistantChat {
     return this.#known.state;
   }
 
-  /** What went wrong, in the state "error". */
+  /** The error message in the state "error". */
   get error(): string {
     return this.#known.error;
   }
 
-  /** Whether the conversation has ever come. */
+  /** Whether the conversation has been loaded at least once. */
   get loaded(): boolean {
     return this.#known.loaded;
   }
 
-  /** What the Assistant has looked at for its last answer. */
+  /** How many records the Assistant has looked at for its last answer. */
   get looked(): LookedAt {
     return this.#known.looked;
   }
 
-  /** The answer that came whole and is still to be typed out. */
+  /** The text of an answer that arrived all at once, and is still to be shown letter by letter. */
   get fresh(): string | undefined {
     return this.#known.fresh;
   }
 
-  /** Notes that the fresh answer was typed out. */
+  /** To be called when the new answer has been shown completely. */
   endTypingOut(): void {
     this.#known.fresh = undefined;
   }
 
-  /** What the person has typed and not yet sent, wherever that was. It outlasts the page. */
+  /**
+   * The text that the person has typed but not sent. It is shared by all places with a chat field, and stored on the
+   * device.
+   */
   get draft(): string {
     return this.#draft;
   }
@@ -197,7 +203,7 @@ export class AssistantChat {
     else if (userId) removeStoredKey(draftKey);
   }
 
-  /** Whether there is a backend to talk to. */
+  /** Whether this build has a backend. */
   get available(): boolean {
     return backendSettings() !== undefined;
   }
@@ -206,7 +212,8 @@ export class AssistantChat {
     return this.#token !== undefined;
   }
 
-  // Whoever keeps the session renews the token, and others only read it. The plan of the demo is nobody's.
+  // Read from the stored session, because another part of the application renews the token. In the demo, nobody is
+  // signed in.
   get #token(): string | undefined {
     if (isDemoHost()) return undefined;
     const token = storedSession()?.accessToken;
@@ -217,7 +224,7 @@ export class AssistantChat {
     Object.assign(this.#known, { state, error });
   }
 
-  /** Leaves nothing of the conversation behind: somebody else may sit here now. */
+  /** Forgets the conversation, because another person may use this device next. */
   forget(): void {
     this.#turn += 1;
     this.#inFlight = undefined;
@@ -237,17 +244,17 @@ export class AssistantChat {
     return this.#run('');
   }
 
-  /** Sends a message; nothing comes of an empty one, nor of one more while another is being answered. */
+  /** Sends a message. Does nothing if it is empty, or if another one is being answered. */
   send(text: string): Promise<void> {
     const body = text.trim();
     if (!body || this.state === 'sending') return Promise.resolve();
     const now = new Date();
     this.#known.messages = [
-      // What is sent once more does not stand here twice.
+      // If the same message is sent again, it replaces the failed one.
       ...this.messages.filter((message) => message.body !== body || !message.id.startsWith('pending-')),
       { id: `pending-${now.getTime()}`, direction: 'in', body, created_at: now.toISOString() },
     ];
-    // The device keeps it until the service has it: the page may be closed before.
+    // The text remains stored on the device until the service has received it, because the page may be closed before.
     if (this.#draft.trim() === body) this.#draft = '';
     this.#known.looked = {};
     this.#turn += 1;
@@ -256,7 +263,7 @@ export class AssistantChat {
     return this.#run(body).finally(() => {
       const isUnanswered = this.state === 'signed-out' || this.state === 'error';
       if (!isUnanswered || turn !== this.#turn || this.messages.at(-1)?.direction !== 'in') return;
-      // The person can send it again, with what they have written since.
+      // The text returns to the field, together with anything typed since, so that the person can send it again.
       this.draft = [body, this.draft.trim()].filter(Boolean).join('\n');
       this.#draftChanges.note();
     });
@@ -278,7 +285,7 @@ export class AssistantChat {
     return running;
   }
 
-  /** Says how a request has ended, unless the conversation has gone on without it. */
+  /** Sets the state after a request, unless the conversation has changed in the meantime. */
   #end(turn: number, state: ChatState, error?: string): void {
     if (turn === this.#turn) this.#set(state, error);
   }
@@ -288,7 +295,7 @@ export class AssistantChat {
     if (!settings) return this.#end(turn, 'error', 'Sync is not switched on in this build.');
     const news = message && this.sendNews?.();
     await Promise.race([Promise.all([news, renewSession()]), after(newsMs)]);
-    // Somebody else may sit here by now.
+    // Another person may have signed in by now.
     if (turn !== this.#turn) return;
     const token = this.#token;
     if (!token) return this.#end(turn, 'signed-out');
@@ -308,7 +315,7 @@ export class AssistantChat {
     } else if (this.state === 'sending') this.#known.loaded = true;
   }
 
-  /** Whoever could not get a new token for now is signed in all the same. */
+  /** If the token couldn't be renewed for now, the person still counts as signed in. */
   #endRefused(turn: number): void {
     const session = storedSession();
     if (session && !isFresh(session)) this.#end(turn, 'error', notAnswering);
@@ -317,7 +324,7 @@ export class AssistantChat {
 
   #take({ messages, looked }: Conversation): void {
     const lastSaid = messages.findLast(({ direction }) => direction === 'in')?.body;
-    // It had come through when the page was closed.
+    // The draft had already been received when the page was closed.
     if (!this.loaded && lastSaid === this.#draft.trim()) this.draft = '';
     Object.assign(this.#known, { messages, looked: looked ?? this.looked, loaded: true });
   }
@@ -334,7 +341,7 @@ export class AssistantChat {
       const created_at = new Date().toISOString();
       this.#known.messages = [...withoutIt(), { id, direction: 'out', body: shown, created_at }];
     };
-    // Pieces come faster than anybody reads them.
+    // The pieces arrive faster than anybody can read, so they are shown in groups.
     const repaintSoon = () => {
       if (isDue) return;
       isDue = true;
@@ -360,7 +367,7 @@ export class AssistantChat {
         }
       }
     } finally {
-      // What has arrived stays, however the rest was lost.
+      // If the connection breaks, the text that has arrived is kept.
       if (isDue) repaint();
     }
     if (!text) return this.#end(turn, 'error', notAnswering);
@@ -369,5 +376,5 @@ export class AssistantChat {
   }
 }
 
-/** The one conversation with the Assistant, wherever it is shown. */
+/** The only instance, shared by all places that show the conversation. */
 export const assistantChat: AssistantChat = new AssistantChat();

@@ -1,11 +1,11 @@
-// What the Assistant's service sends is outside text: only what has the expected form is taken.
+// Answers of the Assistant's service are untrusted, so only parts of the expected form are used.
 
-/** A message of the conversation, as the service keeps it. */
+/** A message as the service stores it. */
 export interface AssistantMessage {
   readonly id: string;
   /** "in" is from the person, "out" from the Assistant. */
   readonly direction: 'in' | 'out';
-  /** The Assistant's may hold proposals between two markers. */
+  /** A message from the Assistant can contain proposals between two markers. */
   readonly body: string;
   readonly created_at: string;
 }
@@ -37,7 +37,7 @@ function readLooked(value: unknown): LookedAt | undefined {
   return Object.fromEntries(counts.filter(([, count]) => Number.isFinite(count) && count > 0));
 }
 
-/** The conversation as it is sent whole. */
+/** A complete conversation from the service. */
 export interface Conversation {
   readonly messages: readonly AssistantMessage[];
   readonly looked: LookedAt | undefined;
@@ -51,13 +51,13 @@ export function readConversation(answer: unknown): Conversation {
   };
 }
 
-/** A line of an answer that comes in pieces. */
+/** A line of an answer that arrives in pieces. */
 export type StreamRecord =
   | { readonly kind: 'text'; readonly text: string }
   | { readonly kind: 'end'; readonly conversation: Conversation }
   | { readonly kind: 'error' };
 
-/** Reads such a line; nothing for what is none. */
+/** Parses such a line. Undefined if it isn't valid. */
 export function readStreamRecord(line: string): StreamRecord | undefined {
   let value: unknown;
   try {

@@ -3,7 +3,7 @@ import { mostListedEvents, newGoogleEventId } from '#plan/calendar/google-event.
 import type { GoogleCalendarClient } from './calendar-client.ts';
 import { keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
 
-/** What reads and changes the events of every calendar. */
+/** The functions for reading and changing events in all calendars. */
 export type Calendars = Pick<
   GoogleCalendarClient,
   | 'getEvent'
@@ -16,14 +16,18 @@ export type Calendars = Pick<
   | 'deleteEventNotify'
 >;
 
-/** The id of the series that a change divides from another one: made again, it is the same. */
+/**
+ * The id of the series that is created when a change splits another one. It is derived from the change, so a repeated
+ * attempt gets the same id.
+ */
 export function newSeriesId({ id }: UnsentEvent): string {
   return newGoogleEventId(id);
 }
 
 /**
- * The way to the calendars for one change that takes several requests. Each answer is noted with the change. Whoever makes
- * it again after the page was closed gets the same answers up to where it stopped, and goes on from there.
+ * A calendar client for a change that needs several requests. It stores each answer together with the change. If the
+ * page is closed, the next page repeats the change, gets the same answers up to the point where it was interrupted, and
+ * continues from there.
  */
 export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calendars {
   let count = 0;
@@ -53,7 +57,7 @@ export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calen
     listEvents: (...given) =>
       read(async () => {
         const events = await client.listEvents(...given);
-        // The device has no room for a whole calendar, of which only the series matters.
+        // There is no room for storing a whole calendar, and only events of the affected series matter.
         if (events.length >= mostListedEvents) return events;
         return events.filter(({ recurringEventId }) => ownSeries.includes(recurringEventId));
       }),

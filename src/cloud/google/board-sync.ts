@@ -20,26 +20,26 @@ import { deleteGoogleTask, type GoogleTasksClient } from './tasks-client.ts';
 
 const via = { via: 'google_sync' } as const;
 const wholeReadEveryMs = 30 * 60_000;
-/** A device's clock may be ahead of Google's by so much, and no change is missed. */
+/** By how many milliseconds a device's clock may be ahead of Google's without changes being missed. */
 const clockMarginMs = 5 * 60_000;
 
-/** What the syncing of boards needs of the way to Google Tasks. */
+/** The functions of the Google Tasks client that are used for syncing boards. */
 export type TasksAtGoogle = Pick<GoogleTasksClient, 'changed' | 'create' | 'update' | 'remove'>;
 
-/** Waits for an answer of Google; fails when the plan is not connected any more by the time that it comes. */
+/** Waits for an answer from Google. Fails if the plan has been disconnected by the time it arrives. */
 export type GoogleWaiter = <Answer>(answer: Promise<Answer>) => Promise<Answer>;
 
-/** How many Google tasks may yet be deleted that the person has not deleted by hand. */
+/** How many Google tasks may still be deleted that the person hasn't deleted themselves. */
 export interface RemovalBudget {
   left: number;
 }
 
-/** What one sync of Google Tasks goes by. */
+/** The parameters of one sync with Google Tasks. */
 export interface TasksRun {
   readonly store: PlanStore;
   readonly client: TasksAtGoogle;
   readonly budget: RemovalBudget;
-  /** When each Google list was last read whole, in milliseconds. */
+  /** When each Google list was last read completely, in milliseconds. */
   readonly wholeReads: Map<string, number>;
   /** Whether the person may be asked for access. */
   readonly interactive: boolean;
@@ -49,7 +49,7 @@ export interface TasksRun {
 const isGone = (error: unknown): boolean =>
   error instanceof GoogleTasksError && (error.status === 404 || error.status === 410);
 
-/** Deletes Google tasks whose tasks went away here, as far as that still holds. */
+/** Deletes Google tasks whose tasks were deleted here, if that is still wanted. */
 async function deleteInGoogle(run: TasksRun, removals: readonly GtaskRemoval[]): Promise<void> {
   const { store, client, budget, interactive, wait } = run;
   let count = 0;
@@ -67,13 +67,13 @@ async function deleteInGoogle(run: TasksRun, removals: readonly GtaskRemoval[]):
   if (count) logEvent('gtask_deleted_in_google', { ...via, count });
 }
 
-/** Brings the queue of Google tasks that are to go up to date, and sends what may be sent. */
+/** Updates the queue of Google tasks to delete, and deletes those that may be deleted now. */
 export async function sendRemovals(run: TasksRun): Promise<void> {
   run.store.settleGtaskGone();
   await deleteInGoogle(run, run.store.sendableGtaskGone(run.budget.left));
 }
 
-/** Syncs one board with its Google list. */
+/** Syncs a board with its Google list. */
 export class BoardSync {
   readonly #run: TasksRun;
   readonly #board: GoogleBoard;
@@ -85,12 +85,12 @@ export class BoardSync {
     this.#listId = listId;
   }
 
-  /** Whether the person has left the board as it was linked. */
+  /** Whether the board is still linked to the same list. */
   get #isLinked(): boolean {
     return this.#run.store.gtaskList(this.#board.kind, this.#board.id) === this.#listId;
   }
 
-  /** Syncs the board, and says what that has changed; `sendsRemovals` when nobody else does it. */
+  /** Syncs the board and returns a description of the changes. With `sendsRemovals` it also deletes tasks at Google. */
   async sync(sendsRemovals: boolean): Promise<string> {
     const { store, wholeReads } = this.#run;
     const { kind, id } = this.#board;
@@ -104,7 +104,7 @@ export class BoardSync {
     if (isWhole) store.findMissedGtasks(listId, googleTasks);
 
     let plan = this.#plan(googleTasks);
-    // Only the whole list shows whether there is a task of the same title already.
+    // Only the complete list shows whether it already has a task with the same title.
     if (!isWhole && plan.push.some(({ gtaskId }) => !gtaskId)) {
       googleTasks = await this.#read(null);
       isWhole = true;
@@ -116,7 +116,7 @@ export class BoardSync {
       this.#addCopies(plan, googleTasks);
     }
 
-    // Google's changes are taken in before anything else can happen. Only then is it asked to take those from here.
+    // Google's changes are stored before anything else can happen. Only then are local changes sent.
     store.applyGtaskPlan(kind, id, plan);
     if (plan.copies) store.noteGtaskCopies(plan.copies, listId);
     if (plan.adopt.length) logEvent('gtask_adopted', { ...via, count: plan.adopt.length });
@@ -166,12 +166,15 @@ export class BoardSync {
     );
   }
 
-  /** Writes a task to Google. What is noted on both sides of it lets the next sync go on wherever this one ends. */
+  /**
+   * Writes a task to Google. The plan records this before and after, so that the next sync can continue after an
+   * interruption.
+   */
   async #write(push: GooglePush): Promise<void> {
     const { store, client, interactive, wait } = this.#run;
     const { localId, gtaskId, fields } = push;
     const listId = this.#listId;
-    // The person may have deleted it, or unlinked its board, since the list was read.
+    // Since the list was read, the person may have deleted the task or unlinked the board.
     const task = recordById(store.data.tasks, localId);
     if (!this.#isLinked || !task) return;
     const news = newsForGoogle(push, task.gtaskBase);
@@ -196,7 +199,7 @@ export class BoardSync {
     logEvent('gtask_created_in_google', via, { type: 'task', id: localId });
   }
 
-  /** Whether somebody has deleted a Google task, and it has not just vanished. */
+  /** Whether a Google task was really deleted, and hasn't just disappeared from the list. */
   async #isDeleted(gtaskId: string): Promise<boolean> {
     const googleTasks = await this.#read(null);
     return recordById(googleTasks, gtaskId)?.deleted === true;
@@ -205,7 +208,7 @@ export class BoardSync {
 
 const emptyPlan: GtaskPlan = { local: [], push: [], adopt: [], release: [], clashes: [], drop: [] };
 
-/** What a sync has done, as the person reads it beside the board. */
+/** The result of a sync, as shown beside the board. */
 function resultText({ local, push, adopt, release, clashes }: GtaskPlan): string {
   const count = adopt.length + local.filter(changesTask).length + push.length + release.length;
   const changes = count === 0 ? 'Up to date.' : `${count} ${count === 1 ? 'change' : 'changes'}.`;

@@ -13,12 +13,12 @@ import { googleLinkIn } from './google-link.ts';
 import { GoogleSyncEngine } from './sync-engine.ts';
 import { GoogleTasksClient } from './tasks-client.ts';
 
-// One sync after another breaks off at a later request, until one is through. Each leaves the plan whole and says what
-// was wrong, and the next makes good what it has left.
+// In each test, every sync is interrupted at a later request than the one before, until one completes. Each interrupted
+// sync must leave a valid plan and an error message, and the next one must complete the work.
 
 let standIn: RunningStandIn;
 let people = 0;
-/** What befalls a request, which is passed on by `send`. */
+/** Decides what happens to a request. `send` passes it on. */
 let onRequest: (send: () => Promise<Response>, method?: string) => Promise<Response>;
 
 beforeAll(async () => {
@@ -46,7 +46,7 @@ interface Connected {
   listId: string;
 }
 
-/** Somebody whose list has been in step with Google, and who has gone on at both ends since. */
+/** A person whose list was in sync with Google, and who has made changes on both sides since. */
 async function personAtWork(): Promise<Connected> {
   const google = googleAccount(standIn, `person${++people}@example.org`);
   await google.clear();
@@ -81,7 +81,7 @@ test.each<[string, RegExp, (send: () => Promise<Response>) => Promise<Response>]
   ['is not sent', /can’t be reached/, () => Promise.reject(noNetwork())],
   ['gets no answer', /can’t be reached/, (send) => send().then(() => Promise.reject(noNetwork()))],
   ['is beyond the quota', /no more requests/, quota],
-])('a request that %s costs nothing, whichever it is', async (_, said, fault) => {
+])('a request that %s loses nothing, whichever request it is', async (_, said, fault) => {
   for (let broken = 0, isThrough = false; !isThrough; broken++) {
     const { store, engine, google } = await personAtWork();
     let sent = 0;
@@ -97,7 +97,7 @@ test.each<[string, RegExp, (send: () => Promise<Response>) => Promise<Response>]
       store.data.tasks.filter(({ status }) => status !== 'released').map(({ title }) => title);
     expect(open()).toEqual(expect.arrayContaining(['Renamed', 'Tick', 'Made here']));
     const words = [store.calendar.lastError, engine.tasksFacts(new Date()).lastError].join(' ');
-    // Removing is tried again without a word: nobody waits for a task that they have deleted.
+    // A failed deletion is repeated without a message, because nobody is waiting for a deleted task.
     if (!isThrough && !isRemoval) expect(words, `request ${broken}`).toMatch(said);
 
     onRequest = (send) => send();
@@ -112,7 +112,7 @@ test.each<[string, RegExp, (send: () => Promise<Response>) => Promise<Response>]
   }
 });
 
-test('a dead link asks the person to connect again, and what they do meanwhile waits', async () => {
+test('an expired link asks the person to connect again, and changes made before that are synced later', async () => {
   const { store, engine, google } = await personAtWork();
   await google.expireAccess();
   await engine.run({ force: true });

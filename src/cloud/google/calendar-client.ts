@@ -19,7 +19,7 @@ import { carryExceptions, exceptionsOf } from './move-series.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
 
-/** How an event is written: whether its guests are told, and whether a video meeting is made with it. */
+/** Whether to notify the guests of an event, and whether to create a video meeting. */
 export interface WriteOptions {
   notify?: boolean;
   withMeet?: boolean;
@@ -56,12 +56,15 @@ function toGoogle(body: GoogleEvent): GoogleEvent {
   return recurrence ? { ...body, recurrence: repeatLinesForGoogle(recurrence) } : body;
 }
 
-/** A time that takes the place of another one: what is left out of a change, Google keeps. */
+/**
+ * A complete time that replaces another one. Google keeps fields that are missing in a change, so they have to be set
+ * to null.
+ */
 function wholeTime({ date, dateTime, timeZone }: GoogleEventTime): object {
   return date ? { date, dateTime: null, timeZone: null } : { date: null, dateTime, timeZone };
 }
 
-/** What changes an event that Google has. */
+/** Converts an event to the form of a change for Google. */
 function toGoogleChange(body: GoogleEvent): object {
   const { start, end, reminders } = body;
   return {
@@ -80,18 +83,18 @@ async function savedEvent(response: Response): Promise<SavedEvent> {
 const sendUpdates = (notify = false) => (notify ? 'all' : 'none');
 
 /**
- * The one way to the events of every calendar. All of them answer in one form, so no screen asks which calendar it
- * works on.
+ * The client for events in all calendars, including the plan's own. Its answers have the same form for every calendar,
+ * so screens don't have to distinguish them.
  */
 export class GoogleCalendarClient extends GoogleConnection {
   #local: EventCalendar | undefined;
 
-  /** Takes the application's own calendar in. */
+  /** Adds the plan's own calendar. */
   useLocal(calendar: EventCalendar): void {
     this.#local = calendar;
   }
 
-  /** The application's own calendar when it is meant, none for one at Google. */
+  /** The plan's own calendar if this is its id. Undefined for a Google calendar. */
   #own(calendarId: string): EventCalendar | undefined {
     if (!isLocalCalendarId(calendarId)) return undefined;
     if (!this.#local) throw new Error('Orvane’s calendar is not ready yet.');
@@ -118,7 +121,7 @@ export class GoogleCalendarClient extends GoogleConnection {
 
   async #delete(calendarId: string, eventId: string, query: GoogleRequest['query']): Promise<void> {
     const response = await this.#send(eventPath(calendarId, eventId), { method: 'DELETE', query });
-    // Whoever deletes what is gone already has what they want.
+    // If the event was already deleted (status 410), there is nothing left to do.
     if (!response.ok && response.status !== 410) throw new Error(await calendarWriteErrorText(response));
   }
 
@@ -133,7 +136,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     return items;
   }
 
-  /** What a calendar at Google holds from one day to another, each time of a series by itself. */
+  /** The events of a Google calendar between two days. Each occurrence of a series is a separate event. */
   async listEvents(
     calendarId: string,
     firstDay: DayKey,
@@ -159,7 +162,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     return events;
   }
 
-  /** The events that say a text, up to a year ago and a year ahead. Never asks the person for access. */
+  /** Finds events that contain a text, up to a year back and a year ahead. Never asks the person for access. */
   async searchEvents(calendarId: string, text: string): Promise<SavedEvent[]> {
     const own = this.#own(calendarId);
     if (own) return own.search(text);
@@ -190,7 +193,7 @@ export class GoogleCalendarClient extends GoogleConnection {
   async #createAtGoogle(calendarId: string, fields: EventFields): Promise<SavedEvent> {
     const body = { id: newGoogleEventId(), ...googleEventBody(fields) };
     const create = () => this.saveRaw(calendarId, null, body);
-    // When only the answer was lost, the event is there, and is found by its id.
+    // If only the answer was lost, the event exists and is found by its id.
     return create().catch((error: unknown) => {
       if (error instanceof TypeError) return create();
       throw error;
@@ -210,7 +213,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     else await this.#delete(calendarId, eventId, {});
   }
 
-  /** Deletes an event and has its guests told of it, or not. */
+  /** Deletes an event. `notify` says whether its guests are told. */
   async deleteEventNotify(calendarId: string, eventId: string, notify: boolean): Promise<void> {
     const own = this.#own(calendarId);
     if (own) own.remove(eventId);
@@ -218,8 +221,8 @@ export class GoogleCalendarClient extends GoogleConnection {
   }
 
   /**
-   * Makes an event, or changes the one with this id, to what the body says. A new one gets the id that the body names, if
-   * its calendar is at Google.
+   * Creates an event, or changes the one with this id. In a Google calendar, a new event gets the id from the body if
+   * there is one.
    */
   async saveRaw(
     calendarId: string,
@@ -239,7 +242,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     return this.#write(eventPath(calendarId, eventId ?? id), request);
   }
 
-  /** Takes an event to another calendar, where it may get another id. */
+  /** Moves an event to another calendar. It may get another id there. */
   async moveEvent(calendarId: string, eventId: string, targetId: string): Promise<SavedEvent> {
     if (!this.#own(calendarId) && !this.#own(targetId)) {
       const query = { destination: targetId };
@@ -263,7 +266,7 @@ export class GoogleCalendarClient extends GoogleConnection {
 
 let client: GoogleCalendarClient | undefined;
 
-/** The client of this page, made on first use. */
+/** The client of this page. It is created on first use. */
 export function googleClient(): GoogleCalendarClient {
   if (client) return client;
   client = new GoogleCalendarClient(canReachGoogle() ? buildConfig.googleClientId : '');

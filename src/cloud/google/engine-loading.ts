@@ -1,11 +1,11 @@
 let load: () => Promise<unknown> = async () => {};
 
-/** Says how the engine that syncs with Google is loaded, which the first page does without. */
+/** Sets the function that loads the Google sync engine, which the first page doesn't need. */
 export function setGoogleSyncLoading(how: () => Promise<unknown>): void {
   load = how;
 }
 
-/** Waits until that engine is there, for whoever needs it right after the start; where there is none, not at all. */
+/** Resolves when the Google sync engine is loaded. If this build has none, it resolves at once. */
 export async function googleSyncLoaded(): Promise<void> {
   await load();
 }

@@ -14,11 +14,13 @@ const json =
     Response.json(body, { status });
 const token = (access_token: string) => json({ access_token, expires_in: 3600, scope });
 
-/** What was asked of the application's server and of Google, in turn: the last part of the path, and with which token. */
+/**
+ * The requests to the application's server and to Google in order, each with the last part of the path and the token.
+ */
 let asked: string[];
 let popup: { closed: boolean; location: { href: string }; close(): void };
 
-/** A client whose server and whose Google give these answers; the last one of each stays. */
+/** Creates a client whose server and Google return these answers. The last one of each is repeated. */
 function open(answers: Record<string, Answer | Answer[]>, link: string | null = 'link') {
   const stored = { link, plan: 'ann' };
   vi.stubGlobal('fetch', async (address: string | URL, { headers = {} }: RequestInit = {}) => {
@@ -66,7 +68,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('access is renewed by the server, once for all who wait, and again when Google refuses it', async () => {
+test('access is renewed by the server, once for all waiting requests, and again if Google refuses it', async () => {
   const { client } = open({
     token: [token('one'), token('two')],
     calendarList: [json({}, 401), json({ items: [{ id: 'work' }] })],
@@ -79,7 +81,7 @@ test('access is renewed by the server, once for all who wait, and again when Goo
   expect(window.open).not.toHaveBeenCalled();
 });
 
-test('access counts as over before Google ends it, and is renewed some minutes earlier', async () => {
+test('access is considered expired before Google ends it, and is renewed some minutes earlier', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { client } = open({ token: json({ access_token: 'one' }) });
   expect(await client.renewQuietly()).toBe(true);
@@ -89,7 +91,7 @@ test('access counts as over before Google ends it, and is renewed some minutes e
   expect(client.isConnected()).toBe(false);
 });
 
-test('access that was given for one plan is not used for the next one', async () => {
+test('access that was granted for one plan isn’t used for the next one', async () => {
   const { client, stored } = open({ token: [token('of Ann'), token('of Bob')] });
   await client.connect(false);
   Object.assign(stored, { plan: 'bob', link: null });
@@ -99,13 +101,13 @@ test('access that was given for one plan is not used for the next one', async ()
   expect(await client.token(false)).toBe('of Bob');
 });
 
-test('the person connects in a window of its own, and only the page itself is believed', async () => {
+test('the person connects in a separate window, and only messages from the page’s own origin are accepted', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { client, stored } = open({ start: json({ url: 'https://accounts.example/ask' }) }, null);
   const connecting = client.connect();
   await expect.poll(() => popup.location.href).toBe('https://accounts.example/ask');
   answerInPopup({ link: 'stolen', access_token: 'stolen' }, 'https://elsewhere.example');
-  // It closes by itself; what it said arrives a little later.
+  // The window closes itself, and its last message arrives a little later.
   vi.advanceTimersByTime(600);
   popup.close();
   vi.advanceTimersByTime(200);
@@ -126,7 +128,7 @@ test.each<[string, Record<string, Answer>, (() => void) | undefined, string]>([
     () => answerInPopup({ link: 'new', access_token: 'one', scope: scope.replace(/ \S+tasks/, '') }),
     '“Create, edit and delete your tasks”',
   ],
-])('nothing is kept and the window is closed when %s', async (_, answers, act, message) => {
+])('nothing is stored and the window is closed if %s', async (_, answers, act, message) => {
   const start = json({ url: 'https://accounts.example/ask' });
   const { client, stored } = open(act ? { start } : answers, null);
   const connecting = expect(client.connect()).rejects.toThrow(message);
@@ -139,7 +141,7 @@ test.each<[string, Record<string, Answer>, (() => void) | undefined, string]>([
   expect(popup.closed).toBe(true);
 });
 
-test('a dead link is forgotten, and only the person can give a new one', async () => {
+test('an expired link is deleted, and only the person can create a new one', async () => {
   const { client, stored } = open({ token: json({}, 410) });
   await expect(client.connect(false)).rejects.toMatchObject({ name: 'NeedsConsentError' });
   expect([stored.link, client.canRenewSilently()]).toEqual([null, false]);
@@ -147,7 +149,7 @@ test('a dead link is forgotten, and only the person can give a new one', async (
   expect(asked).toEqual(['token']);
 });
 
-test('without a server for it, Google asks the person on the page, and never by itself', async () => {
+test('without a server part for Google, the person is asked on the page, but only after a press', async () => {
   const requestAccessToken = vi.fn();
   const initTokenClient = vi.fn((options: { callback(answer: object): void }) => ({
     requestAccessToken: () => {
@@ -167,14 +169,14 @@ test('without a server for it, Google asks the person on the page, and never by 
   expect([client.isConnected(), client.hasEverConnected()]).toEqual([false, false]);
 });
 
-test('access without a permission is dropped, so that the next connect asks for all', async () => {
+test('access with a missing permission is dropped, so that the next attempt asks for all of them', async () => {
   const refusal = { error: { message: 'Request had insufficient authentication scopes.' } };
   const { client, stored } = open({ token: token('one'), tasks: json(refusal, 403) });
   await expect(new GoogleTasksClient(client).changed('list')).rejects.toMatchObject({ name: 'ScopeError' });
   expect([stored.link, client.isConnected()]).toEqual([null, false]);
 });
 
-test('a change does not wait for ever for the person, who may still connect', async () => {
+test('a change doesn’t wait indefinitely for the person, who can still connect later', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { client } = open({ start: json({ url: 'https://accounts.example/ask' }) }, null);
   const saving = expect(client.saveRaw('work', null, {})).rejects.toThrow('then save again');

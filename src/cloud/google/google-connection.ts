@@ -26,37 +26,36 @@ function setGoogleGranted(isGranted: boolean): void {
   else removeStoredKey(grantedKey);
 }
 
-/** A request to Google. */
 export interface GoogleRequest {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE';
   query?: Readonly<Record<string, string | undefined>> | undefined;
   body?: unknown;
 }
 
-/** The page's access to Google: one for its calendars and its tasks. It is held in memory only. */
+/** The page's access to Google Calendar and Google Tasks. The token is only kept in memory. */
 export class GoogleConnection {
   readonly clientId: string;
   #server: GoogleServerSignIn | undefined;
   #token: string | undefined;
-  /** A little before Google ends it. */
+  /** Slightly earlier than the time at which Google ends the access. */
   #expiresAt = 0;
-  /** The plan that it was given for. */
+  /** The plan for which the access was granted. */
   #plan: string | undefined;
   #pending: Promise<void> | undefined;
   #everConnected = readStoredText(grantedKey) === '1';
-  /** Access that was given, or has gone. */
+  /** Signals when access was granted or has ended. */
   readonly #changes = new ChangeSignal();
 
   constructor(clientId: string = buildConfig.googleClientId) {
     this.clientId = clientId;
   }
 
-  /** Has the application's own server renew the access from now on. */
+  /** Makes the application's own server renew the access. */
   useServer(link: GoogleServerLink): void {
     this.#server = new GoogleServerSignIn(link);
   }
 
-  /** Whether this build can reach Google at all. */
+  /** Whether this build can use Google at all. */
   isConfigured(): boolean {
     return this.clientId !== '';
   }
@@ -71,12 +70,12 @@ export class GoogleConnection {
     return isOurs && Date.now() < this.#expiresAt - ms;
   }
 
-  /** Whether the access lasts for some minutes yet. */
+  /** Whether the access is valid for at least some more minutes. */
   isFresh(): boolean {
     return this.#lasts(freshMs);
   }
 
-  /** Whether access was given on this device at some time, and not taken back. */
+  /** Whether access was granted on this device before, and not revoked. */
   hasEverConnected(): boolean {
     noteRead(this.#changes);
     return this.#everConnected;
@@ -86,7 +85,7 @@ export class GoogleConnection {
     return this.#server?.canRenew() ?? false;
   }
 
-  /** Sees to it that access lasts, without ever asking the person; tells whether it does. */
+  /** Renews the access if necessary, without ever asking the person. Returns whether there is access. */
   async renewQuietly(): Promise<boolean> {
     if (this.isFresh()) return true;
     const isRenewed =
@@ -95,12 +94,12 @@ export class GoogleConnection {
         () => true,
         () => false,
       ));
-    // What there was ends by itself, and nobody else tells of that.
+    // Access that simply expires causes no other signal.
     if (!isRenewed) this.#changes.note();
     return isRenewed;
   }
 
-  /** Gets access, with the person's help unless that is ruled out. All who ask meanwhile wait for the same answer. */
+  /** Gets access, and asks the person if necessary and allowed. Simultaneous calls share one request. */
   connect(interactive = true): Promise<void> {
     this.#pending ??= this.#connect(interactive).finally(() => {
       this.#pending = undefined;
@@ -138,21 +137,21 @@ export class GoogleConnection {
     this.#changes.note();
   }
 
-  /** The access token; gets one first when there is none. */
+  /** The access token. Gets access first if there is none. */
   async token(interactive = true): Promise<string> {
     if (!this.isConnected()) await this.connect(interactive);
     if (!this.#token || !this.isConnected()) throw new Error('Google did not return a token.');
     return this.#token;
   }
 
-  /** The access token for a change that waits to be saved: the person is given a moment to help, and then told. */
+  /** The access token for saving a change. If the person has to be asked and doesn't answer soon, it fails. */
   async tokenForWrite(): Promise<string> {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const late = new Promise<never>((_, fail) => {
       timer = setTimeout(() => fail(new NeedsConsentError(lateForWrite)), writePatienceMs);
     });
     const token = this.token();
-    // Whoever comes too late has nobody left to tell.
+    // After the timeout, nobody handles an error of the original request.
     token.catch(() => {});
     try {
       return await Promise.race([token, late]);
@@ -167,14 +166,14 @@ export class GoogleConnection {
     this.#changes.note();
   }
 
-  /** Forgets access that lacks a permission, so that the person is asked anew, and gives the error that says so. */
+  /** Drops access with a missing permission, so that the person is asked again. Returns the error to throw. */
   dropShortGrant(): ScopeError {
     this.forget();
     this.#server?.forgetLink();
     return new ScopeError();
   }
 
-  /** Gives the access up, here and at Google. */
+  /** Ends the access, here and at Google. */
   disconnect(): void {
     const token = this.#token;
     void this.#server?.revoke();
@@ -184,7 +183,7 @@ export class GoogleConnection {
     if (token) revokeInPage(token);
   }
 
-  /** Sends a request with a token, and once more with a new one when Google refuses the first. */
+  /** Sends a request with a token. If Google refuses the token, tries once more with a new one. */
   async request(
     address: string,
     { method = 'GET', query = {}, body }: GoogleRequest,
@@ -197,7 +196,7 @@ export class GoogleConnection {
     const send = (token: string) =>
       fetch(url, {
         method,
-        // The page may close right after something was deleted.
+        // The page may be closed right after something was deleted.
         keepalive: method === 'DELETE',
         headers: {
           authorization: `Bearer ${token}`,
@@ -205,14 +204,15 @@ export class GoogleConnection {
         },
         ...(body !== undefined && { body: JSON.stringify(body) }),
       }).catch(async (error: unknown) => {
-        // A page that is left ends its requests first. Nobody is to take that for an answer in its last moment.
+        // When a page is closed, its requests fail first. The delay keeps the page from treating this as an answer in
+        // its last moment.
         if (globalThis.document) await new Promise((resolve) => setTimeout(resolve, leavingMs));
         throw error;
       });
     const token = await getToken();
     let response = await send(token);
     if (response.status === 401) {
-      // Another request may have brought a new one meanwhile.
+      // Another request may have got a new token in the meantime.
       if (this.#token === token) this.forget();
       response = await send(await getToken());
     }

@@ -2,7 +2,10 @@ import { accountHeaders } from '#cloud/account-access.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { GoogleServerLink } from './server-sign-in.ts';
 
-/** The link to the application's server for Google that lies in a plan: every device with the plan can renew access. */
+/**
+ * The link for renewing the access to Google through the application's server. It is stored in the plan, so every
+ * device with the plan can use it.
+ */
 export function googleLinkIn(store: PlanStore): GoogleServerLink {
   return {
     plan: () => store.nameOfPlan(),

@@ -7,7 +7,7 @@ import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { expandRecurrence } from '#plan/calendar/recurrence-lines.ts';
 import type { SavedEvent } from './event-calendar.ts';
 
-/** What reads and changes the events of every calendar. */
+/** The functions of the calendar client that are used here. */
 interface Calendars {
   searchEvents(calendarId: string, text: string): Promise<SavedEvent[]>;
   listEvents(calendarId: string, firstDay: DayKey, lastDay: DayKey): Promise<SavedEvent[]>;
@@ -15,16 +15,17 @@ interface Calendars {
   saveRaw(calendarId: string, eventId: string, body: GoogleEvent): Promise<SavedEvent>;
 }
 
-/** A series, or another event, in its calendar. */
+/** An event or a series in its calendar. */
 export interface EventPlace {
   calendarId: string;
   id: string;
 }
 
-// The plan's own calendar has copies of a series for so long. One that was moved by some weeks is still found.
+// How many days back and ahead single changes are searched for. This is the period for which the plan's own calendar
+// stores copies of a series. The margin also finds events that were moved by some weeks.
 const [daysBack, daysAhead, margin] = [30, 180, 28];
 
-/** The events of a series by the days for which they were planned, and up to which day they are known. */
+/** The events of a series by their originally planned days, and the last day up to which they are known. */
 async function occurrencesOf(
   client: Calendars,
   { calendarId, id }: EventPlace,
@@ -45,7 +46,7 @@ async function occurrencesOf(
 const momentOf = ({ date, dateTime = '' }: GoogleEventTime = {}): number => Date.parse(date ?? dateTime);
 const lengthOf = ({ start, end }: GoogleEvent): number => momentOf(end) - momentOf(start);
 
-/** What was changed of one event of a series. */
+/** The fields of a single event that differ from its series. */
 function ownChanges(event: GoogleEvent, series: GoogleEvent): GoogleEvent {
   const { start, end } = event;
   const zone = series.start?.timeZone;
@@ -61,19 +62,19 @@ function ownChanges(event: GoogleEvent, series: GoogleEvent): GoogleEvent {
   return { ...Object.fromEntries(texts), ...(isMoved && start && end && { start, end }) };
 }
 
-/** What was done to single events of a series, by the days for which they were planned. */
+/** Changes of single events in a series, by their originally planned days. */
 export interface Exceptions {
   calledOff: readonly DayKey[];
-  /** Those that take place at another time or are called something else. */
+  /** The events with another time, title or other fields. */
   changed: ReadonlyMap<DayKey, GoogleEvent>;
 }
 
-/** What was done to single events of a series, as far as they lie near today. */
+/** Finds the changes of single events in a series, in the period around today. */
 export async function exceptionsOf(
   client: Calendars,
   { series, ...place }: EventPlace & { series: GoogleEvent },
 ): Promise<Exceptions> {
-  // The rule of a series in another zone may name other days than those of this device.
+  // If the rule counts its days in another time zone, they may differ from those of this device.
   if (seriesStartDate(series) !== seriesStartDate(series, series.start?.timeZone)) {
     return { calledOff: [], changed: new Map() };
   }
@@ -87,8 +88,8 @@ export async function exceptionsOf(
 }
 
 /**
- * Does to the events of a series what was done to single ones of the series that it was made from, or that it was before.
- * `nextDay` tells on which day an event goes on, and only those after a day count, if one is given.
+ * Applies the changes of single events to a series that was moved, or that was created from another one. `nextDay`
+ * converts the old day of an event to the new one. With `after`, only changes after that day are applied.
  */
 export async function carryExceptions(
   client: Calendars,

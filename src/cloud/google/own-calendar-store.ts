@@ -2,12 +2,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 let ownStore: PlanStore | undefined;
 
-/** Says which plan has the application's own calendar in it. Its screens, which load later, then find it there. */
+/** Sets the plan that contains the application's own calendar, for screens that are loaded later. */
 export function keepOwnCalendarIn(store: PlanStore): void {
   ownStore = store;
 }
 
-/** The plan with the application's own calendar, once there is one. */
+/** The plan that contains the application's own calendar, if it is open. */
 export function ownCalendarStore(): PlanStore | undefined {
   return ownStore;
 }

@@ -22,7 +22,7 @@ function open(records: Parameters<typeof makeStore>[0] = {}) {
 
 const at = (dateTime: string) => ({ dateTime, timeZone });
 
-test('an own event reads back as it was written', async () => {
+test('an event in the own calendar is returned as it was saved', async () => {
   const { store, client } = open();
   const { id } = await client.createEvent(own, {
     title: 'Dentist',
@@ -86,14 +86,14 @@ test.each<[string, GoogleEvent, object]>([
     },
     { pillarId: 'p1', pillarIds: [] },
   ],
-])('it takes %s', async (_, body, stored) => {
+])('it accepts %s', async (_, body, stored) => {
   const { store, client } = open();
   await client.saveRaw(own, null, { summary: 'Taken over', ...body });
   expect(store.events).toHaveLength(1);
   expect(store.events[0]).toMatchObject(stored);
 });
 
-test('an event can begin or end at another time while its other end stays', async () => {
+test('the start or end of an event can be changed on its own', async () => {
   const { store, client } = open();
   const { id } = await client.createEvent(own, { date: '2026-03-05', start: '20:00', end: '21:00' });
   await client.saveRaw(own, id, { end: at('2026-03-05T22:30:00') });
@@ -101,7 +101,7 @@ test('an event can begin or end at another time while its other end stays', asyn
   expect(store.events).toMatchObject([{ date: '2026-03-05', start: '19:00', end: '22:30' }]);
 });
 
-test('a time with an offset is taken at its moment on this device', async () => {
+test('a time with an offset is converted to this device’s time zone', async () => {
   const { store, client } = open();
   const moment = new Date(2026, 2, 5, 9, 0);
   const end = new Date(2026, 2, 5, 10, 0).toISOString();
@@ -112,7 +112,7 @@ test('a time with an offset is taken at its moment on this device', async () => 
 
 const days = (first: string, last: string) => ({ start: { date: first }, end: { date: last } });
 
-test('a trip is on each of its days, and is one event when it is changed, moved, shortened or deleted', async () => {
+test('a trip is on each of its days, but is changed, moved, shortened and deleted as one event', async () => {
   const { store, client } = open();
   const shown = () => store.events.map(({ title, date }) => `${title} ${date.slice(8)}`);
   const { id } = await client.saveRaw(own, null, {
@@ -141,7 +141,7 @@ test('a trip is on each of its days, and is one event when it is changed, moved,
   expect(store.events).toEqual([]);
 });
 
-test('what repeats is refused when it lasts several days, and all else after a year, before anything is written', async () => {
+test('a repeating event of several days and an event longer than a year are refused before anything is saved', async () => {
   const { store, client } = open();
   await expect(client.saveRaw(own, null, days('2026-03-02', '2062-03-05'))).rejects.toThrow('a year');
   const trip = days('2026-03-02', '2026-03-05');
@@ -153,7 +153,7 @@ test('what repeats is refused when it lasts several days, and all else after a y
   expect(store.events).toEqual(before);
 });
 
-test('an event begins to repeat, one time is changed or skipped, and it ends as a single event', async () => {
+test('an event can become a series, have single changes and cancellations, and become a single event again', async () => {
   const { store, client } = open();
   const { id } = await client.createEvent(own, { title: 'Choir', date: '2026-03-04', start: '19:00' });
   store.data.tasks.push(makeTask('Bring notes', { eventId: id }));

@@ -33,12 +33,12 @@ function longSeriesError(): Error {
   return new Error('In Orvane’s own calendar, what repeats lasts one day at most.');
 }
 
-/** The plan holds each day by itself: a slip in the year must not fill it. */
+/** The plan stores every day of an event separately, so a typo in the year must not fill it. */
 const mostDays = 366;
 
-/** The application's own calendar, which lies in the plan. It answers as Google's calendars do. */
+/** The application's own calendar, which is stored in the plan. It answers in the same form as Google's calendars. */
 export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
-  /** An event, which may last several days, on its first one. */
+  /** An event by its id. For an event of several days, this is its first day. */
   const eventOf = (id: string): CalendarEvent | undefined => {
     const event =
       recordById(store.events, id) ?? daysOfOwnEvent(store.events, id)[0] ?? eventById(store.data, id);
@@ -83,14 +83,14 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   const get = (id: string): SavedEvent => {
     const known = recordById(store.localSeries, id) ?? eventOf(id);
     if (known) return formOf(known);
-    // Copies are made only for the days near today; one further on answers from its series.
+    // Copies are only stored for the days near today. A later event is derived from its series.
     const [series, day] = [store.seriesOf(id), parseSeriesCopyId(id)?.day];
     if (!series || !day) throw goneError();
     const { recurrence: _, ...form } = formOf(series);
     const times = googleTimesOf(day, series, deviceTimeZone());
     return { ...form, ...times, id, recurringEventId: series.id, originalStartTime: times.start };
   };
-  /** A change that says only when an event begins, or only when it ends, with the other end as it was. */
+  /** If a change only contains the start or the end, adds the other one from the event. */
   const withBothEnds = (id: string, changes: GoogleEvent): GoogleEvent => {
     if (Boolean(changes.start) === Boolean(changes.end)) return changes;
     const { start, end } = get(id);
@@ -123,7 +123,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
       }
       const { recurrence } = body;
       if (id) {
-        // Told when it takes place, it lasts no longer than that.
+        // A change that contains the times also sets the number of days.
         const told = date && { lastDay: lastDay ?? date };
         return change(id, { ...fields, ...(date && { date }) }, { recurrence, ...told });
       }

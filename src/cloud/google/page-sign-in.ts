@@ -7,7 +7,7 @@ import {
 } from '#plan/calendar/google-access.ts';
 import type { GoogleGrant } from './server-sign-in.ts';
 
-/** What Google's own sign-in script offers to the page, as far as it is used here. */
+/** The functions of Google's sign-in script that are used here. */
 interface GoogleSignIn {
   initTokenClient(options: {
     client_id: string;
@@ -26,7 +26,10 @@ const signIn = () => globalThis.google?.accounts?.oauth2;
 
 let loading: Promise<void> | undefined;
 
-/** Loads the script once. A failure is remembered too: what blocks it does so until the page is loaded anew. */
+/**
+ * Loads the script once. A failure is remembered as well, because whatever blocks the script does so until the page is
+ * reloaded.
+ */
 function loadScript(): Promise<void> {
   loading ??= new Promise((done, fail) => {
     const script = document.createElement('script');
@@ -40,7 +43,7 @@ function loadScript(): Promise<void> {
   return loading;
 }
 
-/** Has Google itself ask the person for access, for where the application's server has no part for it. */
+/** Lets Google ask the person for access. Used if the application's server has no part for Google. */
 export async function askGoogleInPage(clientId: string): Promise<GoogleGrant> {
   if (!signIn()) await loadScript();
   const google = signIn();
@@ -66,7 +69,7 @@ export async function askGoogleInPage(clientId: string): Promise<GoogleGrant> {
   });
 }
 
-/** Gives access up at Google, if its script is there to do so. */
+/** Ends the access at Google if its script is loaded. */
 export function revokeInPage(token: string): void {
   signIn()?.revoke(token);
 }

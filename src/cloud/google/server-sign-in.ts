@@ -9,7 +9,7 @@ import {
   ScopeError,
 } from '#plan/calendar/google-access.ts';
 
-/** Access to Google for a while, in the words in which it is given. */
+/** Temporary access to Google. The field names are Google's. */
 export interface GoogleGrant {
   access_token: string;
   /** In seconds. */
@@ -17,9 +17,12 @@ export interface GoogleGrant {
   scope?: string | undefined;
 }
 
-/** Keeps the long-lived link by which the application's server renews the access, and says to the server who asks. */
+/**
+ * Stores the long-lived link with which the application's server can renew the access, and identifies the person to the
+ * server.
+ */
 export interface GoogleServerLink {
-  /** Names the plan that the link lies in: access that was given for one is not used for another. */
+  /** The id of the plan that contains the link. Access that was granted for one plan isn't used for another. */
   plan(): string | undefined;
   load(): string | null;
   save(link: string | null): void;
@@ -32,7 +35,7 @@ interface Reply extends Partial<GoogleGrant> {
   error?: string;
 }
 
-/** What the pop-up sends to the page that opened it, once the person has answered there. */
+/** The message that the pop-up window sends to the page after the person has answered. */
 type PopupMessage = Reply & { type: 'orvane-google' };
 
 const popupName = 'orvane-google';
@@ -43,7 +46,7 @@ const patienceMs = 5 * 60_000;
 const isPopupMessage = (data: unknown): data is PopupMessage =>
   typeof data === 'object' && data !== null && 'type' in data && data.type === popupName;
 
-/** Waits for what the person answers in the pop-up. */
+/** Waits for the answer of the person in the pop-up window. */
 function answerFrom(popup: Window): Promise<PopupMessage> {
   return new Promise((done, refuse) => {
     const end = () => {
@@ -61,7 +64,7 @@ function answerFrom(popup: Window): Promise<PopupMessage> {
       done(data);
     };
     addEventListener('message', receive);
-    // What the window said last may arrive after it has closed.
+    // The last message may arrive after the window has closed, so one more check is made.
     let wasClosed = false;
     const check = setInterval(() => {
       if (wasClosed) fail('Google sign-in was closed.');
@@ -71,7 +74,7 @@ function answerFrom(popup: Window): Promise<PopupMessage> {
   });
 }
 
-/** Sends the person to the web application: the phone app never opens Google's sign-in itself. */
+/** The error that refers the person to the web application, because the phone app can't open Google's sign-in. */
 export function askOnTheWeb(): NeedsConsentError {
   const { host } = new URL(buildConfig.appOrigin);
   return new NeedsConsentError(
@@ -79,22 +82,22 @@ export function askOnTheWeb(): NeedsConsentError {
   );
 }
 
-/** Access to Google through the application's own server, which can renew it without the person. */
+/** Access to Google through the application's own server, which can renew it without asking the person. */
 export class GoogleServerSignIn {
   readonly #link: GoogleServerLink;
-  /** The server has no part for Google; it is not asked again before the page is loaded anew. */
+  /** Whether the server has no part for Google. It is then not asked again until the page is reloaded. */
   #isMissing = !hasServerPart('google');
 
   constructor(link: GoogleServerLink) {
     this.#link = link;
   }
 
-  /** The plan that access is asked for now. */
+  /** The plan for which access is requested. */
   get plan(): string | undefined {
     return this.#link.plan();
   }
 
-  /** Whether access can be renewed without the person. */
+  /** Whether access can be renewed without asking the person. */
   canRenew(): boolean {
     return !this.#isMissing && Boolean(this.#link.load());
   }
@@ -103,7 +106,7 @@ export class GoogleServerSignIn {
     this.#link.save(null);
   }
 
-  /** Gets access, with the person's help only if they are there; none when the server has no part for Google. */
+  /** Gets access, asking the person only if `interactive`. Undefined if the server has no part for Google. */
   async grant(interactive: boolean): Promise<GoogleGrant | undefined> {
     if (this.#isMissing) return undefined;
     const link = this.#link.load();
@@ -117,7 +120,7 @@ export class GoogleServerSignIn {
     return this.#askPerson();
   }
 
-  /** Has the server give up a link; nobody waits for that. */
+  /** Makes the server revoke the link. The result doesn't matter to callers. */
   async revoke(): Promise<void> {
     const link = this.#link.load();
     if (!link) return;
@@ -161,7 +164,7 @@ export class GoogleServerSignIn {
 
   async #askPerson(): Promise<GoogleGrant | undefined> {
     const plan = this.#link.plan();
-    // Opened before anything is asked: the browser then still counts the person's press.
+    // Opened before the first request, because browsers only allow it directly after a press.
     const popup = window.open('', popupName, popupSize);
     try {
       const started = await this.#ask('start', { scope: googleScopes.join(' ') });

@@ -16,7 +16,7 @@ beforeEach(() => setClock(now));
 
 const day = { start: { date: '2026-03-05' }, end: { date: '2026-03-06' } };
 
-/** Google as the engine reaches it, with two calendars and what `answer` says in place of an answer. */
+/** A simulated Google account with two calendars. `answer` can replace the answer to a request. */
 function connected(store: PlanStore, answer: (request: string) => unknown = () => undefined) {
   const ask = async <Answer>(request: string, given: Answer) => {
     await answer(request);
@@ -52,7 +52,7 @@ const syncedBefore = (lastError: string | null = null) =>
   });
 const titles = (store: PlanStore) => store.events.map((event) => event.title);
 
-test('the first sync brings the calendars of the account with their events', async () => {
+test('the first sync loads the calendars of the account with their events', async () => {
   const store = makeStore();
   await connected(store).engine.syncCalendar();
   expect(store.calendar).toMatchObject({ connectedAs: ann.id, lastSyncedAt: now, lastError: null });
@@ -62,7 +62,7 @@ test('the first sync brings the calendars of the account with their events', asy
   ]);
 });
 
-test('who refuses access is told what to do and asked once, and nothing counts as synced', async () => {
+test('a person who refuses access is told what to do and asked only once, and nothing counts as synced', async () => {
   const refuse = () => {
     throw new NeedsConsentError('Google sign-in was closed.');
   };
@@ -80,7 +80,7 @@ test('who refuses access is told what to do and asked once, and nothing counts a
 });
 
 test.each(['calendars', ann.id, 'club'])(
-  'a failure while reading %s leaves all events and is told',
+  'if reading %s fails, all events stay and the error is shown',
   async (step) => {
     const store = syncedBefore();
     const { engine } = connected(store, (request) => {
@@ -95,7 +95,7 @@ test.each(['calendars', ann.id, 'club'])(
 test.each([
   ['was disconnected', (_store: PlanStore, engine: GoogleSyncEngine) => engine.disconnect()],
   ['made room for that of somebody else', (store: PlanStore) => (store.nameOfPlan = () => 'other')],
-])('nothing comes into a plan that %s meanwhile', async (_, leave) => {
+])('nothing is stored in a plan that %s in the meantime', async (_, leave) => {
   const store = syncedBefore();
   const { engine } = connected(store, (request) => {
     if (request === ann.id) leave(store, engine);
@@ -105,7 +105,7 @@ test.each([
   expect(store.calendar.lastSyncedAt).not.toBe(now);
 });
 
-test('what is written while calendars are read is read once more', async () => {
+test('if something is written while calendars are being read, they are read once more', async () => {
   const store = syncedBefore();
   const requests: string[] = [];
   const { engine } = connected(store, (request) => requests.push(request));
@@ -115,7 +115,7 @@ test('what is written while calendars are read is read once more', async () => {
   expect(requests.filter((request) => request === 'calendars')).toHaveLength(4);
 });
 
-test('nobody is asked for access once more because it was missing for a change', async () => {
+test('if access was missing for a change, the person isn’t asked a second time', async () => {
   const { engine, access, told } = connected(syncedBefore(), () => {
     throw new NeedsConsentError('Google sign-in was closed.');
   });
@@ -127,7 +127,7 @@ test('nobody is asked for access once more because it was missing for a change',
   expect(told).toEqual([]);
 });
 
-test('days far off are read as soon as somebody looks at them, and for as long', async () => {
+test('distant days are synced when somebody looks at them, and for as long as they do', async () => {
   const store = syncedBefore();
   const { engine, access } = connected(store);
   const trips = ['2026-01-10', '2026-03-05', '2026-05-20'].map((date) => ({
@@ -148,7 +148,7 @@ test('days far off are read as soon as somebody looks at them, and for as long',
 
   await look('2026-03-02', '2026-03-08');
   expect(listEvents).not.toHaveBeenCalled();
-  // Somebody leafs on before the first month has been read.
+  // The person goes to the next month before the first one has been read.
   await Promise.all([look('2026-03-30', '2026-05-10'), look('2026-04-27', '2026-06-07')]);
   expect(titles(store)).toEqual(['Trip 2026-03-05', 'Trip 2026-05-20']);
   await look('2025-12-29', '2026-02-08');
@@ -159,7 +159,7 @@ test('days far off are read as soon as somebody looks at them, and for as long',
   expect(titles(store)).toEqual(['Trip 2026-05-20']);
 });
 
-test('a Google list that is gone is named as such, and left alone until another is chosen', async () => {
+test('a Google list that no longer exists is reported, and not synced until another one is chosen', async () => {
   const store = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })], tasks: [makeTask('Call')] });
   const { engine, google } = connected(store);
   const read = vi.fn(() => {
@@ -178,7 +178,7 @@ test('a Google list that is gone is named as such, and left alone until another 
   expect(trouble()).toBeNull();
 });
 
-test('tasks that went away without the person leave Google a few at a time', async () => {
+test('tasks that disappeared without the person deleting them are deleted at Google only a few at a time', async () => {
   const lists = [makeList('Home', { gtaskListId: 'G' }), makeList('Work', { gtaskListId: 'W' })];
   const tasks = Array.from({ length: 7 }, (_, n) => makeTask(`Task ${n}`, { listId: 'l-home' }));
   const store = makeStore({ lists, tasks });
@@ -193,7 +193,7 @@ test('tasks that went away without the person leave Google a few at a time', asy
   expect(deleted()).toBe(7);
 });
 
-test('a task that has vanished from Google is made there again, one that was deleted is set aside', async () => {
+test('a task that vanished from Google is created there again, and one that was deleted is released here', async () => {
   const tasks = ['Vanished', 'Deleted'].map((title) => makeTask(title, { listId: 'l-home' }));
   const store = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })], tasks });
   const { engine, google } = connected(store);

@@ -18,17 +18,19 @@ const daysAhead = 28;
 const runEveryMs = 60_000;
 const afterChangeMs = 15_000;
 
-/** The weeks for which calendars are read, and the days beyond them that somebody looks at. */
+/**
+ * The days for which calendars are synced: some weeks around today, and days beyond them that somebody is looking at.
+ */
 function daysNow(): DaySpan[] {
   const today = todayKey();
   return daysToRead({ from: addDays(today, -daysBack), to: addDays(today, daysAhead) });
 }
 
 /**
- * Keeps the plan in step with Google: its calendars are read for some weeks, and its task lists go both ways.
+ * Syncs the plan with Google: calendars are read for some weeks, and task lists are synced in both directions.
  *
- * It runs every minute while the page is seen, and soon after a change. Only what the person asks for may ask them for
- * access; all else goes on for as long as there is some.
+ * It runs every minute while the page is visible, and soon after a change. The person may only be asked for access
+ * after an action of their own. Everything else works only as long as there is access.
  */
 export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   readonly #isReading = new Remembered(false);
@@ -39,7 +41,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   #soonAfterChange: ReturnType<typeof setTimeout> | undefined;
   #hasStarted = false;
 
-  /** Begins to sync by itself, once. */
+  /** Starts regular syncing. Further calls do nothing. */
   start(): void {
     if (this.#hasStarted) return;
     this.#hasStarted = true;
@@ -57,14 +59,16 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     clearTimeout(this.#soonAfterChange);
   }
 
-  /** Notes a change of the plan: it goes to Google Tasks once there were no more for a moment. */
+  /**
+   * To be called when the plan has changed. Task lists are synced when there have been no more changes for a moment.
+   */
   markDirty(): void {
     if (!this.linked().length) return;
     clearTimeout(this.#soonAfterChange);
     this.#soonAfterChange = setTimeout(() => void this.run(), afterChangeMs);
   }
 
-  /** How the calendars stand. */
+  /** The sync state of the calendars. */
   calendarFacts(now: Date): SyncFacts {
     return answer(() => {
       const { lastSyncedAt, lastError } = this.store.calendar;
@@ -81,34 +85,37 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     });
   }
 
-  /** Syncs what is due, or everything if `force`. Unless `interactive`, nothing is asked of the person. */
+  /** Syncs what is due, or everything with `force`. The person is only asked for access if `interactive`. */
   async run({ force = false, interactive = false } = {}): Promise<void> {
     if (!this.access.isConfigured()) return;
     if (!interactive && !(await this.access.renewQuietly())) return;
-    // Before anything is read: it is older than what was done here.
+    // Unsent changes go first, because otherwise the calendars would return older events.
     if (this.access.isConnected()) await sendLeftEvents(this.store);
     const now = new Date();
     if (shouldSyncChannel('calendar', this.calendarFacts(now), now, force)) {
-      // Who has just refused access is not asked once more.
+      // If the person has just refused access, they aren't asked again for tasks.
       if (!(await this.syncCalendar(interactive))) return;
     }
     if (shouldSyncChannel('tasks', this.tasksFacts(now), now, force)) await this.syncTasks(interactive);
   }
 
-  /** Syncs everything now, for a person who has connected Google. Others are not asked to by this. */
+  /**
+   * Syncs everything now if the person has connected Google. Otherwise it does nothing, so that nobody is asked to
+   * connect.
+   */
   async syncNow(): Promise<void> {
     if (!this.store.calendar.lastSyncedAt && !this.linked().length) return;
     await this.run({ force: true, interactive: true });
   }
 
-  /** Reads the person's calendars. Tells whether there was access to them. */
+  /** Reads the person's calendars. Returns whether there was access to them. */
   syncCalendar(interactive = true): Promise<boolean> {
     if (!this.#isReading.value) {
       this.#reading = this.#syncCalendar(interactive);
       return this.#reading;
     }
     if (!interactive) return this.#reading;
-    // What is being read may be older than what was just written.
+    // The read in progress may not contain what was just written, so another one follows.
     this.#readingNext ??= this.#reading.then(() => {
       this.#readingNext = undefined;
       return this.syncCalendar();
@@ -116,20 +123,26 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     return this.#readingNext;
   }
 
-  /** Reads the calendars for the days that somebody has begun to look at, if these lie beyond the weeks that are read anyway. */
+  /**
+   * Reads the calendars for the days that somebody has started to look at, if they are beyond the weeks that are always
+   * synced.
+   */
   async readLookedAt(): Promise<void> {
     const isBeyond = () => daysNow().length > 1;
     if (!isBeyond() || !this.access.isConfigured()) return;
-    // What is being read may have begun with other days.
+    // The read in progress may have started with other days.
     await this.#reading;
     if (isBeyond() && (await this.access.renewQuietly())) await this.syncCalendar(false);
   }
 
-  /** Reads the calendars once something was written there. Who has just refused access for that is not asked once more. */
+  /**
+   * Reads the calendars after a change to one of them. If the person has refused access for that change, they aren't
+   * asked again.
+   */
   async readAfterWrite(): Promise<void> {
-    // What is being read may be older than what was written.
+    // The read in progress may not contain the change.
     await this.#reading;
-    // Without access, this would wait for as long as the person is being asked for it.
+    // Without access, this would wait for as long as the person is being asked.
     if (this.access.isConnected()) await this.syncCalendar(false);
   }
 
@@ -173,7 +186,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
       }
       answers.push({ days, events });
     }
-    // The person may have turned one off meanwhile.
+    // The person may have turned off a calendar in the meantime.
     const still = new Set(on());
     for (const { days, events } of answers) {
       const wanted = eventsAsLeft(events.filter(({ sourceId }) => still.has(sourceId)));
@@ -198,7 +211,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     await this.run({ force: true, interactive: true });
   }
 
-  /** Gives up the access to Google. Its calendars leave the plan; lists stay linked. */
+  /** Disconnects Google. Its calendars are removed from the plan, but lists stay linked. */
   disconnect(): void {
     this.access.disconnect();
     this.store.disconnectCalendar();
@@ -206,7 +219,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   }
 }
 
-/** A calendar as the plan lists it when it is new there. */
+/** The record for a calendar that is new in the plan. */
 function sourceOf(calendar: GoogleCalendarEntry, position: number): CalendarSource {
   const { id, summary, accessRole, defaultReminders = [] } = calendar;
   return {
@@ -217,13 +230,13 @@ function sourceOf(calendar: GoogleCalendarEntry, position: number): CalendarSour
 
 const current = new Remembered<GoogleSyncEngine | null>(null);
 
-/** Makes the engine of this page, once. */
+/** Creates the engine of this page, if there is none yet. */
 export function makeGoogleSync(store: PlanStore): GoogleSyncEngine {
   current.value ??= new GoogleSyncEngine(store, googleClient(), googleTasksClient());
   return current.value;
 }
 
-/** The engine of this page; none where nothing is synced with Google. */
+/** The engine of this page. Null if nothing is synced with Google. */
 export function googleSync(): GoogleSyncEngine | null {
   return current.value;
 }

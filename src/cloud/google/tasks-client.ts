@@ -5,7 +5,7 @@ import type { GoogleTask, GoogleTaskFields } from '#plan/calendar/google-tasks-f
 import { googleClient } from './calendar-client.ts';
 import type { GoogleConnection, GoogleRequest } from './google-connection.ts';
 
-/** A list of tasks at Google. */
+/** A task list at Google. */
 export interface GoogleTaskList {
   id: string;
   title: string;
@@ -15,7 +15,10 @@ const listsPath = '/users/@me/lists';
 const tasksPath = (listId: string) => `/lists/${encodeURIComponent(listId)}/tasks`;
 const taskPath = (listId: string, taskId: string) => `${tasksPath(listId)}/${encodeURIComponent(taskId)}`;
 
-/** The way to Google Tasks, by the access that the calendars have. `interactive` lets the person be asked for it. */
+/**
+ * The client for Google Tasks. It uses the same access as the calendars. With `interactive`, the person may be asked
+ * for it.
+ */
 export class GoogleTasksClient {
   readonly #connection: GoogleConnection;
 
@@ -29,7 +32,7 @@ export class GoogleTasksClient {
       this.#connection.token(interactive),
     );
     if (!response.ok) throw new GoogleTasksError(await tasksErrorText(response), response.status);
-    // A deletion has nothing to answer.
+    // A deletion has an empty answer.
     return response.status === 204 ? (undefined as Answer) : response.json();
   }
 
@@ -43,7 +46,7 @@ export class GoogleTasksClient {
     return this.#call(listsPath, { method: 'POST', body: { title } });
   }
 
-  /** The tasks of a list that changed since a time, or all; completed and deleted ones are among them. */
+  /** The tasks of a list that have changed since a time, or all of them. Includes completed and deleted ones. */
   async changed(listId: string, updatedMin?: IsoTime | null, interactive = true): Promise<GoogleTask[]> {
     const tasks: GoogleTask[] = [];
     let pageToken: string | undefined;
@@ -85,7 +88,7 @@ export class GoogleTasksClient {
   }
 }
 
-/** Deletes a task at Google. Tells whether it is gone, which it may have been before. */
+/** Deletes a task at Google. Returns true also if it had already been deleted. */
 export async function deleteGoogleTask(
   client: Pick<GoogleTasksClient, 'remove'>,
   listId: string,
@@ -103,7 +106,7 @@ export async function deleteGoogleTask(
 
 let client: GoogleTasksClient | undefined;
 
-/** The client of this page, made on first use. */
+/** The client of this page. It is created on first use. */
 export function googleTasksClient(): GoogleTasksClient {
   client ??= new GoogleTasksClient(googleClient());
   return client;

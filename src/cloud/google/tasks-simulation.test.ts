@@ -14,11 +14,11 @@ import type { GtaskSnapshot } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleAccess, GoogleTasksSync } from './tasks-sync.ts';
 
-// A list is changed in the plan and in Google, also while it is being synced. Requests and answers get lost, Google
-// refuses some, and the page is closed in the middle of anything. In the end both sides say the same: each task is
-// there once, none has come back that was deleted, and each says what was last written.
+// A list is changed in the plan and at Google, even while it is being synced. Requests and answers get lost, Google
+// refuses some requests, and the page is closed at any point. In the end, both sides must be equal: each task exists
+// once, no deleted task has come back, and each has the last written text.
 //
-// A seed repeats a whole life: ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=500 tries many.
+// A seed makes a run repeatable: ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=500 tries many.
 
 const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 20 } = process.env;
 const from = firstSeed ? Number(firstSeed) : Math.floor(Math.random() * 1e9);
@@ -31,7 +31,7 @@ const access = { isConfigured: () => true, isConnected: () => true } as GoogleAc
 
 class ListSync extends GoogleTasksSync {}
 
-/** What can be said of a task in words of its own; the number in its title tells which task it is. */
+/** The text fields that are checked. The number in the title identifies the task. */
 const spoken = ['title', 'notes'] as const;
 const numberOf = ({ title }: { title?: string }): string => title?.match(/#\d+/)?.[0] ?? '?';
 
@@ -41,12 +41,12 @@ class Life {
   store: PlanStore = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })] });
   #sync = this.#open();
   #close = (): void => {};
-  /** What may still be there in the end, by task and field: an edit takes the place of what it was made on. */
+  /** The texts that are allowed in the end, by task and field. An edit replaces the text that it was based on. */
   readonly #words = new Map<string, Set<string>>();
   readonly #deleted = new Set<string>();
   /**
-   * Tasks that were made in Google without an answer. Until the list is read again nobody changes them there: then they
-   * could not be told from others.
+   * Tasks that were created at Google although the answer was lost. Nobody changes them there until the list has been
+   * read again, because they couldn't be matched otherwise.
    */
   readonly #unanswered = new Set<string>();
   #count = 0;
@@ -86,7 +86,7 @@ class Life {
     if (moment === 'out' && what === 'read') this.#unanswered.clear();
   }
 
-  /** Syncs, unless the page is closed meanwhile: then it is opened again with what it had saved. */
+  /** Syncs. Sometimes the page is closed in the meantime and opened again with what it had saved. */
   async sync(): Promise<void> {
     this.#tick();
     const isClosed = await Promise.race([
@@ -131,7 +131,7 @@ class Life {
       else if (edit === 'plan') this.store.scheduleTask(id, day);
       else if (edit === 'tick') {
         this.store.toggleTaskDone(id);
-        // What was done when Google's was deleted has stayed here, and the person goes on with it.
+        // The task was changed here when it was deleted at Google, so it has stayed, and the person continues with it.
         if (!task.gtaskId && !task.gtaskBase && this.#deleted.delete(numberOf(task))) {
           for (const field of spoken) this.#words.set(`${numberOf(task)} ${field}`, new Set([before[field]]));
         }
@@ -178,9 +178,9 @@ class Life {
   }
 }
 
-test.each(seeds)('a list and its Google list stay in step, whatever happens (seed %i)', async (seed) => {
+test.each(seeds)('a list and its Google list stay in sync, whatever happens (seed %i)', async (seed) => {
   setClock('2026-03-04T10:00:00.000Z');
-  // A page that is closed lets go of its locks.
+  // Without lock support in the browser, because a simulated closed page wouldn't release its locks.
   vi.stubGlobal('navigator', {});
   const life = new Life(seed);
   life.isCalm = true;

@@ -20,10 +20,10 @@ import {
 } from './board-sync.ts';
 import type { GoogleCalendarClient } from './calendar-client.ts';
 
-/** Google tasks that one run may delete although the person has not deleted them by hand. */
+/** How many Google tasks a sync may delete that the person hasn't deleted themselves. */
 const otherDeletes = 5;
 
-/** What syncing asks of the way to Google beside the tasks. */
+/** The functions of the Google client that are needed besides tasks. */
 export type GoogleAccess = Pick<
   GoogleCalendarClient,
   | 'isConfigured'
@@ -36,15 +36,15 @@ export type GoogleAccess = Pick<
   | 'listEvents'
 >;
 
-/** How the sync of one board went, as the person reads it. */
+/** The result of syncing a board, as shown to the person. */
 export interface BoardResult {
   said: string;
   ok: boolean;
-  /** Only the person can give access: there is no use in going on. */
+  /** Whether access is missing. Only the person can grant it, so there is no point in continuing. */
   needsConsent?: true;
 }
 
-/** The plan was exchanged or disconnected while Google was asked on its behalf. */
+/** The plan was replaced or disconnected during a request to Google. */
 export class PlanLeftError extends Error {
   override name = 'PlanLeftError';
 }
@@ -54,23 +54,26 @@ type BoardKind = GoogleBoard['kind'];
 const without = <Value>(set: ReadonlySet<Value>, value: Value) =>
   new Set([...set].filter((each) => each !== value));
 
-/** Keeps the lists that are linked to Google Tasks in step with their Google lists. */
+/** Syncs the lists that are linked to Google Tasks. */
 export abstract class GoogleTasksSync {
   protected readonly store: PlanStore;
   protected readonly access: GoogleAccess;
-  /** Tells the person why they are asked to give access, or what kept them from it. */
+  /** Tells the person why they are asked for access, or why it couldn't be granted. */
   onConsentNeeded: ((message: string) => void) | undefined;
-  /** Brings what the person's other devices have made; without that it would be taken for new where Google has it. */
+  /**
+   * Loads changes from the person's other devices. Without this, tasks that another device has already sent to Google
+   * would be taken for new ones.
+   */
   catchUp: (() => Promise<unknown>) | undefined;
 
   readonly #tasks: TasksAtGoogle;
   readonly #isRunning = new Remembered(false);
   readonly #isOffline = new Remembered(false);
   readonly #error = new Remembered<string | null>(null);
-  /** What was last said about each board. */
+  /** The last result for each board. */
   readonly #said = new Remembered<ReadonlyMap<string, string>>(new Map());
   readonly #syncing = new Remembered<ReadonlySet<string>>(new Set());
-  /** Boards whose Google list is gone. */
+  /** The boards whose Google list no longer exists. */
   readonly #missing = new Remembered<ReadonlySet<string>>(new Set());
   readonly #wholeReads = new Map<string, number>();
   #budget = { left: otherDeletes };
@@ -82,12 +85,12 @@ export abstract class GoogleTasksSync {
     this.#tasks = tasks;
   }
 
-  /** Names the plan as it is connected now. What Google said while it was another is not for this one. */
+  /** Identifies the plan and its current connection. Answers that arrive after it has changed are ignored. */
   get connection(): string {
     return `${this.#disconnections} ${this.store.nameOfPlan() ?? ''}`;
   }
 
-  /** Makes what waits for answers on behalf of the plan as it is connected now. */
+  /** Creates a function that waits for answers, and fails if the connection has changed in the meantime. */
   protected waiter(): GoogleWaiter {
     const { connection } = this;
     return async (given) => {
@@ -97,21 +100,21 @@ export abstract class GoogleTasksSync {
     };
   }
 
-  /** The lists that are linked to one at Google. */
+  /** The boards that are linked to a Google list. */
   linked(): ReturnType<PlanStore['linkedGtaskBoards']> {
     return this.store.linkedGtaskBoards();
   }
 
-  /** Whether only the person can connect a channel again that was connected on this device. */
+  /** Whether a channel was connected on this device, but now needs the person to connect it again. */
   protected lapsed(channel: SyncChannel, lastSyncedAt: IsoTime | null, now: Date): boolean {
     const { access } = this;
     if (!access.isConfigured() || !access.hasEverConnected() || access.isConnected()) return false;
-    // Whoever has drawn it asks again when access has changed, and then it is later.
+    // The caller may have passed an older time, but this is read again when the access changes.
     const time = Math.max(now.getTime(), Date.now());
     return !lastSyncedAt || time - Date.parse(lastSyncedAt) >= syncSpacing[channel];
   }
 
-  /** How the linked lists stand together. */
+  /** The combined sync state of all linked lists. */
   tasksFacts(now: Date): SyncFacts {
     return answer(() => {
       const boards = this.linked();
@@ -122,7 +125,7 @@ export abstract class GoogleTasksSync {
       const [pendingSince = null] = waiting.flatMap(({ oldest }) => oldest ?? []).sort();
       const [first = null] = boards.map(({ syncedAt }) => syncedAt ?? '').sort();
       const lastSyncedAt = first || null;
-      // It is not asked for again, but its list is out of step for as long as no other is chosen.
+      // A missing list isn't requested again, but it counts as out of sync until another one is chosen.
       const left = boards.find(({ kind, id }) => this.listMissing(kind, id));
       return {
         configured: this.access.isConfigured(),
@@ -138,12 +141,12 @@ export abstract class GoogleTasksSync {
     });
   }
 
-  /** What was said names tasks, so it is not for whoever has a list of the same id next. */
+  /** Results mention tasks, so they must not be shown for a list with the same id in another plan. */
   #keyOf(board: GoogleBoard): string {
     return `${this.connection} ${googleBoardKey(board)}`;
   }
 
-  /** What was last said about a board. */
+  /** The last result for a board. */
   saidAbout(kind: BoardKind, id: string): string {
     return this.#said.value.get(this.#keyOf({ kind, id })) ?? '';
   }
@@ -152,7 +155,7 @@ export abstract class GoogleTasksSync {
     return this.#syncing.value.has(this.#keyOf({ kind, id }));
   }
 
-  /** Whether the Google list of a board is gone. */
+  /** Whether the Google list of a board no longer exists. */
   listMissing(kind: BoardKind, id: string): boolean {
     return this.#missing.value.has(this.#keyOf({ kind, id }));
   }
@@ -185,7 +188,7 @@ export abstract class GoogleTasksSync {
     };
   }
 
-  /** Syncs all linked lists. Unless `interactive`, nothing is asked of the person. */
+  /** Syncs all linked lists. The person is only asked for access if `interactive`. */
   async syncTasks(interactive = true): Promise<void> {
     if (this.#isRunning.value || !this.linked().length) return;
     this.#isRunning.value = true;
@@ -195,7 +198,7 @@ export abstract class GoogleTasksSync {
     try {
       const run = this.#run(interactive);
       await run.wait(this.catchUp?.() ?? Promise.resolve());
-      // Two devices may have made a task each for one in Google.
+      // Two devices may each have created a task for the same Google task.
       this.store.mergeTwinTasks();
       this.store.unlinkMovedGtasks();
       await sendRemovals(run);
@@ -223,7 +226,7 @@ export abstract class GoogleTasksSync {
     this.#error.value = googleErrorText(error);
   }
 
-  /** Syncs one board, unless that is going on already, be it in another tab. */
+  /** Syncs one board, unless this is already happening here or in another tab. */
   async syncBoard(kind: BoardKind, id: string, interactive = true): Promise<BoardResult> {
     const listId = this.store.gtaskList(kind, id);
     const nothing = () => ({ said: this.saidAbout(kind, id), ok: true });

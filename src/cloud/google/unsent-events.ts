@@ -10,62 +10,65 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// Calendars elsewhere take seconds to be told of a change, and the page may be closed meanwhile. So what was done to their
-// events is noted on the device first, and whichever page is open next goes on with it.
+// Changes to outside calendars take seconds to send, and the page may be closed in the meantime. So they are first
+// stored on the device. The next open page sends what is left.
 
-/** What a calendar answered, or how it refused. */
+/** A stored answer of a calendar, or its error. */
 export interface CalendarAnswer {
   value?: unknown;
   refusal?: string;
 }
 
-/** An event that was made, moved or deleted, and its calendar elsewhere does not know it yet. */
+/** An event that was created, moved or deleted here, before its outside calendar knows about it. */
 export interface UnsentEvent {
   readonly id: string;
-  /** As it was in the plan. */
+  /** The event as it was in the plan before the change. */
   readonly event: CalendarEvent;
   /** The first day of the whole event. */
   readonly firstDay: DayKey;
   readonly scope: SeriesScope;
-  /** What is said of a new one. */
+  /** The fields of a new event. */
   readonly fields?: EventFields;
-  /** When one that was there takes place now; none when it was deleted. */
+  /** The new time of a moved event. Undefined for a deletion. */
   readonly time?: EventTime;
-  /** Of a deletion: the ids under which the plan had what went with it, and whether guests are told. */
+  /** For a deletion: the ids of the deleted events in the plan, and whether guests are notified. */
   readonly gone?: readonly string[];
   readonly notify?: boolean;
-  /** What its calendar has answered so far, in turn. */
+  /** The answers of the calendar so far, in order. */
   answers: CalendarAnswer[];
-  /** Its calendar has taken something of the change. */
+  /** Whether the calendar has accepted a part of the change. */
   isBegun?: boolean;
-  /** Its calendar has it all. What was being read from there meanwhile may still be older. */
+  /**
+   * Whether the calendar has accepted the whole change. It is kept for a while, because events that were read before
+   * may still be old.
+   */
   isSent?: boolean;
 }
 
 const prefix = 'orvane.events.unsent.';
 const lockOf = ({ id }: UnsentEvent) => prefix + id;
 
-/** Those that this page looks after, with what ends that. */
+/** The changes that this page is sending, each with the function that releases its lock. */
 const held = new Map<string, () => void>();
 
 function storedEvents(): UnsentEvent[] {
-  // They are named by when they were done.
+  // The ids start with the time of the change.
   return storedKeys(prefix)
     .sort()
     .flatMap((key) => readStoredJson<UnsentEvent>(key) ?? []);
 }
 
-/** Whether a calendar elsewhere has yet to be told of something. */
+/** Whether there are changes that an outside calendar hasn't received yet. */
 export function hasUnsentEvents(): boolean {
   return storedEvents().some(({ isSent }) => !isSent);
 }
 
-/** Removes all that was noted, for whoever leaves the device. */
+/** Deletes all stored changes. For signing out. */
 export function forgetUnsentEvents(): void {
   for (const key of storedKeys(prefix)) removeStoredKey(key);
 }
 
-/** Notes a change before anything else is done about it. Until it is settled, no other tab sends it. */
+/** Stores a change before it is sent. Until it is settled, no other tab sends it. */
 export function noteUnsentEvent(change: Omit<UnsentEvent, 'id' | 'answers'>): UnsentEvent {
   const unsent = { ...change, id: randomId(`${Date.now()}`), answers: [] };
   writeStoredJson(prefix + unsent.id, unsent);
@@ -74,13 +77,13 @@ export function noteUnsentEvent(change: Omit<UnsentEvent, 'id' | 'answers'>): Un
   return unsent;
 }
 
-/** Notes how far a change has come. */
+/** Stores the progress of a change. */
 export function keepUnsentEvent(unsent: UnsentEvent): void {
-  // Whoever did it may have signed out.
+  // The change is gone if the person has signed out in the meantime.
   if (readStoredJson(prefix + unsent.id)) writeStoredJson(prefix + unsent.id, unsent);
 }
 
-/** Notes that a calendar has taken a change, or that nothing becomes of it. */
+/** To be called when a calendar has accepted a change, or when it is given up. */
 export function settleUnsentEvent(unsent: UnsentEvent, isSent: boolean): void {
   if (isSent) keepUnsentEvent({ ...unsent, answers: [], isSent });
   else removeStoredKey(prefix + unsent.id);
@@ -88,12 +91,15 @@ export function settleUnsentEvent(unsent: UnsentEvent, isSent: boolean): void {
   held.delete(unsent.id);
 }
 
-/** Forgets what was sent: calendars are read anew, and tell it themselves. */
+/**
+ * Deletes changes that were sent completely. To be called before calendars are read again, because their events then
+ * contain these changes.
+ */
 export function dropSentEvents(): void {
   for (const { id, isSent } of storedEvents()) if (isSent) removeStoredKey(prefix + id);
 }
 
-/** Tells which events of the plan a change is for. */
+/** Returns a function that says whether an event in the plan is affected by a change. */
 export function isMeantBy({
   event,
   scope,
@@ -107,7 +113,7 @@ export function isMeantBy({
   };
 }
 
-/** What was read from calendars elsewhere, as the person has left it. */
+/** Applies unsent changes to events that were read from outside calendars. */
 export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
   return storedEvents().reduce(
     (events, { event, firstDay, scope, time, fields }) => {
@@ -116,7 +122,7 @@ export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
       if (event.allDay) {
         const isIt = isMeantBy({ event, scope: 'this' });
         const [first] = events.flatMap((other) => (isIt(other) ? other.date : [])).sort();
-        // Its days are told anew once its calendar knows.
+        // If the event has another first day, its calendar already knows the change.
         if (first !== firstDay) return events;
         const days = daysBetween(event.date, time.date);
         return events.map((other) => (isIt(other) ? { ...other, date: addDays(other.date, days) } : other));
@@ -132,17 +138,20 @@ export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
 
 let send = async (_store: PlanStore, _unsent: UnsentEvent): Promise<void> => {};
 
-/** Says how a change is sent that another page has left. Unless it settles the change, that is tried again later. */
+/**
+ * Sets the function that sends a change which another page has left. If the function doesn't settle the change, it is
+ * called again later.
+ */
 export function setUnsentEventSending(how: typeof send): void {
   send = how;
 }
 
-/** Sends what pages that were closed have left, one after the other. */
+/** Sends the changes that closed pages have left, one after the other. */
 export async function sendLeftEvents(store: PlanStore): Promise<void> {
   for (const left of storedEvents()) {
     if (held.has(left.id)) continue;
     await withFreeLock(lockOf(left), async () => {
-      // Another tab may have sent it meanwhile.
+      // Another tab may have sent it in the meantime.
       const unsent = readStoredJson<UnsentEvent>(prefix + left.id);
       if (!unsent || unsent.isSent) return;
       held.set(unsent.id, () => {});

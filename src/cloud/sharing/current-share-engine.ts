@@ -3,17 +3,17 @@ import type { ShareEngine } from './share-engine.ts';
 
 const current = new Remembered<ShareEngine | undefined>(undefined);
 
-/** Sets the engine through which this page shares. */
+/** Sets the share engine of this page. */
 export function setShareEngine(engine: ShareEngine | undefined): void {
   current.value = engine;
 }
 
-/** What shares things with others; none until it has been loaded, and in a demo. */
+/** The share engine of this page. Undefined until it is loaded, and in the demo. */
 export function getShareEngine(): ShareEngine | undefined {
   return current.value;
 }
 
-/** Whether sharing works: the account has answered, and it knows of sharing. */
+/** Whether sharing works: the account has answered, and it supports sharing. */
 export function isSharingAvailable(): boolean {
   return current.value?.available ?? false;
 }

@@ -11,7 +11,7 @@ import { readWhole } from './mirror.ts';
 import { applyToPlan } from './take-in.ts';
 
 let standIn: RunningStandIn;
-/** Ann shares what is on her laptop; Bob joins. */
+/** Ann shares something from her laptop, and Bob joins. */
 let ann: Sharer;
 let bob: Sharer;
 
@@ -32,7 +32,7 @@ beforeEach(async () => {
   [ann, bob] = await Promise.all([newSharer(standIn, 'ann', store), newSharer(standIn, 'bob')]);
 });
 
-/** Shares something of Ann's, which Bob joins. */
+/** Shares something of Ann's, and lets Bob join. */
 async function share(role: MemberRole, kind: SharedKind = 'list', id = 'l-trip'): Promise<Share> {
   const made = (await ann.engine.shareBoard(kind, id, 'Shared')) as Share;
   await ann.engine.invite(made.id, bob.visitor.email, role);
@@ -42,10 +42,10 @@ async function share(role: MemberRole, kind: SharedKind = 'list', id = 'l-trip')
   return made;
 }
 
-/** Lets each look what the others have done, one after the other. */
+/** Syncs the shares of these people, one after the other. */
 async function passes(...people: Sharer[]): Promise<void> {
   for (const { engine } of people) {
-    // Making a share begins a pass by itself.
+    // Creating a share starts a sync by itself.
     await vi.waitFor(async () => {
       await engine.run();
       expect(engine.isRunning).toBe(false);
@@ -53,7 +53,7 @@ async function passes(...people: Sharer[]): Promise<void> {
   }
 }
 
-/** Brings the plan of one of Ann's devices to another, as syncing does. */
+/** Copies the plan from one of Ann's devices to another, as syncing does. */
 function bringPlan(from: Sharer, to: Sharer): void {
   to.store.takeOver(JSON.parse(JSON.stringify(from.store.data)), true);
 }
@@ -64,7 +64,7 @@ const seenBy = ({ engine }: Sharer, { id }: Share) =>
     engine.recordsOf(id).map((record) => [record.record_id, record.data as SharedTask['data']]),
   );
 
-test('what a member does comes into the plan in their name, and goes with what the owner did', async () => {
+test('changes by a member come into the owner’s plan under their name, and are merged with the owner’s changes', async () => {
   const { id } = await share('coowner');
   await bob.engine.setDone(id, 't-tickets', true);
   await bob.engine.editTask(id, 't-tickets', { deadline: '2026-05-01' });
@@ -85,7 +85,7 @@ test('what a member does comes into the plan in their name, and goes with what t
   expect(seenBy(bob, { id } as Share)).not.toHaveProperty('t-private');
 });
 
-test('a member can take back what the owner’s plan has just taken over', async () => {
+test('a member can undo a change that the owner’s plan has just taken in', async () => {
   const made = await share('coowner');
   await bob.engine.setDone(made.id, 't-tickets', true);
   await passes(ann);
@@ -99,7 +99,7 @@ test('a member can take back what the owner’s plan has just taken over', async
   expect(seenBy(bob, made)['t-tickets']).toMatchObject(asBefore);
 });
 
-test('a task that a member deleted is set aside, and stays when the owner takes it back', async () => {
+test('a task that a member has deleted is released, and stays if the owner restores it', async () => {
   const made = await share('coowner');
   await bob.engine.deleteTask(made.id, 't-tickets');
   await passes(ann);
@@ -114,7 +114,7 @@ test('a task that a member deleted is set aside, and stays when the owner takes 
   expect(seenBy(bob, made)).toHaveProperty('t-tickets');
 });
 
-test('whoever is on one share reaches nothing of another by its ids', async () => {
+test('a member of one share can’t access records of another by their ids', async () => {
   const trip = await share('coowner');
   await bob.engine.addTask(trip.id, 'Visa', 'ln-do');
   await passes(ann, bob);
@@ -134,7 +134,7 @@ test('whoever is on one share reaches nothing of another by its ids', async () =
   expect(taskOf(ann, id)).toMatchObject({ title: 'Visa', status: 'released', listId: 'l-trip' });
 });
 
-test('a member takes back what they did, also after the owner has taken it over', async () => {
+test('a member can undo a change even after the owner’s plan has taken it in', async () => {
   const made = await share('coowner');
   const { engine } = bob;
   const undo = async () => {
@@ -150,7 +150,7 @@ test('a member takes back what they did, also after the owner has taken it over'
   expect(await undo()).toEqual(['Deleted the task', 'done', 'ln-done']);
   expect(await undo()).toEqual(['Marked done', 'open', 'ln-do']);
 
-  // What others have changed since stays.
+  // Later changes of others must stay.
   await engine.editTask(made.id, 't-tickets', { title: 'Day train' });
   await passes(ann);
   ann.store.updateTask('t-tickets', { title: 'Night train' });
@@ -159,7 +159,7 @@ test('a member takes back what they did, also after the owner has taken it over'
   expect(taskOf(ann, 't-tickets')).toMatchObject({ title: 'Night train', note: 'Two seats' });
 });
 
-test('what somebody wrote on what is gone, or not theirs to change any more, is given back to them', async () => {
+test('text that somebody wrote on a deleted record, or without the right to change it, is returned to them', async () => {
   const { id } = await share('coowner');
   const refused = vi.fn();
   bob.engine.onRefused = refused;
@@ -176,14 +176,14 @@ test('what somebody wrote on what is gone, or not theirs to change any more, is 
   expect(given()).toEqual([{ title: 'Visa' }, { title: 'Hotels' }]);
 });
 
-test('what the owner deletes while a member writes on it comes back with what they wrote, and stays', async () => {
+test('a task that the owner deletes while a member writes on it comes back with the new text, and stays', async () => {
   const made = await share('coowner');
   const refused = vi.fn();
   bob.engine.onRefused = refused;
   await bob.engine.editTask(made.id, 't-tickets', { title: 'Train tickets' });
   ann.store.deleteTask('t-tickets');
   await passes(ann, ann);
-  // Bob has yet to hear of it.
+  // Bob doesn't know about the deletion yet.
   await bob.engine.editTask(made.id, 't-tickets', { note: 'Two seats' });
   expect(refused).toHaveBeenCalledWith(expect.objectContaining({ change: { data: { note: 'Two seats' } } }));
   ann.store.undo();
@@ -192,7 +192,7 @@ test('what the owner deletes while a member writes on it comes back with what th
   expect(seenBy(bob, made)['t-tickets']?.title).toBe('Train tickets');
 });
 
-test('a comment of a member gets to the owner’s other devices', async () => {
+test('a comment by a member reaches the owner’s other devices', async () => {
   const { id } = await share('coowner');
   const by = {
     uid: bob.visitor.id,
@@ -206,7 +206,7 @@ test('a comment of a member gets to the owner’s other devices', async () => {
   expect(ann.account.markDirty).toHaveBeenCalled();
 });
 
-test('what one of the owner’s devices did is neither deleted nor undone by another that knows the plan as it was', async () => {
+test('a change on one of the owner’s devices is neither deleted nor reverted by another with an older plan', async () => {
   const made = await share('viewer');
   const phone = openSharer(ann.visitor);
   bringPlan(ann, phone);
@@ -216,7 +216,7 @@ test('what one of the owner’s devices did is neither deleted nor undone by ano
   await passes(ann, phone, phone, bob);
   expect(seenBy(bob, made)).toHaveProperty(newId);
 
-  // The newest word is on the phone before it looks at the share, where it finds the one before.
+  // The phone has the latest title before it reads the share, where it finds the previous one.
   ann.store.updateTask('t-tickets', { title: 'Train tickets' });
   await passes(ann);
   bringPlan(ann, phone);
@@ -225,7 +225,7 @@ test('what one of the owner’s devices did is neither deleted nor undone by ano
   expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
   expect(seenBy(bob, made)['t-tickets']?.title).toBe('Night train');
 
-  // The laptop sets a task aside, and the phone goes on from that.
+  // The laptop releases a task, and the phone continues from that plan.
   bringPlan(phone, ann);
   ann.store.updateTask(newId, { listId: 'l-inbox' });
   await passes(ann, phone);
@@ -236,13 +236,13 @@ test('what one of the owner’s devices did is neither deleted nor undone by ano
   expect(seenBy(bob, made)).not.toHaveProperty(newId);
 });
 
-test('a device that hears of a member’s change with the plan does not take it in a second time', async () => {
+test('a device that gets a member’s change with the plan doesn’t apply it a second time', async () => {
   const { id } = await share('coowner');
   const phone = openSharer(ann.visitor);
   bringPlan(ann, phone);
   await passes(phone);
   await bob.engine.editTask(id, 't-tickets', { title: 'Bus tickets' });
-  // The laptop takes it in and loses its line.
+  // The laptop takes it in and then loses its connection.
   standIn.faults.add({ fault: 503, at: 'shared_records', method: 'PATCH', times: 1 });
   await passes(ann);
   expect(taskOf(ann, 't-tickets')?.title).toBe('Bus tickets');
@@ -253,7 +253,7 @@ test('a device that hears of a member’s change with the plan does not take it 
   expect(seenBy(bob, { id } as Share)['t-tickets']?.title).toBe('Night train');
 });
 
-test('what the owner and a member write at once stays, also where the device has yet to look at the share', async () => {
+test('simultaneous changes by the owner and a member are both kept, even if the device hasn’t read the share yet', async () => {
   const made = await share('coowner');
   const [record] = bob.engine.recordsOf(made.id) as SharedTask[];
   if (!record) throw new Error('Nothing is shared.');
@@ -265,13 +265,13 @@ test('what the owner and a member write at once stays, also where the device has
     return taskOf(phone, 't-tickets')?.note;
   };
   expect(hear('Window seats')).toBe('Window seats');
-  // It is Bob who wrote there last.
+  // Bob was the last to write there.
   expect(hear('Aisle seats')).toBe('Aisle seats');
   phone.store.updateTask('t-tickets', { note: 'For two' });
   expect(hear('Aisle seats')).toBe('Aisle seats\nFor two');
 });
 
-test('what a member wrote before one device of the owner deleted it is there when another has it back', async () => {
+test('if the owner deletes a task on one device and restores it on another, a member’s earlier change is still there', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);
   bringPlan(ann, phone);
@@ -282,7 +282,10 @@ test('what a member wrote before one device of the owner deleted it is there whe
   expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
 });
 
-test.each(['after', 'before'])(
+test.each([
+  'a member’s change to a deleted task is still there when another of the owner’s devices restores it %s others know about the deletion',
+  'before',
+])(
   'what a member wrote on a task that the owner deleted is there when another device has it back %s others hear of that',
   async (when) => {
     const made = await share('coowner');
@@ -292,7 +295,7 @@ test.each(['after', 'before'])(
     await passes(ann);
     ann.store.deleteTask('t-tickets');
     if (when === 'after') await passes(ann, bob);
-    // The phone has yet to hear of both. What is changed later than it was deleted stays.
+    // The phone doesn't know about either yet. Changes that are made after a deletion are kept.
     phone.store.updateTask('t-tickets', { note: 'For two' });
     bringPlan(phone, ann);
     await passes(ann, ann, bob);
@@ -302,7 +305,7 @@ test.each(['after', 'before'])(
   },
 );
 
-test('a device that hears of a new task with the plan alone does not write over what was done to it since', async () => {
+test('a device that only knows a new task from the plan doesn’t overwrite later changes to it', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);
   bringPlan(ann, phone);
@@ -325,13 +328,13 @@ test('a device that hears of a new task with the plan alone does not write over 
   expect(titles.sort()).toEqual(['Passports', 'Tickets']);
 });
 
-test('what a member wrote on what the owner deleted is there when the owner has it back in the same moment', async () => {
+test('a member’s change to a deleted task is still there if the owner restores it at the same moment', async () => {
   const made = await share('coowner');
   ann.store.deleteTask('t-tickets');
   const step = ann.store.lastUndo;
   await bob.engine.editTask(made.id, 't-tickets', { title: 'Night train' });
   await bob.engine.addTask(made.id, 'Visa', 'ln-do');
-  // The plan is synced once more when the pass has taken in what is new.
+  // The plan is synced again after the new changes were taken in.
   vi.spyOn(ann.account, 'run').mockImplementation(async () => {
     if (ann.store.data.tasks.some(({ title }) => title === 'Visa')) ann.store.undoThis(step);
   });
@@ -340,25 +343,25 @@ test('what a member wrote on what the owner deleted is there when the owner has 
   expect(seenBy(bob, made)['t-tickets']?.title).toBe('Night train');
 });
 
-test('what the owner has renamed keeps its name on a device that missed the one before', async () => {
+test('a title that the owner has changed stays, even on a device that missed the previous title', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);
   bringPlan(ann, phone);
   await passes(phone);
   await bob.engine.editTask(made.id, 't-tickets', { title: 'Bus tickets' });
   await passes(ann);
-  // The laptop looks at the share no more, not even by itself.
+  // The laptop no longer syncs the share, not even automatically.
   vi.spyOn(ann.engine, 'run').mockResolvedValue();
   ann.store.updateTask('t-tickets', { title: 'Night train' });
   bringPlan(ann, phone);
-  // The row still has the older name when something else of it is changed.
+  // The shared record still has the older title when another field of it is changed.
   await bob.engine.setDone(made.id, 't-tickets', true);
   await passes(phone, bob);
   expect(taskOf(phone, 't-tickets')).toMatchObject({ title: 'Night train', status: 'done' });
   expect(seenBy(bob, made)['t-tickets']?.title).toBe('Night train');
 });
 
-test('a list counts as gone when its owner deleted it, not where nobody has heard of it yet', async () => {
+test('a list is considered deleted if its owner has deleted it, but not if this device doesn’t know it yet', async () => {
   const made = await share('viewer');
   await passes(openSharer(ann.visitor));
   await passes(bob);
@@ -374,7 +377,7 @@ test('a list counts as gone when its owner deleted it, not where nobody has hear
   expect(bob.engine.share(made.id)?.meta.gone).toBeUndefined();
 });
 
-test('how a co-owner arranges a list is taken over by the owner', async () => {
+test('when a co-owner arranges a list, the owner gets the same arrangement', async () => {
   const { id } = await share('coowner');
   const lanes = [
     { id: 'ln-do', name: 'Now', order: 0 },
@@ -387,7 +390,7 @@ test('how a co-owner arranges a list is taken over by the owner', async () => {
   expect(bob.engine.share(id)?.meta.look).not.toHaveProperty('by');
 });
 
-test('columns that the owner made and a co-owner did not know of stay when the co-owner arranges the list', async () => {
+test('columns that the owner has added stay when a co-owner who didn’t know them arranges the list', async () => {
   const { id } = await share('coowner');
   const names = () => ann.store.lanes('list', 'l-trip').map(({ name }) => name);
   ann.store.addLane('list', 'l-trip', 'Waiting');
@@ -410,14 +413,14 @@ test('columns that the owner made and a co-owner did not know of stay when the c
   expect(bob.engine.share(id)?.meta.look?.sort).toBe('manual');
 });
 
-test('columns and assignees that two people add at the same time are all there', async () => {
+test('columns and assignees that two people add at the same time are all kept', async () => {
   const { id } = await share('coowner');
   const { lanes = [] } = bob.engine.share(id)?.meta ?? {};
   ann.store.addLane('list', 'l-trip', 'Waiting');
   await ann.engine.offerAssignee(id, { id: 'as-ann', name: 'Plumber' });
   ann.store.updateTask('t-tickets', { assignee: 'ca:as-ann' });
   await passes(ann);
-  // Bob has yet to hear of them.
+  // Bob doesn't know about them yet.
   const more = { id: 'ln-later', name: 'Later', order: lanes.length };
   const other = { id: 'ln-never', name: 'Never', order: lanes.length + 1 };
   await Promise.all([
@@ -432,7 +435,7 @@ test('columns and assignees that two people add at the same time are all there',
   expect(taskOf(ann, 't-tickets')?.assignee).toBe('ca:as-ann');
 });
 
-test('a column stays that a co-owner adds while the owner writes how the list stands', async () => {
+test('a column that a co-owner adds while the owner saves the arrangement is kept', async () => {
   const { id } = await share('coowner');
   const { lanes = [] } = bob.engine.share(id)?.meta ?? {};
   const { rest } = ann.account;
@@ -449,22 +452,25 @@ test('a column stays that a co-owner adds while the owner writes how the list st
   expect(bob.engine.share(id)).toMatchObject({ name: 'Journey', meta: { lanes: { length: 3 } } });
 });
 
-test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s stays', async (kind) => {
-  const { id } =
-    kind === 'goal' ? ann.store.addGoal({ title: 'Run' }) : ann.store.addProject('Run', 'p-health');
-  const made = await share('coowner', kind, id);
-  const { lanes = [] } = bob.engine.share(made.id)?.meta ?? {};
-  const added = [...lanes, { id: 'ln-new', name: 'Later', order: lanes.length }];
-  expect(await bob.engine.setLook(made.id, { lanes: added, look: { sort: 'title' } })).toBe(true);
-  await passes(ann, bob);
-  expect(ann.store.lanes(kind, id).map(({ name }) => name)).toContain('Later');
-  expect(bob.engine.share(made.id)?.meta).toMatchObject({
-    lanes: added.map(({ name }) => ({ name })),
-    look: { sort: 'title' },
-  });
-});
+test.each(['a column that a co-owner adds to a %s is kept', 'project'] as const)(
+  'a column that a co-owner adds to a %s stays',
+  async (kind) => {
+    const { id } =
+      kind === 'goal' ? ann.store.addGoal({ title: 'Run' }) : ann.store.addProject('Run', 'p-health');
+    const made = await share('coowner', kind, id);
+    const { lanes = [] } = bob.engine.share(made.id)?.meta ?? {};
+    const added = [...lanes, { id: 'ln-new', name: 'Later', order: lanes.length }];
+    expect(await bob.engine.setLook(made.id, { lanes: added, look: { sort: 'title' } })).toBe(true);
+    await passes(ann, bob);
+    expect(ann.store.lanes(kind, id).map(({ name }) => name)).toContain('Later');
+    expect(bob.engine.share(made.id)?.meta).toMatchObject({
+      lanes: added.map(({ name }) => ({ name })),
+      look: { sort: 'title' },
+    });
+  },
+);
 
-test('pages of a shared notebook come back without anything that could do harm', async () => {
+test('pages of a shared notebook come back without harmful markup', async () => {
   const notebook = {
     id: 'nb-1',
     name: 'Recipes',
@@ -484,7 +490,7 @@ test('pages of a shared notebook come back without anything that could do harm',
   expect(recordById(ann.store.data.notes, page.id)?.html).not.toMatch(/steal/);
   expect(ann.store.notebookPages('nb-1').map(({ title }) => title)).toEqual(['Soup', 'Bread']);
 
-  // A page that was emptied does not get its old words back.
+  // A page that was cleared must not get its old text back.
   await passes(bob);
   await bob.engine.editNote(id, page.id, { body: '', html: '' });
   await passes(ann, bob);
@@ -492,7 +498,7 @@ test('pages of a shared notebook come back without anything that could do harm',
   expect(seenBy(bob, { id } as Share)[page.id]).toMatchObject({ title: 'Soup', body: '' });
 });
 
-test('tasks can be added to the boards that a shared view shows, and to no others', async () => {
+test('tasks can only be added to the boards that a shared view shows', async () => {
   const block = { id: 'b-1', kind: 'items', config: { board: 'list:l-trip' } };
   const rows = [{ id: 'r-1', height: 0, columns: [{ id: 'c-1', blocks: [block] }] }];
   ann.store.data.dashboards = [{ id: 'v-1', name: 'Travel', order: 0, rows }];
@@ -508,7 +514,7 @@ test('tasks can be added to the boards that a shared view shows, and to no other
   expect(Object.values(seenBy(bob, made)).map(({ title }) => title)).not.toContain('Spy');
 });
 
-test('a share takes tasks only from those custom assignees whom it had and has no more', async () => {
+test('when a custom assignee is removed from a share, only their tasks in that share are unassigned', async () => {
   const [plumber, painter] = ['Plumber', 'Painter'].map((name) => ann.store.addAssignee(name));
   if (!plumber || !painter) throw new Error('Nobody was added.');
   ann.store.updateTask('t-tickets', { assignee: `ca:${plumber}` });
@@ -524,7 +530,7 @@ test('a share takes tasks only from those custom assignees whom it had and has n
   expect(assigned()).toEqual([`ca:${plumber}`, null]);
 });
 
-test('nobody stays assigned who has no part in a share any more', async () => {
+test('people who no longer take part in any share are unassigned', async () => {
   const { id } = await share('participant');
   ann.store.updateTask('t-tickets', { assignee: bob.visitor.id });
   await passes(ann, bob);
@@ -534,7 +540,7 @@ test('nobody stays assigned who has no part in a share any more', async () => {
   expect(taskOf(ann, 't-tickets')?.assignee).toBeNull();
 });
 
-test('of the history of a task others read what has happened since it is shared, and on the share alone', async () => {
+test('others can only see the history of a task since it was shared, and only in the share itself', async () => {
   ann.store.updateTask('t-private', { title: 'Lawyer' });
   const { id } = await share('viewer');
   ann.store.updateTask('t-private', { listId: 'l-trip' });
@@ -548,7 +554,7 @@ test('of the history of a task others read what has happened since it is shared,
   expect(taskOf(ann, 't-private')?.history?.map(({ field }) => field)).toContain('listId');
 });
 
-test('a long list is shared in a few requests, and all of it read', async () => {
+test('a long list is shared with few requests, and read completely', async () => {
   const rest = vi.spyOn(ann.account, 'rest');
   ann.store.batch('Added things', () => {
     for (let count = 1; count < 1100; count += 1) ann.store.addTask(`Thing ${count}`, { listId: 'l-trip' });
@@ -562,7 +568,7 @@ test('a long list is shared in a few requests, and all of it read', async () => 
   expect(writes).toHaveLength(6);
 });
 
-test('of very many people on shares everybody is known', async () => {
+test('everybody is known, even if very many people take part in shares', async () => {
   const ask = ann.account.rest;
   const lists = Array.from({ length: 6 }, (_, at) => ({ object_id: `l-${at}`, name: 'List' }));
   const shares = (await ask('POST', 'shares', lists, 'return=representation')) as Share[];
@@ -574,7 +580,7 @@ test('of very many people on shares everybody is known', async () => {
   expect(new Set(known.map(({ id }) => id)).size).toBe(invited.length);
 });
 
-test('what the account refuses holds up neither the rest of its share nor another', async () => {
+test('a record that the account refuses blocks neither the rest of its share nor other shares', async () => {
   ann.store.addTask('Endless', { listId: 'l-trip', note: 'x'.repeat(1_100_000) });
   const { id: listId } = ann.store.addList('Home');
   const { id } = await share('viewer');
@@ -586,7 +592,7 @@ test('what the account refuses holds up neither the rest of its share nor anothe
   expect([titles({ id } as Share).sort(), titles(home)]).toEqual([['Packing', 'Tickets'], ['Roof']]);
 });
 
-test('what was deleted while somebody was off a share is gone from each of their devices', async () => {
+test('records that were deleted while somebody had left a share disappear from all of their devices', async () => {
   const { id } = await share('participant');
   const phone = openSharer(bob.visitor);
   await passes(phone);
@@ -603,11 +609,11 @@ test('what was deleted while somebody was off a share is gone from each of their
   expect(seenBy(phone, { id } as Share)).toEqual({});
 });
 
-test('a record that nobody can read is passed over, by the owner and by the others', async () => {
+test('a record that can’t be read is skipped, by the owner and by the others', async () => {
   const { id } = await share('coowner');
   await bob.engine.editTask(id, 't-tickets', { title: 'Train tickets' });
   await bob.engine.addTask(id, 'Visa', 'ln-do');
-  // Older accounts took in whatever was sent.
+  // Older versions of the backend accepted any data.
   const endless = JSON.parse('['.repeat(4000) + ']'.repeat(4000));
   for (const { account } of [ann, bob]) {
     const { rest } = account;

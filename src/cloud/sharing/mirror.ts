@@ -21,44 +21,49 @@ const newRecords = 'shared_records?on_conflict=share_id,record_id';
 const wantsNewRows = `resolution=ignore-duplicates,${wantsRows}`;
 const wantsOverwrittenRows = `resolution=merge-duplicates,${wantsRows}`;
 
-/** How much goes out in one request, in records and in characters. */
+/** The limits of a single request, in records and in characters. */
 const batchLimit = 200;
 const batchLength = 500_000;
-/** What can't go out together goes side by side. */
+/** How many requests are sent at the same time. */
 const requestsAtOnce = 6;
-/** The most rows that an account gives in one answer. */
+/** The maximum number of rows in an answer. */
 const answerLimit = 1000;
 
-/** Asks the account, and fails when the person has left it since. */
+/** Sends a request to the account. Fails if the person has signed out since. */
 export type Ask = (method: string, path: string, body?: unknown, prefer?: string) => Promise<unknown>;
 
-/** What the account did not take as it is: it is not sent again before it changes. */
+/** Data that the account has refused. It isn't sent again until it changes. */
 const refused = new WeakSet<object>();
 
 /**
- * What was on its share already when it was to be added there. The next pass hears of it, unless it can't be read: then
- * it is written over.
+ * Records that were to be added to a share but already existed there. The next sync reads them first. If one can't be
+ * read, it is overwritten.
  */
 const found = new Set<string>();
 
-/** Whether the account does not take something as it is, while it takes others. */
+/** Whether an error means that the account refuses this particular data, and not all requests. */
 const isRefusal = (error: unknown): boolean =>
   error instanceof SupabaseError && [400, 413, 422].includes(error.status);
 
-/** The last revision in which others changed what a row still holds. */
+/** The last revision in which others have changed a field of a record that still has their value. */
 const lastOfOthers = ({ member_revs: revs }: SharedRecord): number =>
   Math.max(0, ...Object.values(revs ?? {}));
 
 const fingerprints = new WeakMap<object, string>();
 
-/** The fingerprint of what the plan has for a record, which stays the same object while nothing changes. */
+/**
+ * The fingerprint of the shared data of a record. The data is the same object as long as nothing changes, so
+ * fingerprints are cached.
+ */
 function fingerprintOf(data: object): string {
   const fingerprint = fingerprints.get(data) ?? stableHash(data);
   fingerprints.set(data, fingerprint);
   return fingerprint;
 }
 
-/** Does the same for each of several, a few at a time. Fails only after all that was begun has ended. */
+/**
+ * Runs `work` for several items, a few at a time. If one fails, the error is thrown after all started ones have ended.
+ */
 async function fewAtOnce<Item>(items: Iterable<Item>, work: (item: Item) => Promise<void>): Promise<void> {
   const left = [...items].values();
   const workOff = async () => {
@@ -84,7 +89,7 @@ export async function readWhole<Row extends { id: string; created_at: string }>(
   return rows.sort((one, other) => Date.parse(one.created_at) - Date.parse(other.created_at));
 }
 
-/** Reads what has changed of a share's records since this was last asked, some of it again. */
+/** Reads the records of a share that have changed since the last time. Some older ones can be included again. */
 export async function readChanged(
   { st }: ShareOperations,
   ask: Ask,
@@ -103,7 +108,7 @@ export async function readChanged(
   }
 }
 
-/** Notes that these records of a share are known. */
+/** Remembers up to which time the records of a share are known. */
 export function moveCursor({ st }: ShareOperations, shareId: string, rows: readonly SharedRecord[]): void {
   for (const { updated_at: at } of rows) {
     if (at > (st.cursor[shareId] ?? '')) st.cursor[shareId] = at;
@@ -111,10 +116,10 @@ export function moveCursor({ st }: ShareOperations, shareId: string, rows: reado
 }
 
 /**
- * Brings one share of the owner in step with their plan: takes in what the others did, then writes what the plan has.
+ * Syncs a share with the owner's plan: takes in the changes of others, then writes the changes of the plan.
  *
- * All devices of the owner do this. What one of them has written is no news for the plan: it got to the account with the
- * plan before it got to the share, so that the next pass of the others finds it in theirs.
+ * All devices of the owner do this. Changes that another of these devices has written to the share don't have to be
+ * taken in from there. That device had synced its plan with the account before, so they arrive with the plan.
  */
 export class ShareMirror {
   readonly #engine: ShareOperations;
@@ -122,9 +127,9 @@ export class ShareMirror {
   readonly #id: string;
   readonly #pushed: Record<string, PushedRecord>;
   readonly #base: Record<string, SharedRecord['data']>;
-  /** What another device of the owner has just written otherwise than the plan here has it. */
+  /** Records that another device of the owner has changed, and whose change hasn't arrived with the plan yet. */
   readonly #onItsWay = new Set<string>();
-  /** Whether something could not be written yet. */
+  /** Whether something is left for the next sync. */
   hasLeft = false;
 
   constructor(engine: ShareOperations, ask: Ask, shareId: string) {
@@ -144,7 +149,8 @@ export class ShareMirror {
     unassignOffList(this.#engine, this.#id);
     await this.#writeMeta(share, name);
     if (await this.#takeRecords(share)) {
-      // What has come into the plan gets to the owner's other devices before they read what is written next.
+      // The plan is synced with the account first, so that the owner's other devices have the changes before they read
+      // what is written to the share next.
       await this.#engine.sync.run();
       if (this.#engine.sync.status.state !== 'synced') {
         this.hasLeft = true;
@@ -164,7 +170,7 @@ export class ShareMirror {
     await this.#deleteOthers(records);
   }
 
-  /** Passes over what the account refuses, so that all else goes on. */
+  /** Runs a request and ignores a refusal, so that everything else continues. */
   async #unlessRefused<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
     return work().catch((error) => {
       if (!isRefusal(error)) throw error;
@@ -173,7 +179,7 @@ export class ShareMirror {
     });
   }
 
-  /** Takes over columns and look where a co-owner has changed them. */
+  /** Takes over the columns and the look if a co-owner has changed them. */
   #takeLook({ object_id: id, meta }: Share, kind: BoardKind): void {
     const { st, store, me } = this.#engine;
     store.healRowCopies(kind, id);
@@ -196,7 +202,7 @@ export class ShareMirror {
         const rows = await this.#ask('PATCH', sharePathSince(share), { name, meta }, wantsRows);
         return (rows ?? []) as Share[];
       });
-      // A co-owner was quicker: the next pass takes over first what they have arranged.
+      // A co-owner has changed the arrangement first. The next sync takes it over before writing.
       if (answer?.length === 0) this.hasLeft = true;
       if (!answer?.[0]) return;
       engine.changeShare(this.#id, { name, meta, rev: answer[0].rev });
@@ -206,7 +212,7 @@ export class ShareMirror {
     engine.st.lanesBase = { ...engine.st.lanesBase, [this.#id]: look.lanes };
   }
 
-  /** Takes in what has changed, and tells whether the plan has. */
+  /** Takes in changed records, and returns whether the plan has changed. */
   async #takeRecords(share: Share): Promise<boolean> {
     const engine = this.#engine;
     const rows = await readChanged(engine, this.#ask, this.#id);
@@ -222,7 +228,7 @@ export class ShareMirror {
         const mine = local.get(id);
         if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
         if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) next.waiting = true;
-        // Somebody may have written there just before another device of the owner deleted it.
+        // A member may have changed it just before another device of the owner deleted it.
         if (deleted_at) next.missed ??= '';
       } else if (by && this.#takeRecord(share, row, local.has(id))) {
         hasTaken = true;
@@ -237,30 +243,30 @@ export class ShareMirror {
     return hasTaken;
   }
 
-  /** The last revision of others that the plan has of something. */
+  /** The last revision of a record whose changes by others are in the plan. */
   #seenOf(id: string): number {
     return this.#inPlan(id)?.sharedSeen?.[this.#id] ?? 0;
   }
 
   /**
-   * Whether others did something that the plan does not have: while it lacked the thing, or before the owner deleted that
-   * on one device and another had it back which had heard of less.
+   * Whether there are changes by others that the plan lacks. This happens if they were made while the record wasn't in
+   * the plan, or if the owner deleted it on one device and restored it on another that had an older version.
    */
   #isBehind(id: string): boolean {
     const { missed, seen = 0 } = this.#pushed[id] ?? {};
     return missed !== undefined || this.#seenOf(id) < seen;
   }
 
-  /** Takes in what others did to something, where it has come back into the plan without that. */
+  /** Takes in the missing changes of others for records that have come back into the plan. */
   async #takeMissed(share: Share, local: LocalRecords): Promise<boolean> {
     let hasTaken = false;
     for (const [id, { missed = '', seen = 0, ...known }] of Object.entries(this.#pushed)) {
       if (!local.has(id) || !this.#isBehind(id)) continue;
       const [row] = ((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[];
       if (!row) continue;
-      // The plan did not go on from what this device knows.
+      // The plan isn't based on the version that this device remembers.
       if (this.#seenOf(id) < seen) delete this.#base[id];
-      // It was the owner who deleted it, and who has it back.
+      // Treated as not deleted, because it was the owner who deleted it and has restored it.
       const asLeft = { ...row, updated_by: missed || (row.member_id ?? ''), deleted_at: null };
       if (this.#takeRecord(share, asLeft, true)) hasTaken = true;
       this.#pushed[id] = known;
@@ -269,7 +275,7 @@ export class ShareMirror {
     return hasTaken;
   }
 
-  /** Leaves for the next pass what somebody else has added, or has changed since another device of the owner did. */
+  /** Leaves a record for the next sync, because another person or device has just added or changed it. */
   #noteFound(id: string): void {
     found.add(`${this.#id} ${id}`);
     this.#onItsWay.add(id);
@@ -286,8 +292,8 @@ export class ShareMirror {
   }
 
   /**
-   * Takes in what somebody else did, unless another device has, or the owner has taken the thing away from what is
-   * shared. Tells whether it did.
+   * Takes in a change by somebody else. Returns false if another device has already done so, or if the owner no longer
+   * shares the record.
    */
   #takeRecord(share: Share, row: SharedRecord, isShared: boolean): boolean {
     const engine = this.#engine;
@@ -302,7 +308,8 @@ export class ShareMirror {
     if (seen >= rev || (row.kind === 'note') !== isPage) return false;
     const asAuthor = <Result>(work: () => Result) =>
       store.asActor(engine.authorOf(share, row.updated_by), work, writtenAt(row));
-    // Whoever deleted a task may have taken that back; here, and not where it is shared with others.
+    // A task that a member has deleted can be restored by them. This only applies if it isn't in the shared list any
+    // more.
     const wasDeleted = isNews ? seen > 0 && isNews('deleted_at') : this.#wasDeleted(row);
     const isBack = !isShared && !deletedAt && wasDeleted && asAuthor(() => store.returnSharedTask(id));
     if (!isShared && !isNew && !isBack) return false;
@@ -310,7 +317,7 @@ export class ShareMirror {
       if (deletedAt) return false;
       noteToPlan(engine, share, row, base, isNews);
     } else {
-      // Should it come back, it has what was done to it before it was deleted.
+      // Changes are applied even to a deleted record, so that they are there if it is restored.
       if (!deletedAt || isNews) applyToPlan(engine, share, row, isBack && !isNews ? undefined : base, isNews);
       if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
     }
@@ -320,7 +327,10 @@ export class ShareMirror {
     return true;
   }
 
-  /** Whether an old record was deleted before: as this device knows it, or by the time at which the plan lost it. */
+  /**
+   * For records of older backends: whether it was deleted before. Decided by what this device remembers, or by the time
+   * at which the plan released it.
+   */
   #wasDeleted({ record_id: id, updated_at: at }: SharedRecord): boolean {
     const releasedAt = recordById(this.#engine.store.data.tasks, id)?.releasedAt;
     return this.#pushed[id]?.fp === deletedMark || Boolean(releasedAt && at > releasedAt);
@@ -330,7 +340,8 @@ export class ShareMirror {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
     if (known?.fp === fp) return;
-    // What others did is taken in first, should it have come back without that during this pass.
+    // Changes by others have to be taken in first. Some may be missing if the record came back into the plan during
+    // this sync.
     if (this.#onItsWay.has(id) || this.#isBehind(id)) {
       this.hasLeft = true;
       return;
@@ -342,12 +353,15 @@ export class ShareMirror {
       : this.#ask('POST', newRecords, { share_id: this.#id, record_id: id, kind, ...sent }, wantsNew));
     const [row] = (answer ?? []) as SharedRecord[];
     if (row) this.#noteWritten(row, fp);
-    // Somebody was quicker: the next pass takes theirs in first.
+    // Somebody else has changed it first. The next sync takes that in.
     else if (known) this.hasLeft = true;
     else this.#noteFound(id);
   }
 
-  /** Writes what the share has never had, much of it at once. What the account refuses so is left to be tried alone. */
+  /**
+   * Writes records that are new on the share, many per request. If the account refuses a batch, its records are later
+   * tried one by one.
+   */
   async #writeNew(records: LocalRecords): Promise<void> {
     const batches: Pick<SharedRecord, 'share_id' | 'record_id' | 'kind' | 'data' | 'deleted_at'>[][] = [];
     let length = batchLength;
@@ -388,7 +402,7 @@ export class ShareMirror {
     }
   }
 
-  /** Deletes what the plan does not share any more. */
+  /** Deletes records from the share that the plan no longer shares. */
   async #deleteOthers(records: LocalRecords): Promise<void> {
     await fewAtOnce(Object.entries(this.#pushed), async ([id, { waiting, ...known }]) => {
       const isMissed = waiting && !this.#inPlan(id) && !this.#isBuried(id);
@@ -400,7 +414,7 @@ export class ShareMirror {
       const path = `${recordPath(this.#id, id)}&rev=eq.${known.rev}`;
       const answer = await this.#ask('PATCH', path, { deleted_at: new Date().toISOString() }, wantsRows);
       const [row] = (answer ?? []) as SharedRecord[];
-      // What somebody has just written there is looked at first: the owner may want the thing back.
+      // If somebody has just changed it, the next sync takes that in first, because the owner may want to keep it.
       if (row) this.#pushed[id] = { ...known, fp: deletedMark, rev: row.rev };
       else this.hasLeft = true;
     });

@@ -25,7 +25,7 @@ import {
 } from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A task or note as the plan has it for a share. */
+/** A task or note of the plan in the form in which it is shared. */
 export type LocalRecord = { kind: 'task'; data: SharedTaskData } | { kind: 'note'; data: SharedNoteData };
 
 export type LocalRecords = Map<string, LocalRecord>;
@@ -35,7 +35,7 @@ interface Board {
   id: string;
 }
 
-/** What the plan has under a kind and an id; nothing when it is gone. */
+/** A shared object in the plan. Undefined if it no longer exists. */
 export function sharedObject(store: PlanStore, kind: SharedKind, id: string): { name: string } | undefined {
   if (kind === 'notebook') return store.notepad(id);
   if (kind === 'view') return recordById(store.dashboards, id);
@@ -48,7 +48,7 @@ function boardOfBlock(store: PlanStore, block: Block): Board | undefined {
   return board && store.boardInfo(board.kind, board.id) && board;
 }
 
-/** The boards whose items a view shows, each once. */
+/** The boards whose items a view shows, without duplicates. */
 export function viewLists(store: PlanStore, viewId: string): Board[] {
   const view = recordById(store.dashboards, viewId);
   const boards = view ? visibleRowBlocks(view).flatMap((block) => boardOfBlock(store, block) ?? []) : [];
@@ -93,7 +93,7 @@ function metaOfNotebook(store: PlanStore, id: string): ShareMeta {
 const textOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? value : undefined;
 
-/** How a board is shown, in the terms that others have for it. */
+/** The appearance of a board, in the form in which it is shared. */
 function lookOfBoard(store: PlanStore, kind: BoardKind, id: string, lanes: number): SharedLook {
   const { shape, group, sort, dir, pinnedFirst } = store.mainBlockView(kind, id);
   const isSideBySide = kind !== 'list' || shape === 'kanban' || shape === 'swimlanes';
@@ -128,13 +128,13 @@ function metaOfBoard(store: PlanStore, kind: BoardKind, id: string): ShareMeta {
   };
 }
 
-/** What a share tells of the shape of something in the plan. */
+/** The shared description of an object in the plan, such as its columns. */
 export function metaFor(store: PlanStore, kind: SharedKind, id: string): ShareMeta {
   if (kind === 'view') return metaOfView(store, id);
   return kind === 'notebook' ? metaOfNotebook(store, id) : metaOfBoard(store, kind, id);
 }
 
-/** Makes a reader of what others see of records. It stays the same object while its record does not change. */
+/** Creates a function that returns the shared data of a record. It returns the same object until the record changes. */
 const sharedDataOfEach = <Item extends { id: string }, Data>(dataOf: (item: Item) => Data) =>
   derivedOfEach(
     (item: Item) => item,
@@ -147,7 +147,9 @@ const sharedPages = sharedDataOfEach(sharedPageData);
 
 const placed = new WeakMap<object, Map<string, object>>();
 
-/** Shared data with where it stands; the same object for the same place, so that its fingerprint can be kept. */
+/**
+ * Adds a position to shared data. Returns the same object for the same position, so that its fingerprint can be cached.
+ */
 function inPlace<Data extends object>(data: Data, place: Partial<Data>): Data {
   const known = placed.get(data) ?? new Map<string, object>();
   placed.set(data, known);
@@ -159,7 +161,7 @@ function inPlace<Data extends object>(data: Data, place: Partial<Data>): Data {
 
 const sinceTimes = new WeakMap<SharedTaskData, Map<IsoTime, SharedTaskData>>();
 
-/** Shared data without what happened before; the same object for the same time. */
+/** Removes the history from before the share was created. Returns the same object for the same time. */
 function sinceShared(task: SharedTaskData, sharedAt: IsoTime): SharedTaskData {
   const { history: whole, ...others } = task;
   if (!whole) return task;
@@ -197,7 +199,7 @@ function addNotes(
 
 const hasWords = ({ title, body }: Note): boolean => title.trim() !== '' || body.trim() !== '';
 
-/** The tasks and notes that the plan has for a share, by id. */
+/** The tasks and notes of the plan that belong to a share, by id. */
 export function localRecords(
   store: PlanStore,
   { board_kind: kind = 'list', object_id: id, created_at: sharedAt }: Share,

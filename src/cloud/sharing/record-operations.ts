@@ -18,7 +18,7 @@ const wantsRows = 'return=representation';
 
 const now = (): IsoTime => new Date().toISOString();
 
-/** What a person can say of a task while they add it. */
+/** The fields that can be set when adding a shared task. */
 export type NewSharedTask = Partial<
   Pick<
     SharedTaskData,
@@ -26,37 +26,37 @@ export type NewSharedTask = Partial<
   >
 >;
 
-/** Changes to a shared task or note; undefined takes off a field that may be absent. */
+/** Changes to a shared task or note. Undefined removes an optional field. */
 type DataChanges<Data> = { [Field in keyof Data]?: Data[Field] | undefined };
 
-/** What is asked of the application's own server. */
+/** A request to the application's own server to send an e-mail. */
 export type ShareEmail =
   | { kind: 'invite'; shareId: string; memberId: string }
   | { kind: 'assigned'; shareId: string; recordId: string };
 
 const sortedLanes = (lanes: readonly LaneSummary[] = []) => lanes.toSorted((a, b) => a.order - b.order);
 
-/** The filter that finds one record of a share. */
+/** The query for one record of a share. */
 export function recordPath(shareId: string, recordId: string): string {
   return `shared_records?share_id=eq.${encodeURIComponent(shareId)}&record_id=eq.${encodeURIComponent(recordId)}`;
 }
 
 /**
- * What a person does to the tasks and notes of a share. It shows at once, and waits on the device until the account can
- * be reached; what the account refuses is taken back. Whoever lacks the right changes nothing.
+ * Changes to the tasks and notes of a share. A change is shown at once, and is kept on the device until the account can
+ * be reached. If the account refuses it, it is reverted. People without the necessary right can't change anything.
  */
 export abstract class RecordOperations extends ShareBook {
-  /** Told of what was taken back. */
+  /** Called with a change that was reverted. */
   onRefused: ((unsent: UnsentChange) => void) | undefined;
   readonly #unsent = new UnsentChanges(new RecentDatabase());
   protected readonly steps = new SharedSteps();
 
-  /** Has the account looked at again in a while. */
+  /** Schedules a sync with the account. */
   abstract schedule(delayMs?: number): void;
-  /** Asks for an e-mail; false when none went out. Never fails. */
+  /** Requests an e-mail. Returns false if none was sent. Never fails. */
   abstract email(request: ShareEmail): Promise<boolean>;
 
-  /** Takes note of why something could not be done. */
+  /** Stores the reason why something couldn't be done. */
   noteFailure(error: unknown): void {
     this.lastError = error instanceof Error ? error.message : String(error);
   }
@@ -71,8 +71,8 @@ export abstract class RecordOperations extends ShareBook {
   }
 
   /**
-   * Shows a change of a record's data, and sends it until the account has answered. False when somebody else has changed
-   * the same fields meanwhile, or it was refused; it is taken back then. Never fails.
+   * Changes fields of a record. The change is shown at once, and is sent until the account answers. Returns false if it
+   * was refused, or if somebody else has changed the same fields in the meantime. It is then reverted. Never fails.
    */
   async patchRecord(shareId: string, recordId: string, changes: Record<string, unknown>): Promise<boolean> {
     return this.#change(shareId, recordId, { data: changes });
@@ -87,13 +87,13 @@ export abstract class RecordOperations extends ShareBook {
     return this.#send({ userId: this.me, shareId, recordId, change, over });
   }
 
-  /** What the fields that are changed hold now. */
+  /** The current values of the fields that are being changed. */
   #fieldsOf(shareId: string, recordId: string, { data = {} }: RecordChange): Record<string, unknown> {
     const shown: object = this.#record(shareId, recordId)?.data ?? {};
     return Object.fromEntries(Object.keys(data).map((field) => [field, Reflect.get(shown, field) ?? null]));
   }
 
-  /** Does something to a task that the person can take back; `seen` is what they had in front of them. */
+  /** Changes a task as a step that the person can undo. `seen` contains the values that they had in front of them. */
   async #step(
     label: string,
     shareId: string,
@@ -116,22 +116,22 @@ export abstract class RecordOperations extends ShareBook {
     return isWritten;
   }
 
-  /** What the person did last to what others share. */
+  /** The person's last change to things that others share. */
   get lastUndo(): SharedStep | undefined {
     return this.steps.lastOf(this.me);
   }
 
-  /** Takes back what the person did, and tells what that was; nothing when others have changed the same since. */
+  /** Undoes a step and returns its label. Undefined if others have changed the same fields since. */
   undoThis(step: SharedStep | undefined): string | undefined {
     return step && this.steps.drop(step) && step.takeBack() ? step.label : undefined;
   }
 
-  /** Gives back what somebody wrote where it can't be, or can't be any more. */
+  /** Returns text to the person if it can't be saved, or can no longer be. */
   #refuse(shareId: string, recordId: string, data: Record<string, unknown>): void {
     this.onRefused?.({ userId: this.me, shareId, recordId, change: { data }, over: {} });
   }
 
-  /** Goes on with what earlier pages of the person could not send. */
+  /** Sends changes that earlier pages of the person couldn't send. */
   protected resumeUnsent(): void {
     const { me } = this;
     if (me) void this.#unsent.takeOver(me, (unsent, id) => this.#send(unsent, id, true));
@@ -154,7 +154,7 @@ export abstract class RecordOperations extends ShareBook {
       this.schedule(failedPassMs);
       return false;
     });
-    // When the session has ended by itself, it goes on with the next one.
+    // If the session has expired, the change is kept and sent with the next one.
     this.#unsent.end(id, isMine());
     if (isMine() && !isWritten) this.onRefused?.(unsent);
     this.emit();
@@ -164,7 +164,7 @@ export abstract class RecordOperations extends ShareBook {
   async #askToAdd({ share_id: shareId, record_id: recordId, kind, data }: SharedRecord): Promise<boolean> {
     const sent = { share_id: shareId, record_id: recordId, kind, data };
     const rows = await this.sync.rest('POST', 'shared_records', sent, wantsRows).catch((error) => {
-      // It was added before, and the answer was lost.
+      // The record was already added, but the answer was lost.
       if (error instanceof SupabaseError && error.status === 409) return this.#ask('GET', shareId, recordId);
       throw error;
     });
@@ -180,22 +180,22 @@ export abstract class RecordOperations extends ShareBook {
   }
 
   /**
-   * Writes a change on the revision that this device knows; `isLate` when others had time to change the same. The record
-   * tells under which id a write has arrived whose answer was lost.
+   * Writes a change based on the revision that this device knows. `isLate` means that others may have changed the same
+   * fields since. Records contain the ids of their latest writes, so a write whose answer was lost can be recognised.
    */
   async #askToChange(unsent: UnsentChange, id: string, isLate: boolean): Promise<boolean> {
     const { userId, shareId, recordId, change, over } = unsent;
     const { data, deletedAt } = change;
     if (this.me !== userId) return false;
     const known = this.st.records[shareId]?.find((each) => each.record_id === recordId);
-    // What was deleted may be back.
+    // A deleted record may have been restored.
     const isThere = known && !(data && known.deleted_at);
     const record = isThere ? known : (await this.#ask('GET', shareId, recordId))[0];
-    // It may never have been added.
+    // Perhaps it was never added.
     if (!record) return false;
     if (record.writes?.includes(id) || (data && isLate && holds(record.data, data))) return true;
     if (data && record.deleted_at) return false;
-    // Also the person's own last change may have met another.
+    // The person's own previous change may also have been merged with one of somebody else.
     const changes = data && changesSince(over, { ...data }, { ...record.data });
     if (data && !changes) return false;
     const rows =
@@ -206,7 +206,7 @@ export abstract class RecordOperations extends ShareBook {
             ...(record.writes && { writes: [id] }),
           });
     if (rows.length > 0) return true;
-    // Somebody else was quicker, an earlier answer was lost, or the person may not do it any more.
+    // Either somebody else has changed it first, or an earlier answer was lost, or the person no longer has the right.
     const [current] = await this.#ask('GET', shareId, recordId);
     if (data && current && current.rev > record.rev) return this.#askToChange(unsent, id, true);
     if (!data && current && Boolean(current.deleted_at) === Boolean(deletedAt)) return true;
@@ -214,7 +214,7 @@ export abstract class RecordOperations extends ShareBook {
     return false;
   }
 
-  /** Marks a task as done or open; it moves to the column for done tasks, or out of it. */
+  /** Marks a task as done or open. It moves to the column for completed tasks, or out of it. */
   async setDone(shareId: string, recordId: string, done: boolean): Promise<void> {
     const task = this.#task(shareId, recordId);
     if (!task || !this.can(shareId, 'complete')) return;
@@ -228,7 +228,10 @@ export abstract class RecordOperations extends ShareBook {
     await this.#step(label, shareId, recordId, { data: { ...status, laneId } });
   }
 
-  /** What moving a task to a column that is not for done tasks changes in it; nothing when it can't go there. */
+  /**
+   * The fields that change when a task is moved to a column other than the one for completed tasks. Undefined if it
+   * can't be moved there.
+   */
   #moveTo({ data }: SharedTask, { id: laneId, rule }: LaneSummary): Partial<SharedTaskData> | undefined {
     const drop = rule ? columnDropPatch(rule, data) : {};
     if (!drop) return undefined;
@@ -241,7 +244,7 @@ export abstract class RecordOperations extends ShareBook {
     };
   }
 
-  /** Whether a task can go to a column, and the person may do what the column asks for. */
+  /** Whether a task can be moved to a column, and the person has the rights for the changes that this requires. */
   canMove(shareId: string, recordId: string, laneId: string): boolean {
     const task = this.#task(shareId, recordId);
     const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
@@ -252,7 +255,10 @@ export abstract class RecordOperations extends ShareBook {
     return !asksForMore || this.can(shareId, 'edit');
   }
 
-  /** Moves a task to a column and does what the column asks for; false when that can't be or failed. */
+  /**
+   * Moves a task to a column and makes the changes that the column requires. Returns false if that isn't possible or
+   * has failed.
+   */
   async moveTask(shareId: string, recordId: string, laneId: string): Promise<boolean> {
     const task = this.#task(shareId, recordId);
     const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
@@ -263,7 +269,7 @@ export abstract class RecordOperations extends ShareBook {
     return true;
   }
 
-  /** Adds a task to a column; on a shared view, to the board that is given as "<kind>:<id>". */
+  /** Adds a task to a column. On a shared view, `board` is the board to add it to, as "<kind>:<id>". */
   async addTask(
     shareId: string,
     title: string,
@@ -325,7 +331,10 @@ export abstract class RecordOperations extends ShareBook {
     await this.#send({ userId, shareId, recordId, change: {}, over: {}, added });
   }
 
-  /** Changes a task. `seen` is what changed fields held when the person began to write, if that was a while ago. */
+  /**
+   * Changes a task. `seen` contains the values of the changed fields when the person started writing, if that was a
+   * while ago.
+   */
   async editTask(
     shareId: string,
     recordId: string,
@@ -336,7 +345,7 @@ export abstract class RecordOperations extends ShareBook {
       this.#refuse(shareId, recordId, changes);
       return;
     }
-    // What was said about a task has its own way to be taken away.
+    // Comments can't be undone like other changes, because they have their own button for deleting.
     const isWritten = await (changes.comments
       ? this.patchRecord(shareId, recordId, changes)
       : this.#step('Changed the task', shareId, recordId, { data: changes }, seen));
@@ -363,7 +372,7 @@ export abstract class RecordOperations extends ShareBook {
     await this.#step('Deleted the task', shareId, recordId, { deletedAt: now() });
   }
 
-  /** Copies the tasks of a share into a new list of the person's own plan; gives the list's id. */
+  /** Copies the tasks of a share to a new list in the person's own plan, and returns its id. */
   copyToMine(shareId: string): string | null {
     const share = this.share(shareId);
     if (!share || !this.can(shareId, 'copy')) return null;

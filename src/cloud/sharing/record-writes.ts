@@ -1,17 +1,17 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import type { SharedRecord } from '#plan/sync/share-state.ts';
 
-/** What a person does to a shared record. A field without a value is taken off. */
+/** A change to a shared record. A field with the value undefined is removed. */
 export interface RecordChange {
   readonly data?: { readonly [field: string]: unknown };
-  /** Null brings a deleted record back. */
+  /** Null restores a deleted record. */
   readonly deletedAt?: IsoTime | null;
 }
 
 interface OpenRecord {
-  /** What the account has not confirmed yet, in the order in which it was done. */
+  /** The changes that the account hasn't confirmed yet, in order. */
   readonly changes: RecordChange[];
-  /** Ends when the last of them has been written, or could not be. */
+  /** Resolves when the last change has been written or has failed. */
   last: Promise<unknown>;
 }
 
@@ -27,16 +27,16 @@ function withChanges(record: SharedRecord, changes: readonly RecordChange[]): Sh
 }
 
 /**
- * What the person has just done to shared records, until the account has confirmed it.
+ * The person's recent changes to shared records, until the account has confirmed them.
  *
- * It shows at once, laid over the records as the account has them. Each record is written by one request at a time, so
- * that every write goes on from what the one before has brought back. One that fails takes back nothing but itself.
+ * They are shown at once, on top of the records from the account. Each record has only one write at a time, so that
+ * every write is based on the result of the previous one. If a write fails, only that change is reverted.
  */
 export class RecordWrites {
   readonly #open = new Map<string, OpenRecord>();
   #added: SharedRecord[] = [];
 
-  /** The records of a share as the person sees them, from those that the account has. */
+  /** The records of a share as the person sees them, based on those from the account. */
   shown(shareId: string, records: readonly SharedRecord[]): readonly SharedRecord[] {
     const added = this.#added.filter(
       (one) => one.share_id === shareId && !records.some((record) => record.record_id === one.record_id),
@@ -48,7 +48,7 @@ export class RecordWrites {
     });
   }
 
-  /** Shows a change from now on, until `write` has run, which waits for all earlier writes of the record. */
+  /** Shows a change until `write` has finished. `write` is called after all earlier writes of the record. */
   async change<Result>(
     record: RecordKey,
     change: RecordChange,
@@ -66,7 +66,7 @@ export class RecordWrites {
     return written;
   }
 
-  /** Shows a new record from now on, until `write` has run. */
+  /** Shows a new record until `write` has finished. */
   async add<Result>(record: SharedRecord, write: () => Promise<Result>): Promise<Result> {
     this.#added.push(record);
     try {

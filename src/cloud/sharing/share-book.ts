@@ -24,69 +24,72 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { type LocalRecords, localRecords, metaFor, sharedObject, viewLists } from './plan-records.ts';
 import { RecordWrites } from './record-writes.ts';
 
-/** What sharing asks of the engine that keeps the plan in step with the account. */
+/** What sharing needs from the engine that syncs the plan with the account. */
 export interface ShareAccount {
   readonly configured: boolean;
   readonly storedUserId: string | undefined;
   readonly storedEmail: string | undefined;
   readonly status: { readonly state: SyncState };
-  /** Brings the plan in step with the account. Never fails. */
+  /** Syncs the plan with the account. Never fails. */
   run(): Promise<void>;
   accessToken(): Promise<string | undefined>;
-  /** The backend's answer; null when it is empty. Fails with a `SupabaseError`. */
+  /** Sends a request to the backend. Null if the answer is empty. Fails with a `SupabaseError`. */
   rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown>;
-  /** Notes an edit of the plan that its listeners don't hear of. */
+  /** Marks the plan as changed, for edits that the store doesn't report to its listeners. */
   markDirty(): void;
 }
 
-/** Somebody who has a part in a share. */
+/** A person who takes part in a share. */
 export interface SharePerson {
   /** Their user id. */
   id: string;
-  /** "Me", or their e-mail. */
+  /** "Me", or their e-mail address. */
   label: string;
 }
 
-/** A task of something that another person shares. */
+/** A task in something that another person shares. */
 export interface TaskForMe {
   share: Share;
   rec: SharedTask;
 }
 
-/** The part of an address that names the person. */
+/** The part of an e-mail address that is used as a name. */
 const nameIn = (email: string | null | undefined): string | undefined => email?.split('@', 1)[0] || undefined;
 
 const isCurrent = ({ status }: ShareMember): boolean => status === 'invited' || status === 'active';
 
 /**
- * What this device knows of the person's shares, and what follows from it. It is kept on the device, so that screens
- * can be drawn before the account has answered.
+ * What this device knows about the person's shares. It is stored on the device, so that screens can be drawn before the
+ * account has answered.
  */
 export class ShareBook {
   readonly store: PlanStore;
   readonly sync: ShareAccount;
-  /** The plan has been synced since the application started: what it lacks is gone, not merely on its way. */
+  /**
+   * Whether the plan has been synced since the application was started. Only then does a missing record mean that it
+   * was deleted.
+   */
   planReady = false;
-  /** Whether a pass is under way. */
+  /** Whether a sync is running. */
   isRunning = false;
-  /** Why something could not be done last; empty after a pass that went well. */
+  /** The reason for the last failure. Empty after a successful sync. */
   lastError = '';
-  /** The account knows nothing of sharing. */
+  /** Whether the account doesn't support sharing. */
   protected missing = false;
-  /** The account has answered since the application started. */
+  /** Whether the account has answered since the application was started. */
   protected reached = false;
 
   protected readonly writes = new RecordWrites();
   readonly #known: KnownShares;
   #state: ShareState;
-  /** Grows with everything that changes here. */
+  /** Increased with every change of this data. */
   #turn = 0;
   readonly #changes = new ChangeSignal();
   readonly #listeners = new Set<() => void>();
   #telling: ReturnType<typeof setTimeout> | undefined;
   #isKept = true;
 
-  /** `state` is what `known` has been read to hold. */
+  /** `state` is the stored content of `known`. */
   constructor(store: PlanStore, sync: ShareAccount, known = new KnownShares(), state?: ShareState) {
     this.store = store;
     this.sync = sync;
@@ -105,7 +108,7 @@ export class ShareBook {
     this.#changes.note();
   }
 
-  /** Tells of a change, and has it kept on the device: once for all that there are in one turn of the event loop. */
+  /** Signals a change and stores it on the device. Several changes in the same turn of the event loop are combined. */
   emit(): void {
     this.#changes.note();
     this.#turn += 1;
@@ -121,13 +124,13 @@ export class ShareBook {
     for (const listener of [...this.#listeners]) listener();
   }
 
-  /** Keeps on the device what is known now, unless whoever may see it has signed out. */
+  /** Stores the current data on the device, unless the person has signed out. */
   protected keep(): void {
     this.#isKept = true;
     if (this.#state.userId === this.me) this.#known.write(this.#state);
   }
 
-  /** Takes over what another tab has found out, unless something has changed here before it was read. */
+  /** Takes over what another tab has stored, unless something has changed here in the meantime. */
   protected async follow(): Promise<void> {
     const turn = this.#turn;
     const state = await this.#known.read();
@@ -136,13 +139,13 @@ export class ShareBook {
     this.#tell();
   }
 
-  /** Calls a function after every change; returns what ends that. */
+  /** Calls a function after every change. Returns the function that ends this. */
   onChange(listener: () => void): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
   }
 
-  /** The user id of whoever is signed in. */
+  /** The id of the signed-in person. */
   get me(): string | null {
     return this.sync.storedUserId ?? null;
   }
@@ -157,12 +160,12 @@ export class ShareBook {
     return me ? this.st.shares.filter((share) => share.owner_id === me) : [];
   }
 
-  /** What others share with the person, who has joined. */
+  /** What others share with the person, after they have joined. */
   incoming(): Share[] {
     return this.#ofOthers('active');
   }
 
-  /** What others offer to share with the person. */
+  /** What others have invited the person to. */
   pending(): Share[] {
     return this.#ofOthers('invited');
   }
@@ -178,7 +181,7 @@ export class ShareBook {
     return recordById(this.st.shares, id);
   }
 
-  /** The share that the person has made of something. */
+  /** The share that the person has created for an object. */
   shareOf(kind: SharedKind, objectId: string): Share | undefined {
     return this.owned().find(
       (share) => share.object_id === objectId && (!share.board_kind || share.board_kind === kind),
@@ -190,12 +193,12 @@ export class ShareBook {
     return this.st.members.filter((member) => member.share_id === shareId && (!me || member.user_id !== me));
   }
 
-  /** The others who are invited or have joined. */
+  /** The other people who have joined or are invited. */
   membersOf(shareId: string): ShareMember[] {
     return this.#others(shareId).filter(isCurrent);
   }
 
-  /** The others who have left or did not want to join. */
+  /** The other people who have left or declined. */
   formerOf(shareId: string): ShareMember[] {
     return this.#others(shareId).filter(({ status }) => status === 'left' || status === 'declined');
   }
@@ -206,7 +209,7 @@ export class ShareBook {
     return this.st.members.find((member) => member.share_id === shareId && member.user_id === me);
   }
 
-  /** Whether the person may do something on a share. */
+  /** Whether the person has a certain right in a share. */
   can(shareId: string, right: ShareRight): boolean {
     const share = this.share(shareId);
     const { me } = this;
@@ -216,7 +219,7 @@ export class ShareBook {
     return member?.status === 'active' && effectivePermissions(member)[right];
   }
 
-  /** Whether the person may change the columns, the look and the custom assignees of a share. */
+  /** Whether the person can change the columns, the look and the custom assignees of a share. */
   manages(shareId: string): boolean {
     const role = this.me && this.roleOf(shareId, this.me);
     return role === 'owner' || role === 'coowner';
@@ -233,7 +236,7 @@ export class ShareBook {
     return this.st.members.filter(({ share_id, status }) => share_id === shareId && status === 'active');
   }
 
-  /** Everybody who has a part in a share, the owner first. */
+  /** Everybody who takes part in a share, starting with the owner. */
   people(shareId: string): SharePerson[] {
     const share = this.share(shareId);
     if (!share) return [];
@@ -248,7 +251,7 @@ export class ShareBook {
     ];
   }
 
-  /** What to call somebody with whom anything is shared. */
+  /** The name of a person with whom something is shared. */
   personName(userId: string): string | null {
     if (userId === this.me) return nameIn(this.myEmail) ?? null;
     const { shares, members } = this.st;
@@ -258,7 +261,7 @@ export class ShareBook {
     return nameIn(email) ?? null;
   }
 
-  /** Somebody who wrote on a share, as histories and comments name them. */
+  /** The author of a change or comment in a share, as shown in histories and comments. */
   authorOf(share: Share, userId: string | null): ActorRef {
     if (!userId) return { name: 'Someone' };
     const email =
@@ -268,16 +271,18 @@ export class ShareBook {
     return { uid: userId, ...(email && { email }), name: nameIn(email) ?? 'Someone' };
   }
 
-  /** The tasks and notes of a share that are not deleted, with what the person has just done to them. */
+  /** The tasks and notes of a share that aren't deleted, including the person's unconfirmed changes. */
   recordsOf(shareId: string): SharedRecord[] {
     const known = this.st.records[shareId] ?? [];
     return this.writes.shown(shareId, known).filter((record) => !record.deleted_at);
   }
 
-  /** Takes over rows of a share from the account, and tells whether any was new. What is newer here stays. */
+  /**
+   * Takes over records of a share from the account. Returns whether any of them was new. Newer records here are kept.
+   */
   takeRows(shareId: string, rows: readonly SharedRecord[]): boolean {
     const records = new Map(this.st.records[shareId]?.map((record) => [record.record_id, record]));
-    // An answer can have been under way while a newer one came in.
+    // An older answer can arrive after a newer one.
     const news = rows.filter((row) => row.rev > (records.get(row.record_id)?.rev ?? 0));
     for (const row of soundRecords(news)) records.set(row.record_id, row);
     if (news.length > 0) {
@@ -292,14 +297,17 @@ export class ShareBook {
     return this.share(shareId)?.meta?.assignees ?? [];
   }
 
-  /** All columns of a share, those of the boards on a view included. */
+  /** All columns of a share, including those of the boards on a view. */
   lanesFor(shareId: string): LaneSummary[] {
     const { lanes = [], view } = this.share(shareId)?.meta ?? {};
     const blocks = view?.rows.flatMap((row) => row.columns.flatMap((column) => column.blocks)) ?? [];
     return [...lanes, ...blocks.flatMap((block) => (block.kind === 'list' ? block.lanes : []))];
   }
 
-  /** The open tasks of others that concern the person; by share it is told whether all do, or only theirs. */
+  /**
+   * The open tasks in shares of others that concern the person. For each share, `whose` says whether these are all
+   * tasks or only those assigned to the person.
+   */
   forMe(whose: (shareId: string) => 'mine' | 'all'): TaskForMe[] {
     const { me } = this;
     return this.incoming()
@@ -313,7 +321,7 @@ export class ShareBook {
       });
   }
 
-  /** The open tasks that others gave the person. */
+  /** The open tasks that others have assigned to the person. */
   assignedToMe(): TaskForMe[] {
     return this.forMe(() => 'mine');
   }
@@ -322,12 +330,12 @@ export class ShareBook {
     return this.st.prefs ?? { ...defaultEmailPrefs };
   }
 
-  /** Whether the person gets news of the product by e-mail; null when the account cannot say. */
+  /** Whether the person gets product news by e-mail. Null if the account doesn't support this setting. */
   productEmails(): boolean | null {
     return this.st.updates ?? null;
   }
 
-  /** Whether the account knows nothing of sharing. */
+  /** Whether the account doesn't support sharing. */
   get tablesMissing(): boolean {
     noteRead(this.#changes);
     return this.missing;
@@ -346,7 +354,7 @@ export class ShareBook {
     return share.board_kind === 'view';
   }
 
-  /** What the plan has under a kind and an id; nothing when it is gone. */
+  /** An object in the plan. Undefined if it no longer exists. */
   infoFor(kind: SharedKind, id: string): { name: string } | undefined {
     return sharedObject(this.store, kind, id);
   }
@@ -356,12 +364,12 @@ export class ShareBook {
     return viewLists(this.store, viewId);
   }
 
-  /** What a share tells of something in the plan. */
+  /** The shared description of an object in the plan. */
   metaFor(kind: SharedKind, id: string): ShareMeta {
     return metaFor(this.store, kind, id);
   }
 
-  /** The tasks and notes that the plan has for a share. */
+  /** The tasks and notes of the plan that belong to a share. */
   localRecords(share: Share): LocalRecords {
     return localRecords(this.store, share);
   }

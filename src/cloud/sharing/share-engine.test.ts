@@ -47,7 +47,7 @@ async function join(role: MemberRole): Promise<void> {
 const ticketsSeenBy = ({ engine }: Sharer) =>
   engine.recordsOf(shareId).find((record) => record.record_id === 't-tickets')?.data as SharedTask['data'];
 
-test('what somebody joins while their shares are being read is there once', async () => {
+test('a share that somebody joins while shares are being read appears only once', async () => {
   await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
   const { rest } = bob.account;
   bob.account.rest = async (...request) => {
@@ -61,7 +61,7 @@ test('what somebody joins while their shares are being read is there once', asyn
   expect(bob.engine.incoming().map(({ name }) => name)).toEqual(['Trip']);
 });
 
-test('whoever is invited counts as invited, also where the answer was lost', async () => {
+test('an invitation counts even if the answer was lost', async () => {
   for (const times of [1, 2]) {
     standIn.faults.add({ fault: 'lost-answer', at: 'share_members', method: times === 1 ? 'POST' : 'PATCH' });
     await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
@@ -75,7 +75,7 @@ test('whoever is invited counts as invited, also where the answer was lost', asy
   await expect(ann.engine.invite(shareId, bob.visitor.email, 'viewer')).rejects.toThrow();
 });
 
-test('quick changes of one person all stand; one that fails takes back nothing else', async () => {
+test('quick changes by one person are all kept, and a failed one reverts only itself', async () => {
   await join('coowner');
   const { engine } = bob;
   await Promise.all([
@@ -96,7 +96,7 @@ test('quick changes of one person all stand; one that fails takes back nothing e
   expect(engine.lastError).toMatch('403');
 });
 
-test('of two people who change the same thing the first is heard, and the other sees it', async () => {
+test('if two people change the same field, the first change is kept, and the other person sees it', async () => {
   await join('coowner');
   ann.store.updateTask('t-tickets', { title: 'Bus tickets' });
   await ann.engine.run();
@@ -104,14 +104,14 @@ test('of two people who change the same thing the first is heard, and the other 
   expect(ticketsSeenBy(bob).title).toBe('Bus tickets');
 });
 
-test('a participant marks tasks done, moves and adds them, and does nothing else', async () => {
+test('a participant can complete, move and add tasks, and nothing else', async () => {
   await join('participant');
   const { engine } = bob;
   const move = (laneId: string) => engine.moveTask(shareId, 't-tickets', laneId);
   await engine.editTask(shareId, 't-tickets', { title: 'Mine' });
   await engine.deleteTask(shareId, 't-tickets');
   expect(await engine.setLook(shareId, { look: { sort: 'title' } })).toBe(false);
-  // To be there for today a task gets a day, which is a change of it.
+  // Moving a task to the column for today would change its day, which participants can't do.
   expect([await move('ln-today'), await move('ln-late'), await move('ln-none')]).toEqual([
     false,
     false,
@@ -134,7 +134,7 @@ test('a participant marks tasks done, moves and adds them, and does nothing else
   expect(engine.recordsOf(shareId)).toHaveLength(2);
 });
 
-test('a copy has the columns in their order and the tasks in them, and is one step to undo', async () => {
+test('a copy has the same columns in order with their tasks, and is one step to undo', async () => {
   await join('viewer');
   ann.store.toggleTaskDone('t-tickets', { keepLane: true });
   await ann.engine.run();
@@ -152,7 +152,7 @@ test('a copy has the columns in their order and the tasks in them, and is one st
   expect(bob.store.data.tasks.some(({ listId }) => listId === id)).toBe(false);
 });
 
-test('whoever has left can be invited again, with the rights of their new role alone', async () => {
+test('somebody who has left can be invited again, and then only has the rights of the new role', async () => {
   await join('participant');
   await ann.engine.run();
   const [member] = ann.engine.membersOf(shareId);
@@ -168,7 +168,7 @@ test('whoever has left can be invited again, with the rights of their new role a
   expect([bob.engine.can(shareId, 'copy'), bob.engine.can(shareId, 'edit')]).toEqual([true, false]);
 });
 
-test('when a share ends, tasks stay with those whom the owner knows without it', async () => {
+test('when a share ends, tasks stay assigned only to people whom the owner knows from elsewhere', async () => {
   await join('participant');
   const own = ann.store.addAssignee('Plumber');
   for (const [title, assignee] of [
@@ -186,7 +186,7 @@ test('when a share ends, tasks stay with those whom the owner knows without it',
   expect([ann.engine.owned(), bob.engine.incoming()]).toEqual([[], []]);
 });
 
-test('a backend without sharing is told from one that can’t be reached', async () => {
+test('a backend without sharing is distinguished from one that can’t be reached', async () => {
   standIn.faults.add({ fault: 503, at: 'claim_shares' });
   await ann.engine.run();
   expect([ann.engine.available, ann.engine.lastError]).toEqual([true, expect.stringMatching('503')]);
@@ -195,13 +195,13 @@ test('a backend without sharing is told from one that can’t be reached', async
   await ann.engine.run();
   expect([ann.engine.available, ann.engine.tablesMissing]).toEqual([false, true]);
   standIn.faults.clear();
-  // Older backends can't say whether news are wanted.
+  // Older backends don't have the setting for product news.
   standIn.faults.add({ fault: 400, at: 'email_updates' });
   await ann.engine.run();
   expect([ann.engine.available, ann.engine.productEmails()]).toEqual([true, null]);
 });
 
-test('however often a pass is asked for while there is one, one more follows', async () => {
+test('however often a sync is requested while one is running, only one more follows', async () => {
   const { engine, account } = openSharer(ann.visitor);
   const asked = vi.spyOn(account, 'rest');
   const passes = () => asked.mock.calls.filter(([, path]) => path === 'rpc/claim_shares').length;

@@ -23,28 +23,28 @@ const passAfterMs = 2_500;
 const nextPassMs = 500;
 const passEveryMs = 60_000;
 
-/** The first of those with the same id: what was just joined can still be among the offers. */
+/** Removes later rows with the same id. A share that was just joined can still be among the invitations. */
 const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
   rows.filter(({ id }, place) => rows.findIndex((row) => row.id === id) === place);
 
 /**
- * Shares things of the plan with others, and brings here what others share.
+ * Shares parts of the plan with others, and loads what others share.
  *
- * The owner's plan stays the one true copy. A pass copies it to the account, where the others see and change it, and
+ * The owner's plan is always the original. A sync copies it to the account, where others can see and change it, and
  * takes their changes into the plan.
  */
 export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Whether another pass is wanted after the one under way. */
+  /** Whether another sync is needed after the current one. */
   #again = false;
 
-  /** Opens sharing with what the device knows of it. */
+  /** Creates the engine with what is stored on the device. */
   static async open(store: PlanStore, sync: ShareAccount): Promise<ShareEngine> {
     const known = new KnownShares();
     return new ShareEngine(store, sync, known, await known.read());
   }
 
-  /** Keeps shares in step for as long as the page is open. */
+  /** Keeps shares synced for as long as the page is open. */
   start(): void {
     const run = () => void this.run();
     this.store.subscribe(() => {
@@ -61,7 +61,7 @@ export class ShareEngine extends ShareOperations {
     run();
   }
 
-  /** One pass, unless one is under way: then another follows it. */
+  /** Syncs once. If a sync is already running, another one follows it. */
   async run(): Promise<void> {
     const { me } = this;
     if (!this.sync.configured || !me) return;
@@ -91,7 +91,7 @@ export class ShareEngine extends ShareOperations {
   async #pass(me: string): Promise<void> {
     const ask: Ask = async (...request) => {
       const answer = this.me === me && (await this.sync.rest(...request));
-      // What comes then is of somebody else.
+      // Later answers would belong to another person.
       if (this.me !== me) throw new Error('The account was left.');
       return answer;
     };
@@ -102,7 +102,7 @@ export class ShareEngine extends ShareOperations {
     await ask('POST', 'rpc/claim_shares', {});
     await this.#readShares(ask);
     this.resumeUnsent();
-    // What is passed over from here on stays noted.
+    // From here on, errors that are skipped stay in `lastError`.
     this.lastError = '';
     await this.#mirrorOwned(ask);
     for (const { id } of this.incoming()) {
@@ -115,11 +115,11 @@ export class ShareEngine extends ShareOperations {
     this.missing = false;
     this.reached = true;
     if (isNews) this.emit();
-    // The next tab that makes a pass goes on from here.
+    // Stored, so that the next tab that syncs continues from here.
     this.keep();
   }
 
-  /** Takes over what the account says, and tells of it when it is new. */
+  /** Takes over data from the account, and signals a change if there is any. */
   #take(said: Partial<ShareState>): void {
     const isNew = Object.entries(said).some(
       ([key, value]) => !sameJson(this.st[key as keyof ShareState], value),
@@ -129,10 +129,10 @@ export class ShareEngine extends ShareOperations {
     this.emit();
   }
 
-  /** What the person is asked to join. Of that the account tells little, and apart from all else. */
+  /** The invitations of the person. The account returns only few fields of them, and separately from other shares. */
   async #readOffers(ask: Ask): Promise<{ share?: unknown; member?: unknown }[]> {
     const offers = await ask('POST', 'rpc/my_invitations', {}).catch((error) => {
-      // An account that has yet to be brought up to date tells it with all else.
+      // Older backends return them together with the other shares.
       if (error instanceof SupabaseError && error.status === 404) return null;
       throw error;
     });
@@ -151,7 +151,8 @@ export class ShareEngine extends ShareOperations {
     const { st } = this;
     const known = new Set([...this.owned(), ...this.incoming()].map(({ id }) => id));
     for (const id of Object.keys({ ...st.records, ...st.cursor })) {
-      // Whoever left and was asked again does not hear what was deleted in between.
+      // If somebody has left and was invited again, the account doesn't report what was deleted in between. So the
+      // share's records are loaded again.
       const isAskedAgain = askedAt.has(id) && askedAt.get(id) !== this.myMembership(id)?.created_at;
       if (known.has(id) && !isAskedAgain) continue;
       delete st.records[id];
@@ -159,11 +160,11 @@ export class ShareEngine extends ShareOperations {
     }
   }
 
-  /** Brings what the person shares in step with their plan, once that is in step with the account. */
+  /** Syncs what the person shares, after their plan has been synced with the account. */
   async #mirrorOwned(ask: Ask): Promise<void> {
     if (this.owned().length === 0) return;
     await this.sync.run();
-    // A plan that lacks what other devices did would take it away from everybody.
+    // A plan without the changes of the person's other devices would delete them from the share.
     if (this.sync.status.state !== 'synced') return;
     this.planReady = true;
     unassignGone(this);
@@ -194,7 +195,7 @@ export class ShareEngine extends ShareOperations {
       return (rows as Record<string, boolean>[] | null)?.[0];
     };
     const prefs = await read('email_shared,email_assigned,email_mention');
-    // Not every account knows whether news are wanted.
+    // Older backends don't have the setting for product news.
     const updates = await read('email_updates').then(
       (row) => row?.email_updates ?? true,
       () => null,
@@ -224,18 +225,18 @@ export class ShareEngine extends ShareOperations {
     }
   }
 
-  /** Switches one kind of e-mail on or off. Fails, with all as before, when the account does not take it. */
+  /** Turns a kind of e-mail on or off. If the account refuses, it fails and the setting stays as it was. */
   async setEmailPref(key: keyof EmailPrefs, on: boolean): Promise<void> {
     const prefs = { ...this.emailPrefs(), [key]: on };
     await this.#setPrefs({ prefs }, prefs);
   }
 
-  /** Switches news of the product by e-mail on or off. Fails, with all as before, when the account does not take it. */
+  /** Turns product news by e-mail on or off. If the account refuses, it fails and the setting stays as it was. */
   async setProductEmails(on: boolean): Promise<void> {
     await this.#setPrefs({ updates: on }, { email_updates: on });
   }
 
-  /** Shows at once what was chosen, and tells the account. */
+  /** Shows the new setting at once, and sends it to the account. */
   async #setPrefs(chosen: Pick<ShareState, 'prefs' | 'updates'>, columns: object): Promise<void> {
     const { prefs, updates } = this.st;
     Object.assign(this.st, chosen);

@@ -21,18 +21,21 @@ import { untilAnswered } from './unsent-changes.ts';
 const wantsRows = 'return=representation';
 
 export const sharePath = (id: string): string => `shares?id=eq.${encodeURIComponent(id)}`;
-/** The filter that finds a share where nobody has arranged it since. */
+/** The query for a share that only matches if nobody has arranged it since. */
 export const sharePathSince = ({ id, rev }: Pick<Share, 'id' | 'rev'>): string =>
   sharePath(id) + (rev === undefined ? '' : `&rev=eq.${rev}`);
 const memberPath = (id: string): string => `share_members?id=eq.${encodeURIComponent(id)}`;
 
-/** How a list is shown of which nothing else is said. */
+/** The default appearance of a list. */
 const plainLook: SharedLook = { group: 'column', sort: 'manual', dir: 'asc' };
 
-/** So often somebody else is let go first who arranges a share at the same time. */
+/** How often an arrangement is tried again if somebody else changes it at the same time. */
 const mostArrangeTries = 10;
 
-/** What is told of a share after a change, with the columns and assignees that others have added meanwhile. */
+/**
+ * The new description of a share after a change, including columns and assignees that others have added in the
+ * meantime.
+ */
 function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta): ShareMeta {
   const { lanes, assignees } = changes;
   const isAsBefore = stableHash(now.lanes ?? []) === stableHash(before.lanes ?? []);
@@ -46,19 +49,19 @@ function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta):
   };
 }
 
-/** Making shares, inviting people to them, and how they are arranged. */
+/** Creating and arranging shares, and inviting people. */
 export abstract class ShareOperations extends RecordOperations {
-  /** Ends when the last change of how a share is arranged has been answered. */
+  /** Resolves when the last change of an arrangement has been answered. */
   #lastMeta: Promise<unknown> = Promise.resolve();
 
-  /** Brings what is known of shares in step with the account. Never fails. */
+  /** Syncs the shares with the account. Never fails. */
   abstract run(): Promise<void>;
 
   async #rows<Row>(method: string, path: string, body: object, prefer = wantsRows): Promise<Row[]> {
     return ((await this.sync.rest(method, path, body, prefer)) ?? []) as Row[];
   }
 
-  /** Shares something of the plan, unless it is shared already. Fails when the account does not take it. */
+  /** Shares an object of the plan, unless it is already shared. Fails if the account refuses. */
   async shareBoard(kind: SharedKind, objectId: string, name: string): Promise<Share | undefined> {
     const known = this.shareOf(kind, objectId);
     if (known) return known;
@@ -70,7 +73,7 @@ export abstract class ShareOperations extends RecordOperations {
       name: cutText(name, shareNameLimit),
       meta,
     };
-    // Another device may have shared it just now, or this one without hearing the answer.
+    // The share may already exist, because another device has just created it, or because an earlier answer was lost.
     const path = 'shares?on_conflict=owner_id,board_kind,object_id';
     const [share] = await this.#rows<Share>('POST', path, fields, `resolution=merge-duplicates,${wantsRows}`);
     if (!share) return undefined;
@@ -80,7 +83,10 @@ export abstract class ShareOperations extends RecordOperations {
     return share;
   }
 
-  /** Invites somebody, also one who has left; true when an e-mail went out. Fails when the account does not take it. */
+  /**
+   * Invites somebody, who may have left the share before. Returns whether an e-mail was sent. Fails if the account
+   * refuses.
+   */
   async invite(shareId: string, email: string, role: MemberRole): Promise<boolean> {
     const address = email.trim().toLowerCase();
     const former = this.st.members.find(
@@ -103,7 +109,7 @@ export abstract class ShareOperations extends RecordOperations {
     return isSent;
   }
 
-  /** Looks whether an invitation has arrived whose answer did not; fails as that did when nobody is invited. */
+  /** Checks whether an invitation has arrived although the request failed. If not, throws its error. */
   async #findInvited(shareId: string, address: string, error: unknown): Promise<ShareMember[]> {
     const path = `share_members?share_id=eq.${encodeURIComponent(shareId)}&email=eq.${encodeURIComponent(address)}`;
     const rows = (await this.sync.rest('GET', path).catch(() => null)) as ShareMember[] | null;
@@ -112,7 +118,7 @@ export abstract class ShareOperations extends RecordOperations {
     return rows;
   }
 
-  /** Changes the role or the rights of a member. Fails when the account does not take it. */
+  /** Changes the role or the rights of a member. Fails if the account refuses. */
   async updateMember(
     { id }: ShareMember,
     changes: Partial<Pick<ShareMember, 'role' | 'perms'>>,
@@ -128,14 +134,16 @@ export abstract class ShareOperations extends RecordOperations {
     this.emit();
   }
 
-  /** Takes a member off a share. Fails when the account does not take it. */
+  /** Removes a member from a share. Fails if the account refuses. */
   async removeMember({ id }: ShareMember): Promise<void> {
     await this.sync.rest('DELETE', memberPath(id));
     this.st.members = this.st.members.filter((member) => member.id !== id);
     this.emit();
   }
 
-  /** Ends a share; nobody stays assigned whom only the share knew. Fails when the account does not take it. */
+  /**
+   * Ends a share. People whom the owner only knew from it are unassigned from its tasks. Fails if the account refuses.
+   */
   async unshare(shareId: string): Promise<void> {
     const share = this.share(shareId);
     await this.sync.rest('DELETE', sharePath(shareId));
@@ -147,20 +155,20 @@ export abstract class ShareOperations extends RecordOperations {
     this.emit();
   }
 
-  /** Whether the owner is told when somebody marks a task done. Fails when the account does not take it. */
+  /** Sets whether the owner is notified when somebody completes a task. Fails if the account refuses. */
   async setNotifyCompleted(shareId: string, on: boolean): Promise<void> {
     if (!this.share(shareId)) return;
     await this.sync.rest('PATCH', sharePath(shareId), { notify_completed: on });
     this.changeShare(shareId, { notify_completed: on });
   }
 
-  /** Takes over what is new about a share. */
+  /** Updates the local data of a share. */
   changeShare(shareId: string, changes: Partial<Share>): void {
     this.st.shares = this.st.shares.map((share) => (share.id === shareId ? { ...share, ...changes } : share));
     this.emit();
   }
 
-  /** Answers an invitation; false when the account did not take it. Never fails. */
+  /** Accepts or declines an invitation. Returns false if the account refuses. Never fails. */
   async respond(shareId: string, accept: boolean): Promise<boolean> {
     const member = this.myMembership(shareId);
     if (!member) return false;
@@ -184,7 +192,7 @@ export abstract class ShareOperations extends RecordOperations {
     delete this.st.cursor[shareId];
   }
 
-  /** Leaves a share of somebody else. Fails when the account does not take it. */
+  /** Leaves somebody else's share. Fails if the account refuses. */
   async leave(shareId: string): Promise<void> {
     const member = this.myMembership(shareId);
     if (!member) return;
@@ -193,7 +201,7 @@ export abstract class ShareOperations extends RecordOperations {
     this.#changeMember(member.id, { status: 'left' });
   }
 
-  /** Changes the columns or the look of a shared list; false when that may not be or failed. */
+  /** Changes the columns or the look of a shared list. Returns false if the person may not do this, or if it fails. */
   async setLook(shareId: string, changes: { lanes?: LaneSummary[]; look?: SharedLook }): Promise<boolean> {
     const { lanes: before = [], look: lookBefore = {} } = this.share(shareId)?.meta ?? {};
     const { lanes, look = {} } = changes;
@@ -226,7 +234,7 @@ export abstract class ShareOperations extends RecordOperations {
     });
   }
 
-  /** Sets the custom assignees of a share; false when that may not be or failed. */
+  /** Sets the custom assignees of a share. Returns false if the person may not do this, or if it fails. */
   async setAssignees(shareId: string, assignees: ShareAssignee[]): Promise<boolean> {
     const share = this.share(shareId);
     if (!share || !this.manages(shareId) || !(await this.#setMeta(share, { assignees }))) return false;
@@ -237,7 +245,7 @@ export abstract class ShareOperations extends RecordOperations {
   async #setMeta({ id, meta: before }: Share, changes: ShareMeta): Promise<boolean> {
     if (before?.gone) return false;
     this.changeShare(id, { meta: { ...before, ...changes } });
-    // Each goes on from what the one before has made of it.
+    // Changes are written one after the other, each based on the result of the previous one.
     const written = this.#lastMeta.then(async () => {
       for (let tries = 0; tries < mostArrangeTries; tries++) {
         const [share] = ((await this.sync.rest('GET', sharePath(id))) ?? []) as Share[];
@@ -261,7 +269,10 @@ export abstract class ShareOperations extends RecordOperations {
     }
   }
 
-  /** Adds a custom assignee to those of a share; `by` is the e-mail of who does it. True when they are there then. */
+  /**
+   * Adds a custom assignee to a share. `by` is the e-mail address of the person who does this. Returns whether the
+   * assignee is there afterwards.
+   */
   async offerAssignee(shareId: string, assignee: CustomAssignee, by?: string): Promise<boolean> {
     const known = this.assigneesOf(shareId);
     if (recordById(known, assignee.id)) return true;

@@ -1,16 +1,16 @@
-/** Something that a person did to a share. */
+/** A change to a share that can be undone. */
 export interface SharedStep {
   readonly label: string;
-  /** When it was done, in milliseconds since the page was opened. */
+  /** When the change was made, in milliseconds since the page was opened. */
   readonly at: number;
   readonly userId: string | null;
-  /** Takes it back; false when that can't be, as others have changed the same since. */
+  /** Undoes the change. Returns false if others have changed the same fields since. */
   readonly takeBack: () => boolean;
 }
 
 const limit = 12;
 
-/** What was done last on this page to what others share. */
+/** The latest changes on this page to things that others share. */
 export class SharedSteps {
   #steps: readonly SharedStep[] = [];
 
@@ -20,7 +20,7 @@ export class SharedSteps {
     return step;
   }
 
-  /** Forgets a step, and tells whether it was still known. */
+  /** Removes a step. Returns whether it was still there. */
   drop(step: SharedStep): boolean {
     const others = this.#steps.filter((other) => other !== step);
     const wasKnown = others.length < this.#steps.length;

@@ -11,12 +11,12 @@ import { type RunningStandIn, startStandIn } from '../../../backend/local/start.
 import { password, Visitor } from '../../../backend/local/test-visitor.ts';
 import { ShareEngine } from './share-engine.ts';
 
-// Ann shares a list, and works on it on two devices; Cora manages it with her, Paul takes part, and Pia may change
-// everything as well, in two tabs. All do so at once, on lines that are slow and lose answers. In the end all see the
-// same, nobody who had something in front of them and changed it finds it as it was, and every line that somebody wrote
-// below others stands there once.
+// Ann shares a list, and uses it on two devices. Cora manages it with her, Paul is a participant, and Pia, who can also
+// change everything, has two tabs. They all work at the same time, on slow connections that lose answers. In the end,
+// all of them must see the same. No change may be reverted that somebody made with the current version in front of
+// them. And each line that somebody added below those of others must be there once.
 //
-// A seed repeats a whole life: run it again by ORVANE_SHARE_SEED. After a change to sharing try ORVANE_SHARE_SEED=1
+// A seed makes a run repeatable: use ORVANE_SHARE_SEED. After a change to sharing, try ORVANE_SHARE_SEED=1
 // ORVANE_SHARE_RUNS=50.
 
 const { ORVANE_SHARE_SEED: firstSeed, ORVANE_SHARE_RUNS: runs = 1 } = process.env;
@@ -34,14 +34,14 @@ beforeAll(async () => {
 afterAll(() => standIn.close());
 afterEach(() => standIn.faults.clear());
 
-/** Somebody at a device. */
+/** A person at a device. */
 interface Seat {
   name: string;
   page: PlanPage;
   engine: ShareEngine;
 }
 
-/** Something that somebody wrote over what they had in front of them. */
+/** A text that somebody wrote, and the text that it replaced. */
 interface Word {
   said: string;
   over: string | undefined;
@@ -58,15 +58,15 @@ class Life {
   readonly random: () => number;
   readonly seats: Seat[] = [];
   readonly addresses = new Map<string, string>();
-  /** The names that reached the account or the plan, by task. */
+  /** The titles that reached the account or the plan, by task. */
   readonly words = new Map<string, Word[]>();
-  /** The lines that reached a note, with the task that it belongs to. */
+  /** The lines that reached a note, each with the id of its task. */
   readonly lines = new Map<string, string>();
   readonly added = new Set<string>();
   readonly deleted = new Set<string>();
-  /** Whoever changes something while it is deleted elsewhere wants it to be there. */
+  /** Tasks that were changed. A change that is made while the task is deleted elsewhere restores it. */
   readonly changed = new Set<string>();
-  /** What somebody could write who may not. */
+  /** Texts that were written without the necessary right. */
   readonly forbidden: string[] = [];
   listId = '';
   shareId = '';
@@ -90,7 +90,10 @@ class Life {
     this.words.set(id, [...(this.words.get(id) ?? []), word]);
   }
 
-  /** What Ann did on one device to what she deleted on the other went with it, also where she has it back, or somebody who was writing there. */
+  /**
+   * If Ann deletes a task on one device, her own changes to it on the other one are lost with it. This is so even if
+   * she restores it, or if somebody who was writing there brings it back.
+   */
   forgetOwn(taskId: string): void {
     const words = this.words.get(taskId) ?? [];
     this.words.set(
@@ -136,7 +139,7 @@ class Life {
     await this.comeToRest();
   }
 
-  /** Lets everybody look until nobody finds anything new. */
+  /** Syncs everybody until nobody finds anything new. */
   async comeToRest(): Promise<void> {
     let before = '';
     for (let tries = 0; tries < 40; tries++) {
@@ -151,7 +154,7 @@ class Life {
     }
   }
 
-  /** What somebody did that is not to be found in the end, though nobody who knew of it has done otherwise. */
+  /** Returns changes that are missing in the end, although nobody who knew about them has replaced them. */
   undoneIn(seen: Record<string, Record<string, unknown>>): string[] {
     const undone = [...this.words].flatMap(([id, words]) => {
       const found = seen[id]?.title;
@@ -173,7 +176,7 @@ class Life {
     ];
   }
 
-  /** The tasks as somebody sees them, by id. */
+  /** The tasks as a person sees them, by id. */
   seenBy({ name, page, engine }: Seat): Record<string, Record<string, unknown>> {
     return page.do(() => {
       const share = engine.share(this.shareId);
@@ -187,10 +190,10 @@ class Life {
   }
 }
 
-/** What somebody does at their device. */
+/** An action of a person at their device. */
 type Act = (life: Life, seat: Seat) => unknown;
 
-/** Gives something a new name; most often one of the few things that everybody is at. */
+/** Changes a title, usually of one of the few tasks that everybody works on. */
 const write: Act = async (life, seat) => {
   const { name, page, engine } = seat;
   const seen = life.seenBy(seat);
@@ -201,14 +204,14 @@ const write: Act = async (life, seat) => {
   const mayEdit = engine.can(life.shareId, 'edit');
   const word = { said: title, over: String(seen[id]?.title) };
   if (name === 'ann') page.store.updateTask(id, { title });
-  // Whoever may not do it gets nowhere, whatever they send.
+  // Without the right, the change must have no effect.
   else if (!(await engine.patchRecord(life.shareId, id, { title }))) return;
   if (!mayEdit) life.forbidden.push(title);
   life.changed.add(id);
   life.say(id, word);
 };
 
-/** Writes one more line below what others have written on a task. */
+/** Adds a line below the text that others have written on a task. */
 const jot: Act = async (life, seat) => {
   const { name, page, engine } = seat;
   const seen = life.seenBy(seat);
@@ -237,7 +240,7 @@ const add: Act = async ({ listId, shareId, added, newWord }, { name, page, engin
     return;
   }
   await engine.addTask(shareId, title, null);
-  // What the account has not taken is not there any more.
+  // If the account has refused the task, it isn't there any more.
   const made = engine.recordsOf(shareId).find((record) => record.data.title === title);
   if (made) added.add(made.record_id);
 };
@@ -254,14 +257,14 @@ const remove: Act = async (life, seat) => {
   if (!isThere) life.deleted.add(id);
   if (name === 'ann') life.forgetOwn(id);
   if (life.random() < 0.5) return;
-  // They think better of it, and others may have been writing there.
+  // The person restores it again, while others may have been writing there.
   await life.time.sleep(life.random() * 8_000);
   page.do(() => (steps as StepKeeper<unknown>).undoThis(step));
   life.changed.add(id);
   if (name === 'ann') life.forgetOwn(id);
 };
 
-/** Joins again, after another invitation where one is needed. */
+/** Joins again, after a new invitation if necessary. */
 async function comeBack({ owner, shareId, addresses }: Life, { name, engine }: Seat): Promise<void> {
   const member = members.find((each) => each.name === name);
   const status = engine.myMembership(shareId)?.status;
@@ -281,7 +284,7 @@ const leaveAndComeBack: Act = async (life, seat) => {
     await life.time.sleep(life.random() * 5_000);
     await comeBack(life, seat);
   } catch {
-    // The line was bad; they try again at the end.
+    // The connection failed. The person tries again at the end.
   }
 };
 
@@ -319,7 +322,7 @@ async function live(life: Life): Promise<void> {
   await life.time.sleep(10_000);
   await life.comeToRest();
   for (const seat of life.seats) {
-    // Until the owner has heard that they left, they can't be invited.
+    // People can only be invited again after the owner knows that they have left.
     for (let tries = 0; tries < 10; tries++) {
       await seat.page.do(() => comeBack(life, seat)).catch(() => life.time.sleep(5_000));
     }
@@ -328,7 +331,7 @@ async function live(life: Life): Promise<void> {
 }
 
 test.each(seeds)(
-  'people who keep a list together all see the same in the end, and nobody’s work is undone (seed %i)',
+  'people who share a list all see the same in the end, and nobody’s changes are lost (seed %i)',
   async (seed) => {
     const life = new Life(seed);
     openBrowsers(life.time);

@@ -18,8 +18,8 @@ import type { ShareBook } from './share-book.ts';
 type Base = SharedRecord['data'] | undefined;
 
 /**
- * What both sides went on from, where this device has never seen it. What the person has written themselves may have got
- * to nobody yet: of such a text both versions stay.
+ * The common earlier version for a merge, if this device has never seen it. The person's own latest text may not have
+ * been shared yet. For such a text, both versions are kept.
  */
 function unseenBase<Data extends object>(
   { me }: PlanStore,
@@ -34,7 +34,9 @@ function unseenBase<Data extends object>(
   return isOwn ? { ...mine, ...Object.fromEntries(fields.map((field) => [field, ''])) } : mine;
 }
 
-/** The board on which a task belongs that somebody has added to a share; on a view, only to boards that it shows. */
+/**
+ * The board for a task that somebody has added to a share. On a view, it must be one of the boards that the view shows.
+ */
 function boardForNew(
   book: ShareBook,
   { board_kind: kind = 'list', object_id: id }: Share,
@@ -67,7 +69,7 @@ function adoptTask(book: ShareBook, share: Share, id: string, data: SharedTaskDa
   if (data.status === 'done') store.toggleTaskDone(id, { keepLane: true });
 }
 
-/** What differs between a task and what became of its shared data. */
+/** The fields in which a task differs from merged shared data. */
 function changesTo(task: Task, merged: SharedTaskData): Changes<Task> {
   const { title, note, impact } = merged;
   const wanted = {
@@ -100,10 +102,10 @@ function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Bas
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
 
-/** When a row was written, as the plan has times. */
+/** When a record was written, in the format of the plan. */
 export const writtenAt = ({ updated_at: at }: SharedRecord): IsoTime => new Date(at).toISOString();
 
-/** Takes what somebody did to a shared task into the owner's plan, in their name. */
+/** Applies somebody's change of a shared task to the owner's plan, under their name. */
 export function applyToPlan(
   book: ShareBook,
   share: Share,
@@ -122,19 +124,20 @@ export function applyToPlan(
     const { comments, history } = taken;
     store.mergeComments('task', id, data.comments, data.history);
     if (taken.comments === comments && taken.history === history) return;
-    // The store tells no listener of that change: it would not get to the owner's other devices, nor to who looks for mentions.
+    // The store doesn't report this change to its listeners. Without this, it wouldn't be synced to the owner's other
+    // devices, and mentions wouldn't be noticed.
     sync.markDirty();
     book.emit();
   };
   store.asActor(book.authorOf(share, row.updated_by), takeIn, writtenAt(row));
 }
 
-/** What somebody wrote on a page, with markup that can be shown. */
+/** The content of a shared page, with clean markup. */
 function cleanPage({ title = '', body = '', laneId = null, html }: SharedNoteData): SharedNoteData {
   return { title, body, laneId, ...(html && { html: sanitizeRichHtml(html) }) };
 }
 
-/** Takes what somebody wrote on a page of a shared notebook into the owner's plan. */
+/** Applies somebody's change of a page in a shared notebook to the owner's plan. */
 export function noteToPlan(
   { store }: ShareBook,
   share: Share,
@@ -155,6 +158,6 @@ export function noteToPlan(
   const before = base ? cleanPage(base as SharedNoteData) : unseen;
   const { title, body, html = '' } = mergeSharedFields(before, mine, written, isNews);
   if (title === page.title && body === page.body && html === (page.html ?? '')) return;
-  // Without markup the plain words show, also where there are none any more.
+  // Without markup, the plain text is shown, even if it is empty.
   store.updateNote(id, { title, body, html: html || undefined });
 }

@@ -3,7 +3,7 @@ import { customAssigneeRef, isCustomAssigneeRef } from '#plan/document/assignees
 import type { Share } from '#plan/sync/share-state.ts';
 import type { ShareBook } from './share-book.ts';
 
-/** Takes the assignee off all tasks of a share that are given to somebody who is not to have any. */
+/** Unassigns the tasks of a share from the people for whom `isMeant` returns true. */
 function unassign(book: ShareBook, share: Share, isMeant: (assignee: string) => boolean): void {
   const { store } = book;
   for (const id of book.localRecords(share).keys()) {
@@ -12,7 +12,7 @@ function unassign(book: ShareBook, share: Share, isMeant: (assignee: string) => 
   }
 }
 
-/** Takes tasks from people who have no part in any share of the person any more. */
+/** Unassigns tasks from people who no longer take part in any of the person's shares. */
 export function unassignGone(book: ShareBook): void {
   const owned = book.owned();
   if (!book.planReady || owned.length === 0) return;
@@ -22,7 +22,10 @@ export function unassignGone(book: ShareBook): void {
   }
 }
 
-/** Takes tasks from custom assignees who were taken off a share. Whom it never had is the owner's own, and stays. */
+/**
+ * Unassigns tasks from custom assignees who were removed from a share. Assignees who were never on the share are the
+ * owner's own, and stay.
+ */
 export function unassignOffList(book: ShareBook, shareId: string): void {
   const share = book.share(shareId);
   if (!book.planReady || !share) return;
@@ -33,7 +36,7 @@ export function unassignOffList(book: ShareBook, shareId: string): void {
   if (gone.length > 0) unassign(book, share, (assignee) => gone.includes(assignee));
 }
 
-/** Takes tasks from everybody whom the person knew by a share alone. */
+/** Unassigns tasks from everybody whom the person only knew from this share. */
 export function unassignOthers(book: ShareBook, share: Share): void {
   const own = new Set(book.store.data.settings.assignees?.map(({ id }) => customAssigneeRef(id)));
   unassign(book, share, (assignee) => assignee !== book.me && !own.has(assignee));

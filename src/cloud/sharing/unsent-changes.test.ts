@@ -16,7 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => standIn.close());
 
-/** A list with one task that Ann shares and Bob manages with her. */
+/** A list with one task that Ann shares, and that Bob manages with her. */
 async function shareTrip() {
   const store = makeStore({
     lists: [makeList('Inbox', { isInbox: true }), makeList('Trip')],
@@ -34,7 +34,7 @@ async function shareTrip() {
   return { ann, bob, id, seenBy };
 }
 
-test('what somebody does on a bad line arrives once, whichever answers are lost', async () => {
+test('changes on a bad connection arrive once, whichever answers are lost', async () => {
   const { ann, bob, id } = await shareTrip();
   const { engine } = bob;
   const refused = vi.fn();
@@ -54,7 +54,7 @@ test('what somebody does on a bad line arrives once, whichever answers are lost'
   expect(refused).not.toHaveBeenCalled();
 });
 
-test('words whose answer was lost are not written a second time over what others made of them', async () => {
+test('if an answer was lost, the text isn’t written a second time over later changes of others', async () => {
   const { ann, bob, id, seenBy } = await shareTrip();
   const page = openSharer(bob.visitor);
   await page.engine.run();
@@ -70,25 +70,25 @@ test('words whose answer was lost are not written a second time over what others
   expect(ann.store.data.tasks.map(({ note }) => note)).toEqual(['2 seats\nBy the window']);
 });
 
-test('what two people write on one task at the same time is all there, whatever each had in front of them', async () => {
+test('text that two people write on a task at the same time is all kept, whichever version each of them saw', async () => {
   const { bob, id, seenBy } = await shareTrip();
   const page = openSharer(bob.visitor);
   await page.engine.run();
   await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
-  // The second goes on from words that have met others on their way.
+  // The second change is based on text that has been merged with other changes in the meantime.
   await Promise.all([
     page.engine.editTask(id, 't-tickets', { note: 'Window' }),
     page.engine.editTask(id, 't-tickets', { note: 'Window, if there is one' }),
   ]);
   await bob.engine.run();
-  // A window that was opened when there was no note yet.
+  // This window was opened when the note was still empty.
   await bob.engine.editTask(id, 't-tickets', { note: 'No night train' }, { note: '' });
   const [task] = seenBy(bob);
   const lines = task && 'note' in task && task.note?.split('\n').sort();
   expect(lines).toEqual(['No night train', 'Two seats', 'Window, if there is one']);
 });
 
-test('what is on its way when the browser is killed goes out afterwards, once, from whichever tab', async () => {
+test('changes that were being sent when the browser was killed are sent later, once, by any tab', async () => {
   const { ann, bob, id } = await shareTrip();
   openBrowsers(20);
   const [desk, browser] = [new Tab(new Browser()), new Browser()];
@@ -120,7 +120,7 @@ test('what is on its way when the browser is killed goes out afterwards, once, f
   expect(body).toMatchObject([{ writes: [expect.any(String)] }]);
 });
 
-test('two people who change different things of a task at once are both heard', async () => {
+test('if two people change different fields of a task at the same time, both changes are kept', async () => {
   const { ann, bob, id, seenBy } = await shareTrip();
   ann.store.updateTask('t-tickets', { deadline: '2026-05-01' });
   await ann.engine.run();
@@ -135,7 +135,7 @@ test('two people who change different things of a task at once are both heard', 
   expect(refused).toHaveBeenCalledWith(expect.objectContaining({ change: { data: { title: 'Day train' } } }));
 });
 
-test('what was done without a network outlives the page, and does not overwrite what others did since', async () => {
+test('changes without a network survive a reload, and don’t overwrite later changes of others', async () => {
   const stored = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     get length() {

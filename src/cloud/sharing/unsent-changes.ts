@@ -11,48 +11,48 @@ import type { RecordChange } from './record-writes.ts';
 const firstWaitMs = 1_000;
 const longestWaitMs = 15_000;
 
-/** What a person did to a shared record, for as long as the account has not answered. */
+/** A change to a shared record that the account hasn't answered yet. */
 export interface UnsentChange {
   readonly userId: string | null;
   readonly shareId: string;
   readonly recordId: string;
   readonly change: RecordChange;
-  /** What the changed fields held before. */
+  /** The previous values of the changed fields. */
   readonly over: Fields;
-  /** The record itself, when it is new. */
+  /** The record itself, if it is new. */
   readonly added?: SharedRecord;
 }
 
 type Fields = { readonly [field: string]: unknown };
 
-/** Names the lock that a tab has for as long as it sends. */
+/** The name of the lock that a tab holds while it is sending. */
 const lockOf = (tab: string): string => `orvane.shares.unsent.${tab}`;
 const tabOf = (id: string): string => id.split('.').at(-1) ?? '';
 
 /**
- * What the tabs of this browser have yet to send. It is written down at once, beside what was just changed in the plan,
- * and outlives both the page and a killed browser. The small storage has it as well: signing out looks there, and
- * earlier builds left theirs there alone.
+ * The changes of this browser's tabs that still have to be sent. They are stored at once, in the same place as the
+ * latest changes of the plan, so they survive closing the page and killing the browser. They are also in
+ * `localStorage`, because signing out checks there, and because older builds store theirs only there.
  */
 export class UnsentChanges {
   readonly #place: RecentPlace;
   readonly #tab = randomId('u');
   #count = 0;
-  /** What this tab is sending, by the ids under which it is kept. */
+  /** The changes that this tab is sending, by their ids. */
   readonly #sending = new Set<string>();
-  /** Lets others see to what this tab has left. */
+  /** Releases the lock, so that other tabs can send what this one has left. */
   #letGo: (() => void) | undefined;
-  /** The tabs that this one waits for, should they end before they have sent everything. */
+  /** The tabs whose end this one is waiting for, to send what they have left. */
   readonly #awaited = new Set<string>();
 
   constructor(place: RecentPlace) {
     this.#place = place;
   }
 
-  /** Keeps a change that this tab is about to send; gives the id under which it is there. */
+  /** Stores a change that this tab is about to send, and returns its id. */
   keep(unsent: UnsentChange): string {
     const { data } = unsent.change;
-    // Storage would forget which fields were taken off.
+    // JSON leaves out undefined values, so removed fields are stored as null.
     const whole =
       data && Object.fromEntries(Object.entries(data).map(([field, value]) => [field, value ?? null]));
     const kept = { ...unsent, change: { ...unsent.change, ...(whole && { data: whole }) } };
@@ -73,7 +73,7 @@ export class UnsentChanges {
     void withLock(lockOf(this.#tab), untilSent).catch(() => {});
   }
 
-  /** Ends the sending of a change. One that nobody has answered is kept, and taken up again later. */
+  /** To be called when sending a change has ended. If there was no answer, the change is kept and sent again later. */
   end(id: string, isAnswered: boolean): void {
     this.#sending.delete(id);
     if (isAnswered) {
@@ -85,7 +85,7 @@ export class UnsentChanges {
     this.#letGo = undefined;
   }
 
-  /** Sends what tabs have left that ended before they could. Of several tabs that offer to, one does. */
+  /** Sends what closed tabs have left. If several tabs offer to do this, only one does. */
   async takeOver(
     userId: string,
     send: (unsent: UnsentChange, id: string) => Promise<unknown>,
@@ -104,7 +104,7 @@ export class UnsentChanges {
     }
   }
 
-  /** What somebody has not sent from this browser, by the ids under which it is kept, oldest first. */
+  /** The unsent changes of a person in this browser, by their ids, oldest first. */
   async #of(userId: string): Promise<Map<string, UnsentChange>> {
     const texts = await this.#place.readAll().catch(() => new Map<string, string>());
     const kept = new Map(storedKeys(unsentPrefix).map((key) => [key, readStoredJson<UnsentChange>(key)]));
@@ -118,7 +118,7 @@ export class UnsentChanges {
   }
 }
 
-/** Whether some fields of a record hold these values. What is off or empty can also be absent. */
+/** Whether some fields of a record have these values. A field that is false or empty can also be missing. */
 export function holds(data: object, values: Fields): boolean {
   const now = data as Fields;
   return Object.entries(values).every(
@@ -128,7 +128,10 @@ export function holds(data: object, values: Fields): boolean {
 
 const noAnswer = new Set([0, 502, 503, 504]);
 
-/** Asks again, ever more seldom, until there is an answer, be it a refusal, or nobody waits for it any more. */
+/**
+ * Repeats a request with growing pauses until there is an answer, which can be a refusal, or until nobody is waiting
+ * for it any more.
+ */
 export async function untilAnswered<Answer>(
   ask: (isAgain: boolean) => Promise<Answer>,
   isWanted: () => boolean,
