@@ -1,6 +1,6 @@
-// Runs in the head before anything is drawn: brings keys of the application's earlier name over, paints the theme last
-// shown, so that a page opened at night does not begin with a white flash, and asks for the whole application at once
-// where the entry would find somebody signed in.
+// Runs in the head, before anything is drawn. It renames the storage keys of an earlier version, and applies the last
+// theme, so that a page opened at night doesn't start with a white flash. If somebody is signed in, it also starts
+// loading the whole application at once.
 (() => {
   const oldPrefix = 'vindle.';
   const newPrefix = 'orvane.';
@@ -12,7 +12,7 @@
       const newKey = newPrefix + oldKey.slice(oldPrefix.length);
       const value = storage.getItem(oldKey);
       const isTaken = storage.getItem(newKey) !== null;
-      // Taken away first: a full storage has no room for both.
+      // The old key is removed first, because a full storage has no space for both.
       storage.removeItem(oldKey);
       if (isTaken || value === null) continue;
       try {
@@ -27,7 +27,7 @@
     try {
       moveKeys(window[name]);
     } catch {
-      // Storage that is closed to the page has nothing to bring over.
+      // Without access to the storage, there is nothing to rename.
     }
   }
 
@@ -37,7 +37,7 @@
     isSignedIn ||= localStorage.getItem('orvane.session.v1') !== null;
     theme = localStorage.getItem('orvane.theme') || theme;
   } catch {
-    // The page then begins in the Light theme.
+    // Without access to the storage, the page starts with the Light theme.
   }
   const files = document.getElementById('application-files');
   if (isSignedIn && files) document.head.append(files.content.cloneNode(true));

@@ -1,16 +1,19 @@
-// Opens the application without a network, shows what the server pushes, and leads taps on notifications into the
-// application. It keeps what every visitor is given and nothing of anybody's account.
+// Opens the application without a network, shows push notifications, and opens the application when one is pressed. It
+// only caches files that are the same for everybody, and nothing from an account.
 
-/** What came with this worker: the build writes it in front. While developing there is none, and nothing is kept. */
+/**
+ * The version and the files of this build, which the build adds at the top of this file. During development there are
+ * none, and nothing is cached.
+ */
 const { version = '', files = [] } = self.built ?? {};
 
-/** How long an answer of the network is waited for while the page is empty. */
+/** How long to wait for the network before the cached page is used. */
 const patienceMs = 2_000;
 
-/** Where a build notes which pages were open when it was replaced. */
+/** The cache entry in which a build stores the pages that were open when it was replaced. */
 const openPagesKey = '/open-pages';
 
-/** The pages of the build that is kept: all their files come from there. */
+/** The ids of pages that belong to the cached build. All their files come from the cache. */
 const keptPages = new Set();
 
 self.addEventListener('install', (event) => {
@@ -43,7 +46,7 @@ async function keepFiles() {
       const known = isNamedForContent(path) && (await caches.match(path, { ignoreVary: true }));
       const answer =
         known || (await fetch(path, { cache: isNamedForContent(path) ? 'default' : 'no-cache' }));
-      // Some hosts answer with the page where a file is missing.
+      // Some hosts answer with the start page if a file is missing.
       const isPage = String(answer.headers.get('content-type')).startsWith('text/html');
       if (!answer.ok || isPage !== (path === '/')) throw new Error(`${path} is not there.`);
       await cache.put(path, answer);
@@ -51,9 +54,12 @@ async function keepFiles() {
   );
 }
 
-/** A page loads parts of its own build as long as it is open, and the server may not have them any more. */
+/**
+ * Deletes the caches of older builds. An open page still loads parts of its own build, which may no longer be on the
+ * server, so its cache is kept.
+ */
 async function dropOldBuilds() {
-  // The next build is on its way already, and will look after all of them.
+  // A newer build is already being installed, and will do this for all of them.
   if (self.registration.installing) return;
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   const open = windows.map(({ id }) => id);
@@ -78,7 +84,7 @@ async function openPage({ request, resultingClientId }) {
   const kept = await findKept('/');
   const isAnswered = answer && answer.status < 500;
   if (!kept) return isAnswered ? answer : coming;
-  // The same page means the same build, whose files are all here: nothing more has to be asked for.
+  // The same page belongs to the same build. All its files are in the cache, so the network isn't needed for them.
   const isSame = isAnswered && (await answer.clone().text()) === (await kept.clone().text());
   if (isSame || !isAnswered) keptPages.add(resultingClientId);
   return isAnswered ? answer : kept;
@@ -119,7 +125,7 @@ function readPush(data) {
     const sent = data.json();
     if (sent && typeof sent === 'object') return sent;
   } catch {
-    // Plain words are what the notification says.
+    // The message is plain text, which becomes the text of the notification.
   }
   return { body: data.text() };
 }
@@ -129,7 +135,7 @@ self.addEventListener('notificationclick', (event) => {
   event.waitUntil(lead(new URL(event.notification.data?.url || '/#chat', location.origin)));
 });
 
-/** Brings a window of the application to an address, or opens one there. */
+/** Opens an address in an existing window of the application, or in a new one. */
 async function lead(target) {
   const all = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   const windows = all.filter(({ url }) => new URL(url).origin === target.origin);
@@ -140,7 +146,7 @@ async function lead(target) {
       const led = await one.navigate(target.href);
       return led?.focus();
     } catch {
-      // Of a page that this worker does not look after.
+      // This window isn't controlled by this service worker.
     }
   }
   return self.clients.openWindow(target.href);

@@ -6,24 +6,28 @@ import { captureConnectAsk } from '#shell/start/connect-ask.ts';
 import { tellLoadTrouble } from '#shell/start/load-trouble.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 
-/** So long the page may be empty, which it hardly ever is where it was open before. */
+/**
+ * How long the page may stay empty before a waiting message appears, in milliseconds. If the page was open before, it
+ * rarely takes that long.
+ */
 const patienceMs = 3_000;
 
 async function loadApplication() {
   try {
     return await import('./application.ts');
   } catch (error) {
-    // Another build may have taken the place of this one on the server.
+    // This build may have been replaced by a newer one on the server.
     const newer = await newerBuild();
     if (newer) loadBuild(newer);
     throw error;
   }
 }
 
-// All that is imported here comes before anything is to be seen, also on the worst line: the build holds it to a size.
+// Everything that is imported here is loaded before anything is visible, even on the slowest connection. The build
+// checks the total size.
 
 if (!isDemoHost()) {
-  // Told by the address and the way here, which signing in with Google leaves behind.
+  // These read the address and the referrer, which are lost when the person signs in with Google.
   captureConnectAsk();
   ensureFirstTouch();
   openFrontDoor();

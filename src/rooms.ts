@@ -1,5 +1,5 @@
-// Every room that has screens is entered here: importing a file registers what it holds, and from then on menus lead
-// there. What the first page shows comes with it; what it only leads to loads ahead of its use.
+// All rooms with screens are imported here. Each import registers the screens of a room, and menus then show them. The
+// code for the first page is imported directly, and everything else loads later, before it is used.
 import '#tasks/capture/compose-line.ts';
 import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
@@ -40,14 +40,14 @@ const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments
 const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));
 registerOpeners({
   openTaskWindow: calledLate(async () => {
-    // The window shows the files of its task, and who has it.
+    // The window shows the files of the task and its assignee.
     await Promise.all([attachments(), peoplePieces()]);
     return (await import('#tasks/window/task-window.ts')).openTaskWindow;
   }),
   openHabitWindow: calledLate(async () => (await import('#tasks/habits/habit-window.ts')).openHabitWindow),
   openNote: calledLate(async () => (await import('#notes/window/open-note.ts')).openNote),
   openPageSettings: calledLate(async () => {
-    // They say with whom the page is shared, and what can be set about a goal.
+    // The settings show with whom the page is shared, and the settings of a goal.
     await Promise.all([peoplePieces(), goalPieces()]);
     return (await import('#boards/settings/page-settings.ts')).openPageSettings;
   }),

@@ -5,14 +5,13 @@ import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 
 export type PlannerTab = 'today' | 'tomorrow' | 'week' | 'month';
 
-/** A tab of the planner as menus list it. */
+/** A tab of the planner in menus. */
 export interface PlannerTabEntry {
   readonly tab: PlannerTab;
   readonly label: string;
   readonly icon: IconName;
 }
 
-/** The tabs of the planner, in order. */
 export const plannerTabEntries: readonly PlannerTabEntry[] = [
   { tab: 'today', label: 'Plan today', icon: 'planToday' },
   { tab: 'tomorrow', label: 'Plan tomorrow', icon: 'planTomorrow' },
@@ -20,32 +19,32 @@ export const plannerTabEntries: readonly PlannerTabEntry[] = [
   { tab: 'month', label: 'Plan the month', icon: 'planMonth' },
 ];
 
-/** The tab that was chosen last, and on which day. */
+/** The tab that was chosen last, with the day of that choice. */
 const chosen = new Remembered<{ readonly tab: PlannerTab; readonly on: DayKey }>({ tab: 'today', on: '' });
 
-/** The tab that the planner shows. The day that was tomorrow last night is today in the morning. */
+/** The current tab. If "tomorrow" was chosen on an earlier day, this is "today". */
 export function currentPlannerTab(): PlannerTab {
   const { tab, on } = chosen.value;
   return tab === 'tomorrow' && on !== todayKey() ? 'today' : tab;
 }
 
-/** The day that a tab plans; none when it is a week or a month. */
+/** The day that a tab plans. Undefined for the week and the month. */
 export function plannerDay(tab: PlannerTab = currentPlannerTab()): DayKey | undefined {
   if (tab === 'today') return todayKey();
   return tab === 'tomorrow' ? addDays(todayKey(), 1) : undefined;
 }
 
-/** Makes the planner show a tab from its next drawing on. */
+/** Chooses the tab that the planner shows. */
 export function setPlannerTab(tab: PlannerTab): void {
   if (tab !== currentPlannerTab()) chosen.value = { tab, on: todayKey() };
 }
 
-/** Whether a text names a tab of the planner. */
+/** Whether a text is the id of a planner tab. */
 export function isPlannerTab(text: string): text is PlannerTab {
   return plannerTabEntries.some(({ tab }) => tab === text);
 }
 
-/** The icon of a planner tab. The week and the month are made of strokes, which need their ends. */
+/** The icon of a planner tab. The icons for the week and the month consist of lines, which need visible ends. */
 export function plannerTabIcon({ tab, icon }: PlannerTabEntry, size = 16): SVGSVGElement {
   const drawing = buildIcon(iconPaths[icon], size);
   if (tab === 'week' || tab === 'month') {

@@ -13,8 +13,8 @@ let themeInUse: string | undefined;
 let iconInUse: string | undefined;
 
 /**
- * Puts into effect what the settings say about the clock, the times of day, the colours and the icon. They may have
- * come from another device since the last drawing.
+ * Applies the settings for the clock, the times of day, the theme and the icon. They may have been changed on another
+ * device since the last redraw.
  */
 export function applyPreferences(settings: PlanSettings): void {
   const { timeZone, clock, weekStartsOn, appIcon = '' } = settings;
@@ -27,7 +27,7 @@ export function applyPreferences(settings: PlanSettings): void {
   iconInUse = appIcon;
 }
 
-/** Changes the colours when the hour of the day's or the night's has come. */
+/** Switches between the themes for day and night at the chosen times. */
 export function followThemeHours(store: Pick<PlanStore, 'data'>): void {
   setInterval(() => {
     const { settings } = store.data;
@@ -35,7 +35,7 @@ export function followThemeHours(store: Pick<PlanStore, 'data'>): void {
   }, themeCheckMs);
 }
 
-/** Whether the theme that the settings ask for by now is another than they last did. */
+/** Whether the theme for the current time differs from the one in use. */
 function isThemeDue(settings: PlanSettings): boolean {
   return themeForNow(settings) !== themeInUse;
 }

@@ -4,7 +4,7 @@ import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
-/** Cuts a selector at what a pattern finds outside of brackets. */
+/** Splits a selector at the matches of a pattern, except within brackets. */
 function cut(selector: string, pattern: RegExp): string[] {
   let depth = 0;
   const parts = [''];
@@ -17,7 +17,7 @@ function cut(selector: string, pattern: RegExp): string[] {
   return parts.filter((part) => part.trim());
 }
 
-/** Every selector of a style sheet as its steps, with those of the rules that it is nested in before it. */
+/** The selectors of a style sheet, split into their steps. Nested rules include the selectors around them. */
 function selectorsIn(rules: CSSRuleList, around: readonly string[] = []): string[][] {
   return [...rules].flatMap((rule) => {
     const own = rule instanceof CSSStyleRule ? cut(rule.selectorText, /,/) : [];
@@ -33,7 +33,7 @@ function selectorsIn(rules: CSSRuleList, around: readonly string[] = []): string
   });
 }
 
-test('a pointer or focus that moves restyles what is named, not all that lies there', () => {
+test('moving the pointer or the focus restyles only a few elements', () => {
   const selectors = [...document.styleSheets].flatMap(({ cssRules }) => selectorsIn(cssRules));
   expect(selectors.length).toBeGreaterThan(1000);
   const lastOf = (steps: readonly string[]) => steps.at(-1)?.replaceAll(/:not\([^)]*\)/g, '') ?? '';
@@ -41,7 +41,8 @@ test('a pointer or focus that moves restyles what is named, not all that lies th
   const broad = moved.filter((steps) => !/[.#[:]/.test(lastOf(steps)));
   expect(broad.map((steps) => steps.join(' '))).toEqual([]);
 
-  // Whatever has the focus, all around it has it within: the browser then asks everything that any rule names so.
+  // All elements around the focused one match `:focus-within`. Whenever that changes, the browser checks every element
+  // that such a rule could affect.
   const task = makeTask('Paint', { note: 'Blue', scheduledFor: '2026-03-04' });
   const row = renderTaskRow(makeStore({ tasks: [task] }), task);
   const inEachRow = [row, ...row.querySelectorAll('*')].flatMap(({ classList }) => [...classList]);

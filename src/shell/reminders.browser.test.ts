@@ -6,7 +6,7 @@ import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from './openers.ts';
 import { showReminders } from './reminders.ts';
 
-test('a reminder opens its task once the page before it is left, which closes what is open', async () => {
+test('a reminder opens its task after the move to its page, which closes open windows', async () => {
   setClock('2026-04-16T09:00:00Z');
   const happened: string[] = [];
   const leave = () => happened.push(`left for ${location.hash}`);

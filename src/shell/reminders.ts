@@ -9,16 +9,16 @@ import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openScreen } from './openers.ts';
 
-/** Runs once the page has moved to an address, at once when it is there already. */
+/** Runs a function after the page has moved to an address, or at once if it is already there. */
 function afterMove(url: string, run: () => void): void {
   const isThere = location.hash === url;
   moveToHash(url);
   if (isThere) run();
-  // The shell hears of it first; what is open over the page it leaves is closed by then.
+  // The shell gets this event first, and closes everything that was open on the previous page.
   else addEventListener('hashchange', run, { once: true });
 }
 
-/** Shows reminders as they become due, for as long as the application runs. */
+/** Shows reminders when they are due. */
 export function showReminders(
   store: PlanStore,
   { sync }: { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },

@@ -20,10 +20,10 @@ function newSketch({ store }: ShellCore): void {
   });
 }
 
-/** What a tap asks for, by its first word; `false` when it is none of these. */
+/** Opens the target of a tap, which is recognised by its first word. Returns false if it is none of these. */
 function follow(shell: ShellCore, tap: string): boolean {
   const { store, go } = shell;
-  // What opens over a page opens once that page is drawn.
+  // A window must open after its page was drawn, because drawing a new page closes windows.
   const afterDrawing = (open: () => void) => void setTimeout(open);
   const [word, first = '', ...more] = tap.split(':');
   const rest = [first, ...more].join(':');
@@ -58,8 +58,8 @@ function follow(shell: ShellCore, tap: string): boolean {
 let waitingTap: string | undefined;
 
 /**
- * Opens what a notification, a widget or a link of the phone app asks for. While a gate stands before the plan, the
- * last tap waits until the plan is shown.
+ * Opens the target of a notification, a widget or a link from the phone app. While a gate is shown, the last tap waits
+ * until it is gone.
  */
 export function routeTap(shell: ShellCore, tap: string): void {
   if (document.documentElement.classList.contains('is-gated')) {
@@ -70,7 +70,7 @@ export function routeTap(shell: ShellCore, tap: string): void {
   if (!follow(shell, route)) moveToHash(route);
 }
 
-// Layers are drawn only where no gate stands; what the tap opens draws the page itself.
+// Layers are drawn only after all gates. The timeout is necessary because the target redraws the page.
 registerLayer((shell) => {
   const tap = waitingTap;
   waitingTap = undefined;

@@ -3,11 +3,14 @@ import { clockTextOfMoment } from '#foundation/dates.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import type { ShellCore } from './shell-core.ts';
 
-/** Whether the account has everything that was done here: then nothing goes with the tab. */
+/** Whether the account has all changes, so that closing the tab loses nothing. */
 export const isAllInAccount = ({ sync }: ShellCore): boolean =>
   Boolean(sync?.facts.connected && !sync.hasUnsynced);
 
-/** Tells that the device keeps nothing at the moment; pressed, it tries again, or loads the newer version. */
+/**
+ * The warning that the device can't save anything at the moment. Pressing it tries again, or loads the newer version of
+ * the application.
+ */
 export function saveWarning(shell: ShellCore): HTMLElement | undefined {
   const { store } = shell;
   const { isOutdated, saveError, saveErrorAt } = store;

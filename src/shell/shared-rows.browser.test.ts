@@ -9,7 +9,7 @@ beforeEach(() => page.viewport(1100, 900));
 
 const share = (id: string, board_kind: string, name = ''): IncomingShare => ({ id, board_kind, name });
 
-test('what others share stands among the person’s own things for as long as they want it there', () => {
+test('shared items are listed among the person’s own ones as long as the person wants that', () => {
   const incoming = [share('s1', 'list'), share('s2', 'view', 'Trip'), share('s3', 'notebook', 'Recipes')];
   registerFramePieces({ sharing: () => ({ incoming: () => incoming, assignedToMe: () => [] }) });
   onTestFinished(() => {
@@ -37,7 +37,7 @@ test('what others share stands among the person’s own things for as long as th
   expect([shell.current, shell.mode]).toEqual(['shared', 'notes']);
 });
 
-test('the frame says so when the device keeps nothing, until a retry succeeds', async () => {
+test("a warning says that the device can't save, until a new attempt succeeds", async () => {
   const { store } = openFrame();
   const warning = () => document.querySelector<HTMLElement>('.save-warning');
   expect(warning()).toBeNull();

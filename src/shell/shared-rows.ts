@@ -16,18 +16,18 @@ import { navRow } from './sidebar/nav-row.ts';
 
 const mostForToday = 5;
 
-/** What a share is called where it stands among the person's own things. */
+/** The name of a shared item in lists. */
 export function shareName({ name, board_kind }: IncomingShare): string {
   return name || (board_kind === 'view' ? 'Untitled view' : 'Untitled list');
 }
 
-/** The lists and views that others share with the person, in the space that they look at. */
+/** The lists and views that others share with the person, in the current space. */
 export function incomingShares(store: PlanStore): IncomingShare[] {
   const shares = framePieces.sharing?.(store)?.incoming() ?? [];
   return sharedInSpace(store.data, shares).filter((share) => share.board_kind !== 'notebook');
 }
 
-/** The shares that the person lets stand among their own views or lists. */
+/** The shared items that the person wants to see among their own views or lists. */
 export function sharesAppearing(store: PlanStore, area: ShareArea): IncomingShare[] {
   return incomingShares(store).filter(
     (share) => shareArea(share.board_kind) === area && sharedAppears(store.data.settings, share.id, area),
@@ -50,7 +50,7 @@ function sharedMenu({ store, go }: ShellCore, share: IncomingShare, anchor: HTML
   openRowMenu({ anchor, items });
 }
 
-/** The row of a list or view that another person shares. */
+/** The row of a shared list or view. */
 function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
   const name = shareName(share);
   const row = navRow({
@@ -67,18 +67,18 @@ function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
   return row;
 }
 
-/** The rows of the shares that stand among the person's own views or lists. */
+/** The rows of the shared items among the person's own views or lists. */
 export function sharedAppearing(shell: ShellCore, area: ShareArea): HTMLElement[] {
   const shares = answer(() => sharesAppearing(shell.store, area));
   return shares.map((share) => part(`share ${share.id}`, () => sharedRow(shell, share)));
 }
 
-/** Whether others have given the person something to do. */
+/** Whether others have assigned any tasks to the person. */
 export function hasAssignedTasks(store: PlanStore): boolean {
   return (framePieces.sharing?.(store)?.assignedToMe().length ?? 0) > 0;
 }
 
-/** Everything that others share with the person, and what they gave them to do; none when there is nothing. */
+/** The section with everything that others share with the person. Undefined if there is nothing. */
 export function sharedRows(shell: ShellCore): HTMLElement | undefined {
   const { store, current, query, go } = shell;
   const shares = incomingShares(store);
@@ -97,7 +97,10 @@ export function sharedRows(shell: ShellCore): HTMLElement | undefined {
   );
 }
 
-/** The tasks that others gave the person, up to a number and a day if wanted. */
+/**
+ * The section with the tasks that others have assigned to the person. `limit` is the most tasks to show, and `day` the
+ * last day.
+ */
 export function assignedTasks(
   { store, go }: Pick<ShellHooks, 'go'> & { store: PlanStore },
   { limit, day }: { limit: number; day?: DayKey | undefined },
@@ -125,7 +128,7 @@ export function assignedTasks(
   );
 }
 
-/** The tasks that others gave the person: those due by today, or all of them. */
+/** The assigned tasks for a page: for Today those that are due, and for All tasks every one. */
 export function assignedToday(
   shell: Pick<ShellHooks, 'go'> & { store: PlanStore },
   scope: 'today' | 'tasks' = 'today',

@@ -15,7 +15,6 @@ registerPages(
   Object.fromEntries([...pageTable.map(({ id }) => id), ...extraPages].map((id) => [id, screen])),
 );
 
-/** A shell that draws nothing. */
 class BareShell extends ShellCore {
   begin(): void {
     this.chooseStartRoute();
@@ -45,7 +44,7 @@ async function type(hash: string): Promise<void> {
 beforeEach(() => setPlannerTab('month'));
 
 test.each([
-  // asked for, the page and query shown, the planner's tab, the address
+  // The requested page, the resulting page and query, the tab of the planner, the address
   [['tasks', 'milk & eggs'], ['tasks', 'milk & eggs'], 'month', '#tasks?q=milk%20%26%20eggs'],
   [['tasks?q=two%20words'], ['tasks', 'two words'], 'month', '#tasks?q=two%20words'],
   [['dailyplan', 'x'], ['planner', ''], 'today', '#planner'],
@@ -75,7 +74,7 @@ test.each([
   expect(openAt(hash, settings).route).toEqual(route);
 });
 
-test('a page of test features is refused while they are off, also when it is typed into the address', async () => {
+test("a page of test features can't be opened while they are off, not even through its address", async () => {
   const shell = openAt('tasks', { experimental: false });
   setExperimentsHook(() => true);
   shell.go('matrix');
@@ -86,7 +85,7 @@ test('a page of test features is refused while they are off, also when it is typ
   expect(shell.modesShown()).toEqual(['orvane', 'do', 'notes', 'calendar']);
 });
 
-test('the address is followed, an unknown one is taken back, and so is what a page asks for itself', async () => {
+test('the page follows the address, an unknown address is reverted, and a page can change its own query', async () => {
   const shell = openAt('tasks');
   await type('notes?q=a%2Fb');
   expect(shell.route).toEqual(['notes', 'a/b']);
@@ -99,14 +98,14 @@ test('the address is followed, an unknown one is taken back, and so is what a pa
   expect([shell.route, location.hash]).toEqual([['notes', 'two words'], '#notes?q=two%20words']);
 });
 
-test('the address of a tab of the planner shows it, also while the planner is there', async () => {
+test('the address of a planner tab opens that tab, even if the planner is already open', async () => {
   const shell = openAt('planner?q=week');
   expect([shell.route, currentPlannerTab(), location.hash]).toEqual([['planner', ''], 'week', '#planner']);
   await type('planner?q=tomorrow');
   expect([currentPlannerTab(), location.hash]).toEqual(['tomorrow', '#planner']);
 });
 
-test('whoever goes on while the browser still leaves what has closed gets there', async () => {
+test('a move works even while the browser is still removing the history entry of a closed window', async () => {
   const shell = openAt('tasks');
   pushOverlayHistory(() => {})();
   await new Promise((resolve) => setTimeout(resolve));
@@ -116,7 +115,7 @@ test('whoever goes on while the browser still leaves what has closed gets there'
   expect([shell.route, location.hash]).toEqual([['calendar', ''], '#calendar']);
 });
 
-test('each Back leads to the page before, past an overlay that led on, and in the end to the bare address', async () => {
+test('each Back returns to the previous page, skips closed windows, and ends at the address without a page', async () => {
   const shell = openAt('', { openOn: 'week' });
   shell.go('tasks');
   pushOverlayHistory(() => {})();
@@ -127,7 +126,7 @@ test('each Back leads to the page before, past an overlay that led on, and in th
   await expect.poll(() => shell.current).toBe('week');
 });
 
-test('only a move elsewhere closes what stands open on a page', () => {
+test('open parts of a page are closed only by a move to another page or query', () => {
   const shell = openAt('tasks');
   const closed: string[] = [];
   onLeavePage(() => closed.push(shell.route.join()));
@@ -138,7 +137,7 @@ test('only a move elsewhere closes what stands open on a page', () => {
   expect(closed).toEqual(['tasks,', 'tasks,milk']);
 });
 
-test('a mode opens on the page that the person put first', () => {
+test('a mode opens with the page that the person has put first', () => {
   const settings = { navOrder: ['s:sc1', 'v:week', 'v:today'], hiddenViews: [] as string[] };
   const shell = openAt('tasks', settings);
   expect([shell.topPage('do', 'today'), shell.topPage('notes', 'notes')]).toEqual(['week', 'notes']);

@@ -20,17 +20,20 @@ import { type ModeId, modeOfPage, modeTable } from './tables/modes.ts';
 import { isKnownPage, type PageEntry, pagesKeptOffSidebar, pageTable, resolveAlias } from './tables/pages.ts';
 import { shellToast } from './toast.ts';
 
-/** What kind of start the application had. */
+/** How the application was started. */
 export interface ShellOptions {
-  /** The demo: no account, and nothing is kept. */
+  /** The demo, which has no account and saves nothing. */
   readonly demo?: boolean;
-  /** The demo as a new account sees it. */
+  /** The demo with the plan of a new account. */
   readonly start?: boolean;
 }
 
 const home: Route = { page: 'today', query: '' };
 
-/** The route in the address. What names a tab of the planner chooses it, and becomes the planner there at once. */
+/**
+ * The route in the address. If it names a tab of the planner, that tab is chosen, and the address changes to the
+ * planner.
+ */
 function readAddress(): Route {
   const [hashPage = '', ...rest] = location.hash.slice(1).split('?');
   const query = new URLSearchParams(rest.join('?')).get('q') ?? '';
@@ -47,7 +50,7 @@ function replaceAddress(route: string): void {
   history.replaceState(history.state, '', `#${route}`);
 }
 
-/** Turns the address of a mode that there no longer is into a page. */
+/** Replaces the address of a former mode. */
 function replaceRetiredAddress(): boolean {
   if (location.hash !== '#local') return false;
   replaceAddress(home.page);
@@ -55,12 +58,12 @@ function replaceRetiredAddress(): boolean {
 }
 
 /**
- * What everything around the page stands on: the plan, the engines, where the person is, and how they get elsewhere.
- * The drawing is up to the shell itself.
+ * The base of the shell: the plan, the sync engines, the current page, and the moves to other pages. Drawing is left to
+ * the subclass.
  */
 export class ShellCore implements ShellHooks {
   readonly store: PlanStore;
-  /** The element that holds the whole screen. */
+  /** The element that contains the whole application. */
   readonly root: HTMLElement;
   readonly sync: AccountSync | undefined;
   readonly #google = new Remembered<GoogleSync | undefined>(undefined);
@@ -68,15 +71,15 @@ export class ShellCore implements ShellHooks {
 
   // The regions of the screen.
   readonly railEl = buildElement('nav', { class: 'rail-slot', 'aria-label': 'Modes' });
-  /** Beside the page on a wide screen, and the bar above it on a phone. */
+  /** The sidebar beside the page. On a phone, it contains the bar above the page. */
   readonly sidebar = buildElement('nav', { class: 'sidebar', 'aria-label': 'Pages and lists' });
   readonly main = buildElement('main', { class: 'main', id: 'main', tabIndex: -1 });
 
   readonly #current = new Remembered(home.page);
   readonly #query = new Remembered(home.query);
-  /** The mode last shown: pages without one keep it. */
+  /** The last mode. It stays while a page without a mode is open. */
   lastMode: ModeId = 'do';
-  /** What the page on screen was drawn for. */
+  /** The route for which the current screen was drawn. */
   protected drawnRoute: string | undefined;
 
   readonly toast: ToastHook;
@@ -96,7 +99,7 @@ export class ShellCore implements ShellHooks {
     this.toast = shellToast(store);
   }
 
-  /** The page shown. */
+  /** The id of the current page. */
   get current(): string {
     return this.#current.value;
   }
@@ -105,7 +108,7 @@ export class ShellCore implements ShellHooks {
     this.#current.value = page;
   }
 
-  /** What the page is asked to show. */
+  /** The query of the current page. */
   get query(): string {
     return this.#query.value;
   }
@@ -114,7 +117,7 @@ export class ShellCore implements ShellHooks {
     this.#query.value = query;
   }
 
-  /** What syncs with Google: nothing where that can't be reached, and until its code has loaded. */
+  /** The sync with Google. Undefined if the build has none, or while its code is loading. */
   get google(): GoogleSync | undefined {
     return this.#google.value;
   }
@@ -123,7 +126,7 @@ export class ShellCore implements ShellHooks {
     this.#google.value = engine;
   }
 
-  /** Opens the sheet through which the person can ask for help and tell what they think. */
+  /** Opens the sheet with help and the feedback form. */
   openFeedback(): void {
     openScreen('openFeedbackSheet', {
       email: this.sync?.email ?? '',
@@ -133,7 +136,7 @@ export class ShellCore implements ShellHooks {
     });
   }
 
-  /** Opens a page and draws it; one that can't be shown gives way to Today. */
+  /** Opens a page and draws it. If the page isn't available, Today is opened instead. */
   readonly go = (page: string, query = ''): void => {
     if (!query && page.includes('?q=')) {
       this.goRaw(page);
@@ -144,15 +147,15 @@ export class ShellCore implements ShellHooks {
     const isHere = route === this.drawnRoute;
     moveToHash(`#${route}`);
     drawNow();
-    // Pressed once more, what has opened the page leads into it.
+    // Pressing the link of the current page again moves the focus into the page.
     if (isHere) this.enterPage();
   };
 
-  /** Takes whoever is in the rail or the sidebar into the page: by the Tab key that can be a long way. */
+  /** Moves the focus from the rail or the sidebar into the page. With the Tab key, that could take many presses. */
   enterPage(): void {
     const { activeElement, body } = document;
     const isInFrame = this.railEl.contains(activeElement) || this.sidebar.contains(activeElement);
-    // What had the focus may just have gone.
+    // The focused element may have just been removed.
     if (isInFrame || activeElement === body) this.main.focus({ preventScroll: true });
   }
 
@@ -161,7 +164,7 @@ export class ShellCore implements ShellHooks {
     this.go(page, query);
   };
 
-  /** Notes another query in the address for a page that has drawn itself. */
+  /** Changes the query in the address, for a page that has already redrawn itself. */
   readonly setQuery = (query: string): void => {
     if (query === this.query) return;
     this.query = query;
@@ -198,7 +201,7 @@ export class ShellCore implements ShellHooks {
     this.lastMode = this.modeNow() ?? this.lastMode;
   }
 
-  /** Chooses the first page: the one of the address, else the one that the person wants to begin with. */
+  /** Chooses the first page: the one in the address, or otherwise the one with which the person wants to start. */
   protected chooseStartRoute(): void {
     replaceRetiredAddress();
     const address = readAddress();
@@ -214,20 +217,20 @@ export class ShellCore implements ShellHooks {
     return isViewGone || this.isBoardGone(route) ? home : route;
   }
 
-  /** Whether a route leads to a goal or list that is no longer there. */
+  /** Whether a route leads to a goal or list that no longer exists. */
   isBoardGone({ page, query }: Route): boolean {
     const isBoard = page === 'goal' || page === 'list';
     return isBoard && query !== '' && !boardRecord(this.store.data, { kind: page, id: query });
   }
 
-  /** Follows the address after it was changed by hand, by a link or by Back. */
+  /** Opens the page of the address after it was changed by hand, by a link or by Back. */
   protected followAddress(): void {
     if (replaceRetiredAddress()) {
       this.#moveTo(home);
       return;
     }
     const hash = readAddress();
-    // The bare address is that of the page the application began with; Back leads there in the end.
+    // The address without a page belongs to the page with which the application started. Back finally returns there.
     const address = hash.page ? hash : this.#preferredStart();
     if (!isKnownPage(address.page)) {
       replaceAddress(routeText(this.current, this.query));
@@ -241,7 +244,7 @@ export class ShellCore implements ShellHooks {
     this.#moveTo(address);
   }
 
-  /** Whether a page may be shown now. */
+  /** Whether a page is available. */
   allowed(page: string): boolean {
     if (!hasScreen(resolveAlias(page))) return false;
     const { data } = this.store;
@@ -251,32 +254,34 @@ export class ShellCore implements ShellHooks {
     return isPageAllowed(page, modeOfPage(page), experimentalOn(data));
   }
 
-  /** The modes that may be shown. */
+  /** The available modes. */
   modesShown(): ModeId[] {
     const on = experimentalOn(this.store.data);
     return modeTable.flatMap(({ id }) => (isViewAllowed(id, on) ? [id] : []));
   }
 
-  /** The mode of the screen. */
+  /** The mode that the frame shows. */
   get mode(): ModeId {
     const mode = this.modeNow() ?? this.lastMode;
     return this.modesShown().includes(mode) ? mode : 'do';
   }
 
-  /** The mode of the page; none for a page that belongs to none. */
+  /** The mode of the current page. Undefined if the page has none. */
   modeNow(): ModeId | undefined {
     const mode = this.rawModeNow();
     return !mode || this.modesShown().includes(mode) ? mode : 'do';
   }
 
-  /** The mode of the page, whether it may be shown or not. A shared notebook lies among the person's own. */
+  /**
+   * The mode of the current page, even if the mode isn't available. A shared notebook belongs to the mode for notes.
+   */
   rawModeNow(): ModeId | undefined {
     const shares = this.current === 'shared' ? framePieces.sharing?.(this.store)?.incoming() : undefined;
     const share = shares?.find(({ id }) => id === this.query);
     return share?.board_kind === 'notebook' ? 'notes' : modeOfPage(this.current);
   }
 
-  /** The pages that the sidebar, the phone's sheets and the jump lists offer in a mode. */
+  /** The pages of a mode in the sidebar, the sheets of a phone, and the lists behind the mode buttons. */
   pagesOfMode(mode: ModeId): PageEntry[] {
     return pageTable.filter(
       ({ id }) =>
@@ -293,7 +298,7 @@ export class ShellCore implements ShellHooks {
     return applyNavOrder(navEntriesOf(pages, this.store.shortcuts), this.store.data.settings.navOrder);
   }
 
-  /** The page on which a mode opens: the first that the person placed, where the mode has several. */
+  /** The page with which a mode opens. If the mode has several pages, this is the one that the person has put first. */
   topPage(mode: ModeId, fallback: string): string {
     if (mode !== 'do' && mode !== 'orvane') return fallback;
     const first = this.navEntries(mode).find((entry) => entry.kind === 'view');
@@ -301,7 +306,7 @@ export class ShellCore implements ShellHooks {
   }
 }
 
-/** The name that the person gave a page, else the usual one. */
+/** The name that the person has given to a page, or otherwise its usual name. */
 export function shownPageName(store: PlanStore, page: string, usual: string): string {
   return store.viewName(page, usual);
 }

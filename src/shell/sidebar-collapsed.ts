@@ -2,12 +2,12 @@ import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/de
 
 const sidebarCollapsedKey = 'orvane.sidebar.collapsed';
 
-/** Whether the person has hidden the sidebar on this device. */
+/** Whether the sidebar is hidden on this device. */
 export function sidebarCollapsed(): boolean {
   return readStoredJson(sidebarCollapsedKey) === 1;
 }
 
-/** Hides the sidebar on this device, or shows it again. */
+/** Hides or shows the sidebar on this device. */
 export function setSidebarCollapsed(on: boolean): void {
   if (on) writeStoredJson(sidebarCollapsedKey, 1);
   else removeStoredKey(sidebarCollapsedKey);

@@ -1,6 +1,6 @@
 import type { ShellCore } from './shell-core.ts';
 
-/** Syncs with the person's account and with Google, draws what came, and says how it went. */
+/** Syncs with the account and with Google, and shows a toast with the result. */
 export async function syncNow({ sync, google, toast }: ShellCore): Promise<void> {
   await sync?.run().catch(() => {});
   await google?.syncNow().catch(() => {});

@@ -35,7 +35,7 @@ test.each([
   expect(themeForNow({ ...settings, themeAuto: { ...settings.themeAuto, on: false } })).toBe('paper');
 });
 
-test('a theme takes over from the first frame, is remembered, and brings its icon', () => {
+test('a theme applies from the first frame of the next start, and brings its icon', () => {
   const root = document.documentElement;
   root.style.background = '#f6f8fb';
   applyTheme('slate');
@@ -46,7 +46,7 @@ test('a theme takes over from the first frame, is remembered, and brings its ico
   expect(appIconUrl(currentBrandIcon())).toBe('/favicon.svg');
 });
 
-test('the classic icon brings back the link as the page had it', () => {
+test('the classic icon restores the original link of the page', () => {
   const link = document.createElement('link');
   link.rel = 'shortcut icon';
   link.setAttribute('href', 'first.png');
@@ -61,7 +61,7 @@ test('the classic icon brings back the link as the page had it', () => {
   link.remove();
 });
 
-test('inside the phone app only a changed icon is set on the launcher', async () => {
+test('in the phone app, the launcher icon is set only if it has changed', async () => {
   const set = vi.fn(async () => undefined);
   vi.stubGlobal('phoneBridge', {
     isNativePlatform: () => true,
@@ -85,7 +85,7 @@ async function runStartScript(): Promise<void> {
   script.remove();
 }
 
-test('the start script brings old keys over without losing a newer one, and paints the stored theme', async () => {
+test('the start script renames old storage keys without overwriting newer ones, and applies the stored theme', async () => {
   localStorage.setItem('vindle.sync.v1', 'a');
   localStorage.setItem('vindle.theme', 'black');
   localStorage.setItem('vindle.both', 'old');

@@ -2,13 +2,12 @@ import { phonePlugin } from '#foundation/phone-shell.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { defaultThemeId, type Theme, themeById } from '#plan/settings/themes.ts';
 
-/** An icon that the application can show in the browser's tab and on the phone's home screen. */
+/** An icon of the application, for the browser tab and a phone's home screen. */
 export interface AppIcon {
   id: string;
   name: string;
 }
 
-/** The app icons in the order in which they are offered. */
 export const appIcons: readonly AppIcon[] = [
   { id: 'classic', name: 'Classic' },
   { id: 'dark', name: 'Dark' },
@@ -21,19 +20,19 @@ export const appIcons: readonly AppIcon[] = [
   { id: 'executive_dark', name: 'Executive Dark' },
 ];
 
-// Read by the start script, so that the first frame of the next start has the right theme.
+// The start script reads this key, so that the first frame of the next start has the right theme.
 const shownThemeKey = 'orvane.theme';
 
 const applied = new Remembered(themeById(defaultThemeId));
 let brandIconId = 'classic';
 let onThemeChange: ((id: string) => void) | undefined;
 
-/** The theme that the page shows. */
+/** The current theme. */
 export function themeOnPage(): Theme {
   return applied.value;
 }
 
-/** Puts a theme on the page and remembers it for the next start. */
+/** Applies a theme, and stores it for the next start. */
 export function applyTheme(id: string | null | undefined, page: Document = document): Theme {
   const theme = themeById(id);
   applied.value = theme;
@@ -45,35 +44,34 @@ export function applyTheme(id: string | null | undefined, page: Document = docum
   try {
     localStorage.setItem(shownThemeKey, theme.id);
   } catch {
-    // Without storage the next start begins in the Light theme.
+    // Without storage, the next start begins with the Light theme.
   }
-  // The start script painted the first frame's background; the style sheet has taken over.
+  // The start script has set a background for the first frame. From now on, the style sheet does.
   root.style.background = '';
   onThemeChange?.(theme.id);
   return theme;
 }
 
-/** Sets what is told of each theme that is applied. */
+/** Sets a function that is called with each applied theme. */
 export function setThemeChangeHook(hook: ((id: string) => void) | undefined): void {
   onThemeChange = hook;
 }
 
-/** The id when it names an app icon, else "classic". */
+/** The id if it is that of an app icon, or otherwise "classic". */
 export function pickAppIcon(id: string | null | undefined): string {
   return appIcons.find((icon) => icon.id === id)?.id ?? 'classic';
 }
 
-/** The picture of an app icon. */
 export function appIconUrl(id: string): string {
   return id === 'classic' ? '/favicon.svg' : `/icons/app-icon-${id}.svg`;
 }
 
-/** The app icon that goes with a theme. */
+/** The app icon that matches a theme. */
 export function appIconOfTheme(themeId: string): string {
   return pickAppIcon(themeId);
 }
 
-/** The app icon that the brand mark shows: the one of the theme last applied. */
+/** The icon in the logo, which matches the last applied theme. */
 export function currentBrandIcon(): string {
   return brandIconId;
 }
@@ -88,11 +86,11 @@ async function setLauncherIcon(icon: string): Promise<void> {
     const plugin = phonePlugin<AppIconPlugin>('AppIcon');
     if (plugin && (await plugin.get()).icon !== icon) await plugin.set({ icon });
   } catch {
-    // The launcher keeps the icon it has.
+    // The launcher keeps its current icon.
   }
 }
 
-/** Shows an app icon in the browser's tab, and on the home screen inside the phone app. */
+/** Sets the icon of the browser tab, and in the phone app also the one on the home screen. */
 export function applyAppIcon(id: string | null | undefined): void {
   const icon = pickAppIcon(id);
   for (const link of document.querySelectorAll<HTMLLinkElement>('link[rel~="icon"]')) {

@@ -5,8 +5,8 @@ import type { ToastHook } from './hooks.ts';
 const plainToastMs = 5_200;
 
 /**
- * The toast that screens get from the shell. When what it offers calls `undo`, that takes back the step that was the
- * newest when the toast appeared, whatever was done since.
+ * Returns the function with which screens show toasts. If the action of a toast calls `undo`, it undoes the step that
+ * was the latest one when the toast appeared, whatever was done since.
  */
 export function shellToast(store: Pick<PlanStore, 'lastUndo' | 'aimUndo'>): ToastHook {
   return (text, label, action) => {

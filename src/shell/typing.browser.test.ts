@@ -24,7 +24,7 @@ test.each([
   expect(typingInProgress()).toBe(expected);
 });
 
-test('a field is left with the page, with all that follows, and has the focus again when the page is back', () => {
+test('a field is left when the page is hidden, which saves its text, and has the focus again afterwards', () => {
   const field = focusedField();
   const saved: string[] = [];
   field.addEventListener('blur', () => afterFocusMoved(() => saved.push(field.value)));

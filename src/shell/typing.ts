@@ -1,6 +1,6 @@
 const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
 
-/** Whether keys pressed in an element are the person's input to it. */
+/** Whether an element uses the pressed keys as input. */
 export function isField(element: EventTarget | null): element is HTMLElement {
   return (
     element instanceof HTMLSelectElement ||
@@ -10,7 +10,7 @@ export function isField(element: EventTarget | null): element is HTMLElement {
   );
 }
 
-/** Whether the person is in the middle of a text that a drawing or a reload would throw away. */
+/** Whether the person is typing a text that a redraw or reload would discard. */
 export function typingInProgress(): boolean {
   const focused = document.activeElement;
   if (!isField(focused)) return false;
@@ -20,18 +20,21 @@ export function typingInProgress(): boolean {
   return focused.isContentEditable;
 }
 
-// Whoever looks up from a text field may still be typing.
+// For this long after the last key, a person may still be typing, even if the field is gone.
 export const afterTypingMs = 2_000;
 
 let nextLine: { open: () => void; offeredAt: number } | undefined;
 
-/** Lets the next letter begin another line where the one before was added, unless the person does something else first. */
+/** After a line was added, makes the next letter open another line. A press elsewhere cancels that. */
 export function offerNextLine(open: () => void): void {
   nextLine = { open, offeredAt: Date.now() };
   addEventListener('pointerdown', () => (nextLine = undefined), { capture: true, once: true });
 }
 
-/** Opens the line that a letter is meant for, if one is offered; the letter itself then goes into it. */
+/**
+ * Opens the next line if that was offered. The browser then types the letter into it. Returns whether the letter was
+ * used.
+ */
 export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
   if (!nextLine || metaKey || ctrlKey || altKey || key.length !== 1 || key === ' ') return false;
   const { open, offeredAt } = nextLine;
@@ -43,19 +46,19 @@ export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): 
 
 let isPageLeaving = false;
 
-/** Runs what the leaving of a field brings once the focus has moved on; at once when the page may be gone by then. */
+/** Runs an action after the focus has moved on. If the page is being closed, it runs at once. */
 export function afterFocusMoved(action: () => void): void {
   if (isPageLeaving) action();
   else setTimeout(action);
 }
 
 /**
- * Leaves the field that the person is in, because the page is about to: what they typed there is saved as if they had
- * gone on. A page that comes back gives the field the focus again.
+ * Leaves the focused field because the page is being hidden or closed, which saves the typed text. If the page becomes
+ * visible again, the field gets the focus back.
  */
 export function leaveFieldWithPage(): void {
   const field = document.activeElement;
-  // Without the focus on the page the field has been left already; rich text is saved by its editor.
+  // Without the focus on the page, the field has already been left. A rich text is saved by its editor.
   if (!document.hasFocus() || !isField(field) || field.isContentEditable) return;
   isPageLeaving = true;
   try {

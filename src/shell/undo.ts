@@ -2,7 +2,7 @@ import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ShellCore } from './shell-core.ts';
 
-/** Whether the address names something that the plan has. */
+/** Whether the record in the address exists. */
 function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): boolean {
   const { lists, goals, pillars, dashboards, notepads, boardFolders } = store.data;
   const id = query.replace(/^nb:/, '');
@@ -14,20 +14,20 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
 const sayUndone = (label: string | undefined): string =>
   label ? `Undone — ${label.slice(0, 1).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
 
-// The newest change that has a way back of its own.
+// The latest change with its own way to be undone.
 let ownUndo: { at: number; takeBack: () => boolean } | undefined;
 
 /**
- * Notes that something was changed that has a way back of its own, as a text has. While nothing was done since, that is
- * what Ctrl+Z takes back, also outside of it. The callback tells whether it did.
+ * Registers a change that has its own way to be undone, such as one within a text. As long as nothing else was changed
+ * since, Ctrl+Z undoes it, even outside the text. `takeBack` returns whether it has undone anything.
  */
 export function noteOwnUndo(takeBack: () => boolean): void {
   ownUndo = { at: performance.now(), takeBack };
 }
 
 /**
- * Takes back the newest step, be it in the plan or in what others share, and tells what it was. The page of something
- * that was just made goes with it; what was written in that meanwhile can be had back.
+ * Undoes the latest step, in the plan or on something that others share, and shows a toast. If this removes the item on
+ * the current page, Today is opened. If the item had content, the toast offers to restore it.
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;

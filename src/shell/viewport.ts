@@ -5,8 +5,8 @@ const keyboardFrom = 60;
 const focusLeavesMs = 60;
 
 /**
- * Tells the style sheets how much of the page can be seen: `--kb` is the height that the keyboard on the screen
- * covers, `--vvh` the height that is left and `--vvt` where it begins. The page is marked while the keyboard is open.
+ * Keeps style sheets informed about the visible part of the page. `--kb` is the height that a phone's keyboard covers,
+ * `--vvh` the remaining height, and `--vvt` its top. While the keyboard is open, the page also has a class.
  */
 export function trackVisualViewport(): void {
   const viewport = window.visualViewport;
@@ -36,7 +36,7 @@ export function trackVisualViewport(): void {
   measure();
 }
 
-/** Opens the browser's own picker when an empty time field is pressed anywhere, not only on its small icon. */
+/** Opens the browser's time picker when an empty time field is pressed anywhere, and not only on its small icon. */
 export function openTimePickerOnClick(): void {
   document.addEventListener('click', ({ target }) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'time') return;
@@ -45,15 +45,15 @@ export function openTimePickerOnClick(): void {
   });
 }
 
-/** Keys that would choose in a closed menu: those that move along it, and letters. */
+/** The keys that change the choice of a closed select menu: arrow keys and the like, and letters. */
 const choosingKey = /^(Arrow(Up|Down|Left|Right)|Home|End|PageUp|PageDown|\S)$/;
 
 /**
- * Opens a menu by the keys that would otherwise choose in it unseen. Each choice is taken at once, so that whoever
- * looks for the third entry would have had the first two as well.
+ * Makes these keys open the menu instead. In a closed menu, each key press would apply the next choice at once, so
+ * reaching the third one would apply the first two as well.
  */
 export function openMenusByKey(): void {
-  // Without knowing whether a menu is open, its own keys would be taken from it.
+  // Without this selector, it is unknown whether a menu is open. An open menu must keep its keys.
   if (!CSS.supports('selector(:open)')) return;
   document.addEventListener('keydown', (event) => {
     const { target, key, metaKey, ctrlKey, altKey } = event;

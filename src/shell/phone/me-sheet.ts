@@ -31,7 +31,7 @@ function menuRow({ label, icon, on, dot, go }: PhoneMenuItem): HTMLElement {
   return sheetRow({ label, mark: buildIcon(iconPaths[icon], 18), on, dot, run: go });
 }
 
-/** The sheet of the person and the application: their account, and the tabs that are not in the bar. */
+/** The sheet behind the person's picture: their account, and the tabs that don't fit into the tab bar. */
 export function meSheet(shell: ShellCore): Child {
   const menu = phoneMenu(shell);
   const space = spaceChip(shell);

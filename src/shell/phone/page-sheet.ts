@@ -21,7 +21,7 @@ function arrangingRows(): Child {
   return [row('Save', 'check', close(true), true), row('Cancel', 'x', close(false))];
 }
 
-/** What can be set and changed on the page that is shown. */
+/** The settings and actions of the current page. */
 function settingsRows(shell: ShellCore): Child {
   const { store, current, query, go } = shell;
   const entry = framePieces.pageSettingsEntry?.({
@@ -55,14 +55,14 @@ function calendarBlock(shell: ShellCore): Child {
   return framePieces.renderCalendarSidebar?.({ store, go, sync, month: false });
 }
 
-/** Whether there is anything in the sheet of the page that is shown. */
+/** Whether the sheet of the current page has any content. */
 export function hasPageSheet(shell: ShellCore): boolean {
   const { current, mode } = shell;
   const hasOwn = mode === 'calendar' || mode === 'coach' || hasPageHelp(current);
   return hasOwn || isArranging() || settingsRows(shell) !== false;
 }
 
-/** The sheet of what belongs to the page that is shown. */
+/** The sheet of the current page. */
 export function pageSheet(shell: ShellCore): Child {
   const { current, mode } = shell;
   return [

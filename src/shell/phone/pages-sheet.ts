@@ -29,19 +29,19 @@ import {
 } from '#shell/tables/sections.ts';
 import { renderPhoneSheetHead, sheetRow } from './sheet-rows.ts';
 
-/** A place that the sheet leads to. */
+/** A page or record that the sheet opens. */
 interface PageEntry {
   readonly label: string;
   readonly mark?: Child;
   readonly page: string;
   readonly query?: string;
-  /** How many tasks wait there to be sorted. */
+  /** The number of tasks that need a decision. */
   readonly count?: number;
 }
 
 function pageRows(shell: ShellCore, entries: readonly PageEntry[]): HTMLElement[] {
   const isHere = ({ page, query = '' }: PageEntry) => shell.current === page && shell.query === query;
-  // A page without a query of its own stands for what it shows that has no entry.
+  // If the current record has no row of its own, the row of its page is marked.
   const here = entries.find(isHere) ?? entries.find(({ page, query }) => shell.current === page && !query);
   return entries.map((entry) =>
     sheetRow({
@@ -106,7 +106,7 @@ function viewRows(shell: ShellCore): Child {
     page: 'shared',
     query: share.id,
   }));
-  // Opens its field where it stands, so the sheet stays.
+  // The field opens in the place of this row, so the sheet must not close.
   const add = makeButton(
     'psheet-row',
     () => {
@@ -161,7 +161,7 @@ function listRows(shell: ShellCore): Child {
     shell.allowed('newboard') && sheetRow({ label: 'New list', mark: plusMark(), run: () => go('newboard') }),
     shell.allowed('folder') && sheetRow({ label: 'New folder', mark: plusMark(), run: addFolder }),
     folders.map(({ name, boards }) => [renderPhoneSheetHead(name), rowsOf(boards)]),
-    // They lie in none of the folders above.
+    // These lists aren't in any of the folders above.
     folders.length > 0 && shares.length > 0 && renderPhoneSheetHead('Lists'),
     pageRows(
       shell,
@@ -254,7 +254,7 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, (shell: ShellCore) =
   lists: listRows,
 };
 
-/** The sheet that leads to the pages of the mode, or to the parts of Help and Global Settings. */
+/** The sheet that opens the pages of the mode, or the parts of Help and Global Settings. */
 export function pagesSheet(shell: ShellCore): Child {
   const { store, current, mode } = shell;
   if (current === 'settings') {

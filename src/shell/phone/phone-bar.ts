@@ -27,7 +27,7 @@ const hidesFrom = 90;
 
 let isWatching = false;
 
-/** Lets the bar slide away while the person scrolls down the page, and come back on the way up. */
+/** Hides the bar while the person scrolls down, and shows it again on the way up. */
 function watchScrollForPhoneBar(): void {
   if (isWatching) return;
   isWatching = true;
@@ -41,7 +41,9 @@ function watchScrollForPhoneBar(): void {
   window.addEventListener('scroll', onScroll, { passive: true });
 }
 
-/** The day behind the name; a small phone leaves out the end of the weekday, all of it, or the day as well. */
+/**
+ * The date after the name of the page. A small phone shortens the weekday, or leaves out the weekday or the whole date.
+ */
 function dateAfterName(date: string): HTMLElement {
   const weekdayEnd = date.indexOf(' ');
   return makeSpan(
@@ -58,7 +60,7 @@ const sheetNames: Readonly<Record<PhoneSheet, string>> = {
   me: 'You and the app',
 };
 
-/** A sheet stays where it is scrolled to while what stands in it is drawn anew. */
+/** The content of the open sheet. It keeps its scroll position through redraws. */
 function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet): HTMLElement {
   const content = { nav: pagesSheet, page: pageSheet, me: meSheet };
   const panel = standingDiv('psheet');
@@ -121,7 +123,7 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
   );
 }
 
-/** Draws the bar above the page on a phone: the page's title, from which the sheets open. */
+/** Draws the bar above the page on a phone. It shows the title of the page, and its buttons open the sheets. */
 export function renderPhoneBar(shell: ShellCore): void {
   watchScrollForPhoneBar();
   const sheet = openPhoneSheet();
@@ -131,7 +133,7 @@ export function renderPhoneBar(shell: ShellCore): void {
   const content = [saveWarning(shell), bar, scrim].filter((each) => each !== undefined);
   placeChildren(shell.sidebar, [standingDiv('pbar-wrap', content)]);
   if (!sheet) return;
-  // What stands above the bar, as a warning does, pushes it down, and the sheet with it.
+  // A warning above the bar moves the bar down, and the sheet has to follow.
   const end = Math.round(bar.getBoundingClientRect().bottom);
   shell.sidebar.style.setProperty('--phone-bar-end', `${end}px`);
 }

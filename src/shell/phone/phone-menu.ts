@@ -8,21 +8,21 @@ import { modeTable } from '#shell/tables/modes.ts';
 import { isModeTab, railItemLabels } from '#shell/tables/tabs.ts';
 import { phoneTabs } from './phone-tabs.ts';
 
-/** An entry of the sheet behind the person's face. */
+/** An entry of the sheet behind the person's picture. */
 export interface PhoneMenuItem {
   readonly label: string;
   readonly icon: IconName;
   readonly on?: boolean;
-  /** Something waits there. */
+  /** Whether something there needs attention. */
   readonly dot?: boolean;
-  /** How syncing stands is told beside it. */
+  /** Whether the sync state is shown beside the entry. */
   readonly sync?: boolean;
-  /** A line stands before it. */
+  /** Whether there is a line above the entry. */
   readonly apart?: boolean;
   go(): void;
 }
 
-/** What is not in the phone's bar: the tabs left over, and the person's account. */
+/** The account, and the tabs that don't fit into the tab bar. */
 export function phoneMenu(shell: ShellCore): PhoneMenuItem[] {
   const { more, coach } = phoneTabs(shell);
   const { current, sync } = shell;

@@ -3,13 +3,13 @@ import { holdTab } from '#foundation/ui/focus.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 
-/** The sheets of the phone's top bar: the pages, this page, and the person with the application. */
+/** The sheets of a phone's top bar: the pages, the current page, and the account. */
 export type PhoneSheet = 'nav' | 'page' | 'me';
 
 const shown = new Remembered<PhoneSheet | undefined>(undefined);
 let stopListening: (() => void) | undefined;
 
-/** The sheet that is open. */
+/** Returns the open sheet. */
 export function openPhoneSheet(): PhoneSheet | undefined {
   return shown.value;
 }
@@ -18,22 +18,22 @@ const panelOf = () => document.querySelector<HTMLElement>('.psheet');
 
 function onKey(event: KeyboardEvent): void {
   const panel = panelOf();
-  // What was opened from the sheet and lies over it goes first.
+  // A window above the sheet handles its own keys.
   if (!panel || [...document.querySelectorAll('[aria-modal="true"]')].at(-1) !== panel) return;
   holdTab(panel, event);
   if (event.key === 'Escape') leavePhoneSheet();
 }
 
 /**
- * Opens a sheet, in the place of another one, and gives it the focus. The phone's Back button then closes it in place of
- * leaving the page.
+ * Opens a sheet and gives it the focus. Another open sheet is replaced. The phone's Back button closes the sheet
+ * instead of leaving the page.
  */
 export function showPhoneSheet(sheet: PhoneSheet): void {
   shown.value = sheet;
   drawNow();
   panelOf()?.focus({ preventScroll: true });
   if (stopListening) return;
-  // Wherever the focus is.
+  // The sheet handles keys even if the focus is elsewhere.
   document.addEventListener('keydown', onKey);
   const releaseBack = pushOverlayHistory(leavePhoneSheet);
   stopListening = () => {
@@ -42,14 +42,13 @@ export function showPhoneSheet(sheet: PhoneSheet): void {
   };
 }
 
-/** Closes the open sheet, if there is one. */
 export function closePhoneSheet(): void {
   shown.value = undefined;
   stopListening?.();
   stopListening = undefined;
 }
 
-/** Closes the open sheet, and gives the button that opened it the focus back. */
+/** Closes the open sheet, and returns the focus to the button that opened it. */
 export function leavePhoneSheet(): void {
   const opener = document.querySelector<HTMLElement>(`[data-sheet="${openPhoneSheet()}"]`);
   opener?.focus({ preventScroll: true });

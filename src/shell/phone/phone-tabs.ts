@@ -7,21 +7,21 @@ import { isModeTab, phoneBarSlotCount, resolveTabOrder, splitPhoneTabs } from '#
 /** The tab of the Assistant on a phone. */
 export interface CoachTab {
   readonly on: boolean;
-  /** The Assistant has something to suggest. */
+  /** Whether there are any suggestions. */
   readonly dot: boolean;
   open(): void;
 }
 
-/** How the tabs of a phone are dealt out. */
+/** How the tabs are distributed on a phone. */
 export interface PhoneTabs {
-  /** Those in the bar at the foot of the screen. */
+  /** The tabs in the bar at the bottom of the screen. */
   readonly bar: readonly string[];
-  /** Those in the sheet behind the person's face. */
+  /** The tabs in the sheet behind the person's picture. */
   readonly more: readonly string[];
-  /** Whether the + stands in the middle of the bar. */
+  /** Whether the + button is in the middle of the bar. */
   readonly center: boolean;
   readonly coach: CoachTab;
-  /** Whether the held + offers to ask the Assistant. */
+  /** Whether holding the + button also offers the Assistant. */
   readonly addCoach: boolean;
 }
 
@@ -50,7 +50,7 @@ function mayShow(shell: ShellCore, tab: string): boolean {
   return (tab !== 'sync' && tab !== 'alerts') || shell.sync !== undefined;
 }
 
-/** Deals the person's tabs between the phone's bar and the sheet behind their face. */
+/** Distributes the person's tabs between the tab bar and the sheet behind their picture. */
 export function phoneTabs(shell: ShellCore): PhoneTabs {
   const { settings } = shell.store.data;
   const { bar, more } = splitPhoneTabs(

@@ -9,7 +9,7 @@ import type { ShellCore } from '#shell/shell-core.ts';
 import { pageTable } from '#shell/tables/pages.ts';
 import { settingsSections } from '#shell/tables/sections.ts';
 
-/** What the pages that show one record or a tool are called; an empty name is that of the page itself. */
+/** The names of pages that show a single record or a tool. For an empty name, the usual name of the page is used. */
 const recordNames: Readonly<Record<string, (shell: ShellCore) => string | null | undefined>> = {
   goal: boardName,
   project: boardName,
@@ -41,14 +41,14 @@ function boardName({ store, current, query }: ShellCore): string | undefined {
   return boardRecord(store.data, { kind: current, id: query }) && boardTitleOf(store.data, query);
 }
 
-/** What the page on screen is called. */
+/** The name of the current page. */
 export function phoneName(shell: ShellCore): string {
   const { store, current } = shell;
   const usual = pageTable.find(({ id }) => id === current)?.label ?? pageLabel(current);
   return recordNames[current]?.(shell) || store.viewName(current, usual);
 }
 
-/** The day that the page on screen is about, on pages that tell it. */
+/** The day of the current page, if it shows a single day. */
 export function phoneDate({ store, current, query }: ShellCore): string | undefined {
   const { settings } = store.data;
   const view = current === 'views' ? recordById(store.data.dashboards, query) : undefined;
@@ -57,7 +57,7 @@ export function phoneDate({ store, current, query }: ShellCore): string | undefi
   return longDateLabel(isTomorrow ? addDays(todayKey(), 1) : todayKey());
 }
 
-/** The name of the page with its day. */
+/** The name of the current page with its day. */
 export function phoneTitle(shell: ShellCore): string {
   return [phoneName(shell), phoneDate(shell)].filter(Boolean).join(' - ');
 }

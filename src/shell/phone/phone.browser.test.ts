@@ -13,7 +13,7 @@ beforeEach(async () => {
 
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map((each) => each.textContent);
 
-test('the bar holds the first tabs around the +, and the sheet behind the face the others', () => {
+test('the bar has the first tabs around the +, and the sheet behind the picture has the others', () => {
   const { store } = openFrame();
   expect(texts('.is-phonebar > button')).toEqual(['Do', 'Calendar', '', 'Notes', 'Orvane']);
   press('You and the app');
@@ -25,7 +25,7 @@ test('the bar holds the first tabs around the +, and the sheet behind the face t
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant']);
 });
 
-test('the title opens the places of the mode; choosing one closes the sheet, bringing a list back does not', async () => {
+test("the title opens the pages of the mode, and choosing one closes the sheet, but restoring a list doesn't", async () => {
   const { shell } = openFrame({
     boardFolders: [{ id: 'bf', name: 'Clients', order: 0 }],
     lists: [
@@ -51,20 +51,20 @@ test('the title opens the places of the mode; choosing one closes the sheet, bri
   title()?.click();
   press('You and the app');
   expect(texts('.psheet-name')).toEqual(['You']);
-  // The page behind it is out of the keys' reach.
+  // The Tab key doesn't reach the page behind the sheet.
   const focused = () => document.activeElement?.textContent;
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
   expect(focused()).toBe('Trash');
   await userEvent.keyboard('{Tab}');
   expect(focused()).toBe(texts('.psheet button')[0]);
-  // Also when the focus was on something that is gone.
+  // This also works if the focused element has been removed.
   (document.activeElement as HTMLElement).blur();
   pressKey('Escape');
   expect(texts('.psheet')).toEqual([]);
   await expect.poll(() => document.activeElement).toBe(button('You and the app'));
 });
 
-test('a sheet closes for whatever is pressed in it, also for what changes nothing on the page', () => {
+test('a sheet closes when anything in it is pressed, even if the page stays the same', () => {
   const { shell, store } = openFrame();
   store.addShortcut('link', 'https://example.com/');
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
@@ -79,7 +79,7 @@ test('a sheet closes for whatever is pressed in it, also for what changes nothin
   expect([shell.current, texts('.psheet')]).toEqual(['views', []]);
 });
 
-test('the bar says where the person is, and on Today which day it is', () => {
+test('the bar shows the name of the page, and on Today also the date', () => {
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   const title = () => texts('.pbar-name')[0];
   expect(title()).toMatch(/^Today - \w+ \w{3} \d+(st|nd|rd|th)$/);

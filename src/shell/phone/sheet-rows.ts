@@ -1,23 +1,22 @@
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 
-/** A row of a phone's sheet. */
 export interface SheetRow {
   label: string;
-  /** Stands before the label: an icon or a glyph. */
+  /** An icon or glyph before the label. */
   mark?: Child;
-  /** Marks the place where the person is. */
+  /** Whether this is the current page. */
   on?: boolean | undefined;
-  /** Something waits there. */
+  /** Whether something there needs attention. */
   dot?: boolean | undefined;
-  /** Stands after the label. */
+  /** Shown after the label. */
   end?: Child;
   run: () => void;
 }
 
-/** Told by a row that was pressed to the sheet around it, which closes. */
+/** The event with which a pressed row tells the sheet to close. */
 export const rowPressed = 'sheetrowpress';
 
-/** Builds a row of a sheet. The sheet closes before the row does what it is for. */
+/** Builds a row of a sheet. The sheet closes before `run` is called. */
 export function sheetRow({ label, mark, on, dot, end, run }: SheetRow): HTMLButtonElement {
   return buildElement(
     'button',
@@ -37,7 +36,7 @@ export function sheetRow({ label, mark, on, dot, end, run }: SheetRow): HTMLButt
   );
 }
 
-/** Builds a heading between the rows of a sheet. */
+/** Builds a heading between rows. */
 export function renderPhoneSheetHead(text: string): HTMLElement {
   return buildElement('h2', { class: 'psheet-head' }, text);
 }

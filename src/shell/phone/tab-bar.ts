@@ -33,13 +33,13 @@ function addButton(shell: ShellCore, withAssistant: boolean): HTMLButtonElement 
   return button;
 }
 
-/** The bar at the foot of a phone's screen: the first tabs, with the + in their middle. */
+/** The tab bar of a phone, with the first tabs and the + button. */
 export function buildPhoneTabBar(shell: ShellCore): HTMLElement {
   const tabs = phoneTabs(shell);
   const buttons = tabs.bar.map((tab) => tabButton(shell, tabs, tab));
   const add = tabs.center && canOpen('openNew') && addButton(shell, tabs.addCoach);
   const bar = makeDiv('rail is-phonebar', buttons.slice(0, 2), add, buttons.slice(2));
-  // The bar stays in reach beside an open sheet, which has had its turn then.
+  // The bar can still be pressed while a sheet is open, which closes the sheet.
   bar.addEventListener('click', closePhoneSheet, { capture: true });
   return bar;
 }

@@ -6,19 +6,19 @@ import { initialsOf } from '#plan/settings/initials.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** The person's face: their picture, or the initials of their name. */
+/** The person's picture, or their initials. */
 export function buildFace(store: PlanStore, name: string): HTMLSpanElement {
   const face = makeSpan('face');
   face.ariaHidden = 'true';
   const showInitials = () => {
-    // A picture of the name, not a text that one could call the button by.
+    // The initials are drawn by the style sheet, so that they don't become part of the button's name.
     face.dataset.initials = initialsOf(name);
     face.replaceChildren();
   };
   const show = (src: string | null) => {
     if (!src) return;
     const picture = buildElement('img', { class: 'face-img', src, alt: '' });
-    // The device that took it may be the only one that can show it.
+    // The picture may not be uploaded yet, so that only the device on which it was added can show it.
     picture.addEventListener('error', showInitials);
     delete face.dataset.initials;
     face.replaceChildren(picture);
@@ -31,17 +31,17 @@ export function buildFace(store: PlanStore, name: string): HTMLSpanElement {
   return face;
 }
 
-/** What the person is called where their face is shown. */
+/** The person's name, or otherwise their email address. */
 export function personName({ store, sync }: Pick<ShellCore, 'store' | 'sync'>): string {
   return store.data.settings.displayName.trim() || sync?.email || 'You';
 }
 
-/** Signs out, asking first when changes would be lost by it. */
+/** Signs out. If changes would be lost by that, the person is asked first. */
 export function signOut({ sync, store }: ShellCore): void {
   if (sync) signOutChecked(sync, store);
 }
 
-/** The person at the top of the rail, with a menu of what is theirs. */
+/** The person's picture at the top of the rail, with the account menu. */
 export function buildAccountButton(shell: ShellCore): HTMLButtonElement {
   const { store, sync, current, go } = shell;
   const name = sync?.email || store.data.settings.displayName;

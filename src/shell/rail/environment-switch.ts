@@ -30,7 +30,7 @@ function flipTestFeatures(shell: ShellCore): void {
   if (!shell.allowed(current)) shell.go('today', current === 'today' ? query : '');
 }
 
-/** The copies of the application that the signed-in person works with; most have only the one that they use. */
+/** The versions of the application that the signed-in person can use. For most people, this is only the live one. */
 function environments(shell: ShellCore): Environment[] {
   const email = (shell.sync?.email ?? '').toLowerCase();
   const isAdmin = isAdminEmail(email);
@@ -101,10 +101,13 @@ function environments(shell: ShellCore): Environment[] {
   return all.filter(({ isOffered }) => isOffered);
 }
 
-// Where several hold, the one that says most about the copy on screen.
+// If several are current, the first of these is shown.
 const byWeight = ['new', 'demo', 'dev', 'test', 'live'];
 
-/** Lets those who make and test the application switch between its copies. */
+/**
+ * The button with which developers and testers switch between versions of the application. Undefined for everybody
+ * else.
+ */
 export function buildEnvironmentSwitch(shell: ShellCore): HTMLButtonElement | undefined {
   const offered = environments(shell);
   if (offered.length < 2) return undefined;

@@ -36,7 +36,7 @@ function pageItems(shell: ShellCore, mode: ModeId): JumpItems {
     );
 }
 
-/** The places of Do mode, in the order of the sidebar's sections. */
+/** The pages and records of Do mode, in the order of the sidebar. */
 export function jumpGroups(shell: ShellCore): JumpGroup[] {
   const { store } = shell;
   const plan = store.data;
@@ -80,7 +80,7 @@ export function jumpGroups(shell: ShellCore): JumpGroup[] {
     .filter(({ items }) => items.length > 0);
 }
 
-/** The places of Orvane mode. */
+/** The pages and records of Orvane mode. */
 export function orvaneJumpGroups(shell: ShellCore): JumpGroup[] {
   const plan = shell.store.data;
   return [

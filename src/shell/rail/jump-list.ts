@@ -4,7 +4,7 @@ import { openFloating } from '#foundation/ui/floating.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 
-/** Places to go to, under a heading. */
+/** A group of pages or records with a heading. */
 export interface JumpGroup {
   readonly label: string;
   readonly items: readonly JumpItem[];
@@ -12,9 +12,9 @@ export interface JumpGroup {
 
 interface JumpItem {
   readonly label: string;
-  /** Its icon or glyph. */
+  /** An icon or glyph. */
   readonly mark: Child;
-  /** Whether it is the place where the person is. */
+  /** Whether this is the current page. */
   readonly on: boolean;
   go(): void;
 }
@@ -26,7 +26,7 @@ const scrollEdge = { top: 36, bottom: 24 };
 
 let swallowsClick = false;
 
-/** The list that a held button has opened. */
+/** The open list, after a button was held. */
 let shown: { readonly list: HTMLElement; readonly close: () => void } | undefined;
 
 function closeJumpList(): void {
@@ -34,8 +34,8 @@ function closeJumpList(): void {
 }
 
 /**
- * Opens the places of a mode beside its button. Above the button the first place stands at the foot of the list,
- * nearest to the finger.
+ * Opens the list of a mode's pages beside its button. If the list is above the button, its order is reversed, so that
+ * the first entry is nearest to the finger.
  */
 export function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]): void {
   closeJumpList();
@@ -84,7 +84,7 @@ function jumpRowAt(x: number, y: number): HTMLElement | null | undefined {
   return document.elementFromPoint(x, y)?.closest<HTMLElement>('.jump-row');
 }
 
-/** Marks the place under the finger, and scrolls on where the finger comes to an end of the list. */
+/** Highlights the entry under the pointer, and scrolls the list if the pointer is at its edge. */
 export function followJumpPointer(x: number, y: number): void {
   if (!shown) return;
   const { list } = shown;
@@ -97,8 +97,8 @@ export function followJumpPointer(x: number, y: number): void {
 }
 
 /**
- * Lets a mode's button be held for the places of the mode: slide onto one and let go, or let go elsewhere and tap
- * one. A short press stays the button's own.
+ * Makes a mode's button open a list of its pages when it is held. The person can slide to an entry and release, or
+ * release elsewhere and tap an entry. A short press works as usual.
  */
 export function attachHoldToJump(button: HTMLElement, groups: () => readonly JumpGroup[]): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -114,7 +114,7 @@ export function attachHoldToJump(button: HTMLElement, groups: () => readonly Jum
     try {
       button.setPointerCapture(pointerId);
     } catch {
-      // The pointer has gone already; the list can still be tapped.
+      // The pointer is already gone. The list can still be tapped.
     }
   };
 
@@ -144,7 +144,7 @@ export function attachHoldToJump(button: HTMLElement, groups: () => readonly Jum
     clearTimeout(timer);
     isHeld = false;
   });
-  // The click that ends a hold is not one on the mode.
+  // The click at the end of a hold must not open the mode.
   button.addEventListener(
     'click',
     (event) => {

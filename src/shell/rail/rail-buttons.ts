@@ -18,27 +18,27 @@ const holdGroups: Readonly<Partial<Record<ModeId, (shell: ShellCore) => JumpGrou
   orvane: orvaneJumpGroups,
 };
 
-// Pages that belong to no mode: they are reached from everywhere.
+// These pages belong to no mode, because they can be opened from everywhere.
 const pagesWithoutMode: ReadonlySet<string> = new Set(['profile', 'admin', 'settings', 'start']);
 
-/** The mode to mark as the one where the person is. */
+/** The mode that is highlighted as the current one. */
 function markedMode(shell: ShellCore): ModeId | undefined {
   return pagesWithoutMode.has(shell.current) ? undefined : shell.mode;
 }
 
-/** What a tab of the rail or of the phone's bar looks like. */
+/** Options for a button of the rail or a phone's tab bar. */
 export interface RailButton {
   icon: IconName | SVGSVGElement;
   label: string;
   title?: string;
   on?: boolean;
-  /** Marks that something waits there. */
+  /** Whether something there needs attention. */
   dot?: boolean | undefined;
   className?: string | undefined;
   onClick: () => void;
 }
 
-/** Builds a button of the rail or of the phone's bar. */
+/** Builds a button of the rail or a phone's tab bar. */
 export function railButton(options: RailButton, iconSize: number): HTMLButtonElement {
   const { icon, label, title = label, on, dot, className, onClick } = options;
   return buildElement(
@@ -56,13 +56,13 @@ export function railButton(options: RailButton, iconSize: number): HTMLButtonEle
   );
 }
 
-/** Whether a mode can be switched to: it may be shown, and there is a page in it. */
+/** Whether a mode is available and has at least one page. */
 export function isModeShown(shell: ShellCore, id: ModeId): boolean {
   const mode = modeTable.find((each) => each.id === id);
   return mode !== undefined && shell.modesShown().includes(id) && shell.allowed(shell.topPage(id, mode.home));
 }
 
-/** The button of a mode, which opens the mode's first page. */
+/** The button of a mode, which opens the first page of the mode. */
 export function railModeButton(shell: ShellCore, id: ModeId, iconSize: number): HTMLElement | undefined {
   const mode = modeTable.find((each) => each.id === id);
   if (!mode) return undefined;
@@ -105,7 +105,7 @@ function trashTool(shell: ShellCore): HTMLElement | undefined {
   return button;
 }
 
-/** The button that syncs now, and turns until that is done. */
+/** The button that syncs now. Its icon turns until that is done. */
 function syncTool(shell: ShellCore): HTMLElement | undefined {
   if (!shell.sync && !shell.google) return undefined;
   return part('sync', () => {
@@ -140,7 +140,7 @@ function findTool(shell: ShellCore): HTMLElement {
   return button;
 }
 
-/** The bell, which is drawn again by itself when there is other news. Notices come with an account. */
+/** The bell. It is redrawn separately when there are new notices. Without an account, there are no notices. */
 function alertsTool(shell: ShellCore): HTMLElement | undefined {
   if (!shell.sync) return undefined;
   return part('bell', () => {
@@ -172,7 +172,7 @@ const tools: Readonly<Record<string, (shell: ShellCore) => HTMLElement | undefin
   help: (shell) => pageTool(shell, 'start', 'help', 'Help'),
 };
 
-/** The button of a tab that is no mode, while there is something behind it. */
+/** The button of a tab that isn't a mode. Undefined if its page isn't available. */
 export function railToolButton(shell: ShellCore, tab: string): HTMLElement | undefined {
   return isModeTab(tab) ? undefined : tools[tab]?.(shell);
 }

@@ -18,7 +18,7 @@ const middle = (element: Element) => {
   return [x + width / 2, y + height / 2] as const;
 };
 
-test('a mode opens on the page that the person placed first, and is marked where the person is in it', () => {
+test('a mode opens with the page that the person has put first, and is highlighted while it is current', () => {
   const { shell } = openFrame({ settings: { navOrder: ['v:tasks', 'v:today'] } }, 'notes');
   const marked = () => shell.railEl.querySelector('[aria-current=page]')?.textContent;
   expect(marked()).toBe('Notes');
@@ -28,7 +28,7 @@ test('a mode opens on the page that the person placed first, and is marked where
   expect(marked()).toBeUndefined();
 });
 
-test('a held mode offers its places: letting go over one opens that and nothing else', async () => {
+test('holding a mode shows its pages, and releasing over one opens only that', async () => {
   const { shell } = openFrame({ lists: [makeList('Garden')] }, 'notes');
   const mode = button('Do', shell.railEl);
   const [x, y] = middle(mode);
@@ -44,7 +44,7 @@ test('a held mode offers its places: letting go over one opens that and nothing 
   mode.click();
   expect([shell.current, shell.query, jumpList()]).toEqual(['list', 'l-garden', null]);
 
-  // Who moves on before the list is there wants to scroll, and who presses shortly wants the mode.
+  // Moving the pointer before the list opens means scrolling, and a short press opens the mode.
   const again = button('Do', shell.railEl);
   pointer(again, 'pointerdown', x, y);
   pointer(again, 'pointermove', x, y + 12);

@@ -13,12 +13,12 @@ import { isModeShown, railButton, railModeButton, railToolButton } from './rail-
 
 const modeIconSize = 19;
 
-// A panel with an arrow that points to where the sidebar goes.
+// The icon shows a panel, with an arrow in the direction in which the sidebar will move.
 const panel =
   'M6.5 4.5h11A2.5 2.5 0 0 1 20 7v10a2.5 2.5 0 0 1-2.5 2.5h-11A2.5 2.5 0 0 1 4 17V7a2.5 2.5 0 0 1 2.5-2.5zM9 4.5v15';
 const panelIcons = { show: `${panel}M13 9l3 3-3 3`, hide: `${panel}M16 9l-3 3 3 3` };
 
-/** Hides the sidebar or shows it again. */
+/** The button that hides or shows the sidebar. */
 function sidebarToggle(): HTMLButtonElement {
   const isHidden = sidebarCollapsed();
   const button = railButton(
@@ -40,7 +40,7 @@ function buildRail(shell: ShellCore): HTMLElement {
     .filter(({ hidden }) => !hidden)
     .map(({ id }) => id);
   const modes = tabs.filter(isModeTab).filter((id) => isModeShown(shell, id));
-  // Global Settings are in the account's menu.
+  // Global Settings are in the account menu.
   const tools = tabs.filter((id) => !isModeTab(id) && id !== 'settings');
   return makeDiv(
     'rail',
@@ -58,11 +58,11 @@ function buildRail(shell: ShellCore): HTMLElement {
   );
 }
 
-/** Draws the strip at the edge of the screen from which modes and tools are reached; on a phone it is the tab bar. */
+/** Draws the rail, a narrow bar with the modes and tools. On a phone, this is the tab bar. */
 export function renderRail(shell: ShellCore): void {
   const isPhone = isPhoneWidth();
   setChildren(shell.railEl, isPhone ? buildPhoneTabBar(shell) : buildRail(shell));
-  // The + then stands in the tab bar, and not in the corner as well.
+  // The + button is then in the tab bar instead of the corner.
   const isInBar = isPhone && shell.store.data.settings.addButton !== 'corner';
   document.documentElement.classList.toggle('is-add-center', isInBar);
 }

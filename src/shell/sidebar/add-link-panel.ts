@@ -13,13 +13,12 @@ import { pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { onEnterOrEscape } from './link-editor.ts';
 
-/** A page that a link can point at. */
 export interface LinkablePage {
   readonly id: string;
   readonly label: string;
 }
 
-/** The pages that a link can point at: those of every mode. */
+/** The pages to which a link can lead, from all modes. */
 export function linkablePages(shell: Pick<ShellCore, 'store' | 'allowed'>): LinkablePage[] {
   const { store } = shell;
   return pageTable
@@ -50,7 +49,10 @@ function linkChoices(store: PlanStore, pages: readonly LinkablePage[]): LinkChoi
   ];
 }
 
-/** Adds a link to something of the plan or to a web address; `close` follows that, and giving up. */
+/**
+ * The panel that adds a link to an item of the plan or to a web address. `close` is called after that, or if the person
+ * cancels.
+ */
 function renderAddLinkPanel(
   store: PlanStore,
   pages: readonly LinkablePage[],
@@ -108,17 +110,17 @@ function renderAddLinkPanel(
 }
 
 const isAdding = new Remembered(false);
-/** The open panel. It stays the same through redraws, with everything typed in it. */
+/** The open panel. Its element is kept through redraws, with everything typed in it. */
 let shown: HTMLElement | undefined;
-/** What it was opened from, which is to have the focus back. */
+/** The element from which the panel was opened. It gets the focus back. */
 let opener: ReturnType<typeof noteOpener>;
 
-/** Whether a link is being added among the others. */
+/** Whether the panel in the sidebar is open. */
 export function isAddingLink(): boolean {
   return isAdding.value;
 }
 
-/** Shows the panel for a new link where links are listed. */
+/** Opens the panel for a new link in the sidebar. */
 export function openAddLinkPanel(): void {
   isAdding.value = true;
   opener = noteOpener();
@@ -132,7 +134,7 @@ function closeAddLinkPanel(): void {
 
 onLeavePage(closeAddLinkPanel);
 
-/** The panel for a new link while it is open. */
+/** The panel for a new link, if it is open. */
 export function addLinkPanelIfOpen(
   store: PlanStore,
   pages: readonly LinkablePage[],
@@ -147,7 +149,7 @@ export function addLinkPanelIfOpen(
   return shown;
 }
 
-/** Lets the person add a link: among the others in the sidebar, or over the page where the sidebar shows none. */
+/** Opens the panel for a new link in the sidebar. If the sidebar shows no links, it opens in a sheet. */
 export function startNewLink(shell: ShellCore): void {
   openAddLinkPanel();
   drawNow();

@@ -7,12 +7,12 @@ import type { ShellCore } from '#shell/shell-core.ts';
 type Placed = DragItem<'board' | 'folder'>;
 const placedKinds = ['board', 'folder'] as const;
 
-/** Whether a list or folder may go into a folder: no folder goes into itself. */
+/** Whether a list or folder can be moved into a folder. A folder can't be moved into itself. */
 function fitsInto({ store }: ShellCore, { kind, id }: Placed, folderId: string | undefined): boolean {
   return kind !== 'folder' || !folderId || !isInFolder(store.data, folderId, id);
 }
 
-/** Lets lists and folders be dropped between the entries of a folder, or of the top level. */
+/** Makes a level of the sidebar accept lists and folders between its entries. */
 export function bindSidebarLevelDrop(
   shell: ShellCore,
   level: HTMLElement,
@@ -20,7 +20,7 @@ export function bindSidebarLevelDrop(
   itemIds: readonly string[],
 ): void {
   const rows = ':scope > .side-item, :scope > .side-stretch > .side-item';
-  /** The place among all entries of a gap among those that are drawn. */
+  /** Only some entries of a long level are drawn. Converts a position among these into one among all entries. */
   const placeOf = (index: number) => {
     const ids = [...level.querySelectorAll<HTMLElement>(rows)].map(({ dataset }) => dataset.id ?? '');
     const below = ids[index];
@@ -36,10 +36,10 @@ export function bindSidebarLevelDrop(
   });
 }
 
-// A strip at either edge of a folder's row is left to the gaps beside it.
+// The upper and lower edge of a folder's row belong to the gaps above and below it.
 const edge = 0.25;
 
-/** Lets lists and folders be dropped on a folder's row, which puts them last in it. */
+/** Makes the row of a folder accept lists and folders, which are added at its end. */
 export function bindFolderHeadDrop(
   shell: ShellCore,
   head: HTMLElement,
@@ -50,7 +50,7 @@ export function bindFolderHeadDrop(
   const isWithin = ({ clientY }: DragEvent) => {
     const { top, height } = head.getBoundingClientRect();
     const at = (clientY - top) / height;
-    // Below the row of an open folder lies its first entry.
+    // Below the row of an open folder comes its first entry, not a gap.
     return at >= edge && (open || at <= 1 - edge);
   };
   bindDropTarget(head, {

@@ -23,7 +23,7 @@ function renderFolderRename({ store }: ShellCore, { id, name }: BoardFolder): HT
   );
 }
 
-/** Makes a folder, in another one if that is given, and opens its page; its name is typed next. */
+/** Creates a folder, optionally within another one, and opens its page. The person then types its name. */
 export function addBoardFolder({ store, go }: ShellCore, parentId?: string): void {
   const { id } = store.addBoardFolder('New folder', parentId);
   if (parentId) store.updateBoardFolder(parentId, { open: true });
@@ -51,7 +51,7 @@ function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement {
   );
 }
 
-/** A folder of lists, with what lies in it while it is open. */
+/** A folder of lists. While it is open, its content is shown too. */
 export function renderBoardFolder(
   shell: ShellCore,
   folder: BoardFolder,

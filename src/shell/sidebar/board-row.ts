@@ -68,7 +68,7 @@ function renderBoardRename({ store }: ShellCore, board: BoardEntry): HTMLInputEl
   );
 }
 
-/** A list of the sidebar: to open, to rename, to give another icon, and to drop tasks on. */
+/** The row of a list. It can be opened, renamed and given another icon, and tasks can be dropped on it. */
 export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
   const { store, go } = shell;
   const { id, name, kind, route } = board;
@@ -96,14 +96,14 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   row.dataset.eventDrop = `list:${id}`;
   bindDropTarget(row, {
     kind: 'task',
-    // It has left the page with that, perhaps for a list that was not meant.
+    // The task may disappear from the page by this, so the toast names the list and has an Undo.
     drop: (task) => moveToListWithUndo(store, task.id, id),
   });
   movableRow(row, id, 'board', isRenaming);
   return row;
 }
 
-/** A list that was put away. */
+/** The row of an archived list. */
 export function renderArchivedBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
   const { id, kind, name, route, archivedAt } = board;
   const bringBack = makeButton('side-act is-steady', () => shell.store.archiveBoard(kind, id, false), '↩');

@@ -10,7 +10,7 @@ import { sideHeading } from './section.ts';
 
 const mostShown = 8;
 
-/** What a check-in is about. */
+/** The name of the item that a check-in is about. */
 export function checkInTargetName(plan: PlanDocument, type: CheckIn['targetType'], id: string): string {
   switch (type) {
     case 'goal':
@@ -26,12 +26,12 @@ export function checkInTargetName(plan: PlanDocument, type: CheckIn['targetType'
   }
 }
 
-/** The page on which one finds what a check-in is about. */
+/** The page with the items of this kind. */
 function checkInTargetPage(type: CheckIn['targetType']): string {
   return type === 'task' ? 'tasks' : `${type}s`;
 }
 
-/** The check-ins that the Assistant will make. */
+/** The planned check-ins of the Assistant. */
 export function renderCheckInsSidebar({ store, go }: ShellCore): HTMLElement {
   const active = store.checkIns.filter(({ status }) => status === 'active');
   const isOn = store.data.settings.checkIns?.enabled === true;

@@ -1,7 +1,10 @@
 import { huePicker } from '#foundation/ui/colours.ts';
 import { type Child, makeDiv } from '#foundation/ui/element.ts';
 
-/** The colours for a folder of the sidebar, with what else may stand among them. Its record has the focus afterwards. */
+/**
+ * The colours for a folder in the sidebar, with other buttons. After a choice, the row with this `record` gets the
+ * focus.
+ */
 export function colourPad(
   record: string,
   hue: number | undefined,

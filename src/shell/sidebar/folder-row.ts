@@ -1,7 +1,7 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { folderColor, folderIcon } from './folder-icon.ts';
 
-/** The icon of a folder, which opens and closes it, and offers its colours on a right click. */
+/** The icon of a folder. Pressing it opens or closes the folder, and a right click shows the colours. */
 export function folderIconButton(
   folder: { name: string; hue?: number | undefined },
   isOpen: boolean,

@@ -7,12 +7,12 @@ import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Runs an action on Enter and another on Escape within an element. */
+/** Calls a function when Enter is pressed in an element, and another one for Escape. */
 export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEscape: () => void): void {
   element.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    // Enter on a button presses it.
+    // Enter on a button must press the button.
     if (event.key === 'Enter' && event.target instanceof HTMLButtonElement) return;
     event.preventDefault();
     if (event.key === 'Enter') onEnter();
@@ -20,13 +20,13 @@ export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEsc
   });
 }
 
-/** What marks the row of a link. */
+/** The record name of a link's row, by which the focus finds it again. */
 export const linkRecord = ({ id }: Shortcut): string => `nav:${linkNavKey(id)}`;
 
-/** The open editor. It stays the same through redraws, with everything typed in it. */
+/** The open editor. Its element is kept through redraws, with everything typed in it. */
 let shown: { linkId: string; element: HTMLElement } | undefined;
 
-/** Changes the name of a link, and the address of one to the web. */
+/** The editor for the name of a link. For a web link, the address can be changed too. */
 export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement {
   if (shown?.linkId === link.id) return shown.element;
   const isWeb = link.targetType === 'link';
@@ -46,7 +46,7 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement 
       showFieldError(address, 'That doesn’t look like a web address.');
       return;
     }
-    // A link without a name of its own follows what it points at.
+    // A link without its own name always has the current name of its target.
     const label = name.value.trim();
     store.renameShortcut(link.id, label === ownName ? null : label);
     close();
@@ -57,7 +57,7 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement 
       class: 'link-panel',
       role: 'group',
       'aria-label': 'Edit the link',
-      // That of the row whose place it takes, which has the focus afterwards.
+      // The editor has the record name of the row that it replaces, so that the row gets the focus afterwards.
       dataset: { record: linkRecord(link) },
     },
     name,

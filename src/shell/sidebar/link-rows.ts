@@ -13,7 +13,7 @@ import { renderLinkEditor } from './link-editor.ts';
 import { movableRow } from './movable-row.ts';
 import { navRow } from './nav-row.ts';
 
-/** Chooses the icon of a link. */
+/** The menu that chooses the icon of a link. */
 export function renderLinkIconSelect(store: PlanStore, link: Shortcut): HTMLSelectElement {
   const select = buildElement(
     'select',
@@ -30,12 +30,12 @@ export function renderLinkIconSelect(store: PlanStore, link: Shortcut): HTMLSele
   return select;
 }
 
-/** Opens the editor of a link in place of its row. */
+/** Replaces the row of a link by its editor. */
 export function editLink(link: Shortcut): void {
   cells.editingLinkId = link.id;
 }
 
-/** A link of the sidebar, or its editor while it is being edited. */
+/** The row of a link, or its editor while it is open. */
 export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const { store, current } = shell;
   if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
@@ -57,7 +57,7 @@ export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const remove = makeButton('side-act', () => store.removeShortcut(link.id), '×');
   remove.title = 'Remove the link. What it points at is untouched.';
   remove.ariaLabel = `Remove the link ${name}`;
-  // The menu lies over its own sign, which says more in a narrow row than the word that is chosen.
+  // The menu is transparent and covers an icon, because its text wouldn't fit into a narrow row.
   const icon = makeSpan(
     'side-act side-pick',
     buildIcon(iconPaths.spark, 14),

@@ -9,7 +9,7 @@ import { addLinkPanelIfOpen, type LinkablePage, openAddLinkPanel } from './add-l
 import { linkRecord, renderLinkEditor } from './link-editor.ts';
 import { editLink, renderLinkIconSelect } from './link-rows.ts';
 
-/** The person's links as a card of the settings. */
+/** The card with the person's links in Global Settings. */
 export function renderLinksSettingsCard(store: PlanStore, pages: readonly LinkablePage[]): HTMLElement {
   const row = (link: Shortcut) => {
     if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
@@ -40,7 +40,7 @@ function linkTo(store: PlanStore, targetType: string, targetId: string): Shortcu
   return store.shortcuts.find((link) => link.targetType === targetType && link.targetId === targetId);
 }
 
-/** Puts a link to something into the sidebar, or takes it out again. */
+/** The button that adds a link to the sidebar, or removes it again. */
 export function renderSidebarPinAction(
   store: PlanStore,
   targetType: string,
@@ -63,7 +63,7 @@ export function renderSidebarPinAction(
   return button;
 }
 
-/** Chooses whether a board has a link in the sidebar. */
+/** The menu that chooses whether a board has a link in the sidebar. */
 export function renderPinSelect(store: PlanStore, targetType: string, targetId: string): HTMLSelectElement {
   const link = linkTo(store, targetType, targetId);
   return buildSwitchSelect({

@@ -12,7 +12,7 @@ beforeEach(() => page.viewport(1100, 900));
 const folder = (name: string, fields = {}) => ({ id: `bf-${name}`, name, order: 0, open: true, ...fields });
 const lists = (shell: ShellCore) => rowNames(shell.sidebar.querySelector('.side-lists') ?? document);
 
-/** Drags the row of one list or folder onto a part of another row, as far down it as told, from 0 to 1. */
+/** Drags the row of a list or folder onto another row. `down` is the height within that row, from 0 to 1. */
 async function drag(name: string, onto: string, down: number): Promise<void> {
   const target = button(onto).closest<HTMLElement>('.nav-row') ?? button(onto);
   const { height } = target.getBoundingClientRect();
@@ -24,11 +24,11 @@ test.each([
   ['Bills', 'Cars', 0.8, ['Clients', 'Acme', 'Cars', 'Bills', 'Garden']],
   ['Bills', 'Acme', 0.8, ['Clients', 'Acme', 'Bills', 'Cars', 'Garden']],
   ['Bills', 'Clients', 0.5, ['Clients', 'Acme', 'Bills', 'Cars', 'Garden']],
-  // The first folder does not take what is dropped above it.
+  // Above the first folder, the list is placed before it instead of into it.
   ['Garden', 'Clients', 0.1, ['Garden', 'Clients', 'Acme', 'Bills', 'Cars']],
-  // Into itself no folder goes.
+  // A folder can't be moved into itself.
   ['Clients', 'Acme', 0.8, ['Clients', 'Acme', 'Bills', 'Cars', 'Garden']],
-])('%s dropped on %s, %d of the way down, lands where it was shown', async (name, onto, down, after) => {
+])('%s dropped on %s, %d of the way down, lands where the mark was', async (name, onto, down, after) => {
   const { shell } = openFrame({
     boardFolders: [folder('Clients')],
     lists: [
@@ -41,7 +41,7 @@ test.each([
   expect(lists(shell)).toEqual(after);
 });
 
-test('a list put into a folder stays there when the folder is closed, and by key it moves as by hand', async () => {
+test('a list stays in its folder when the folder is closed, and keys move it like dragging', async () => {
   const { shell, store } = openFrame({
     boardFolders: [folder('Clients')],
     lists: ['Acme', 'Bills', 'Cars'].map((each, order) => makeList(each, { order })),
@@ -57,7 +57,7 @@ test('a list put into a folder stays there when the folder is closed, and by key
   expect(lists(shell)).toEqual(['Clients', 'Acme', 'Cars', 'Bills']);
 });
 
-test('of very many lists those far below are drawn as the person scrolls there, and stay in place', async () => {
+test('in a long sidebar, lists far below are drawn when the person scrolls there, without any jump', async () => {
   const names = Array.from({ length: 200 }, (_, at) => `List ${at}`);
   const { shell } = openFrame({ lists: names.map((name, order) => makeList(name, { order })) });
   expect(lists(shell)).toEqual(names.slice(0, lists(shell).length));
@@ -71,7 +71,7 @@ test('of very many lists those far below are drawn as the person scrolls there, 
   expect(lists(shell).slice(-2)).toEqual(['List 199', 'List 198']);
 });
 
-test('a double click renames a list; a blank name, the same name and Escape leave it as it was', async () => {
+test('a double click renames a list, and an empty name, the same name or Escape changes nothing', async () => {
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   const changes: unknown[] = [];
   store.subscribe(() => changes.push(1));
@@ -97,7 +97,7 @@ test('a double click renames a list; a blank name, the same name and Escape leav
   expect(changes).toHaveLength(2);
 });
 
-test('a task dropped on a list goes there, which is said and can be taken back', () => {
+test('a task dropped on a list is moved there, with a toast that can undo it', () => {
   const { store } = openFrame({
     lists: [makeList('Home'), makeList('Work')],
     tasks: [makeTask('Read', { listId: 'l-home' })],
@@ -112,7 +112,7 @@ test('a task dropped on a list goes there, which is said and can be taken back',
   task.remove();
 });
 
-test('the sidebar shows the lists that the person lets show, and brings back those put away', () => {
+test("the sidebar shows only lists that aren't hidden, and archived ones can be restored", () => {
   const { shell, store } = openFrame({
     settings: { boardShow: { 'l-never': 'hide', 'l-empty': 'auto', 'l-busy': 'auto' } },
     lists: [
@@ -129,7 +129,7 @@ test('the sidebar shows the lists that the person lets show, and brings back tho
   expect(store.lists.at(-1)?.archivedAt).toBeUndefined();
 });
 
-test('a new folder is given its name at once, and Enter makes no second one', async () => {
+test("the name of a new folder can be typed at once, and Enter doesn't create a second folder", async () => {
   const { store } = openFrame();
   press('New folder');
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');

@@ -13,11 +13,11 @@ import { folderIcon } from './folder-icon.ts';
 import { headingButton } from './section.ts';
 import { noteOpened, unfold } from './unfolding.ts';
 
-/** More entries than these are not in sight at first. */
+/** The number of entries that may be visible at first. */
 const likelyInSight = 40;
 const stretchLength = 20;
 
-/** Draws the entries of a long level in stretches, each once it comes near what the window shows. */
+/** Draws a long level in groups of rows. Each group is drawn only when it comes near the visible area. */
 function inStretches<Item>(items: readonly Item[], drawRow: (item: Item) => HTMLElement): HTMLElement[] {
   return Array.from({ length: Math.ceil(items.length / stretchLength) }, (_, at) => {
     const some = items.slice(at * stretchLength, (at + 1) * stretchLength);
@@ -35,14 +35,14 @@ function inStretches<Item>(items: readonly Item[], drawRow: (item: Item) => HTML
   });
 }
 
-/** Marks an entry of a level, so that others can be dropped before and after it. */
+/** Marks an element as an entry of its level, so that others can be dropped before and after it. */
 function markSidebarItem(element: HTMLElement, id: string, kind: 'board' | 'folder'): HTMLElement {
   element.classList.add('side-item');
   Object.assign(element.dataset, { id, kind });
   return element;
 }
 
-/** The lists and folders that lie in a folder, or at the top. */
+/** The lists and folders in a folder, or at the top level. */
 function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, depth: number): HTMLElement {
   const plan = shell.store.data;
   const isShown = (item: ReturnType<typeof boardFolderChildren>[number]) =>
@@ -110,7 +110,7 @@ function renderArchived(shell: ShellCore): HTMLElement | undefined {
   );
 }
 
-/** What makes new lists and folders, behind the heading of the lists. */
+/** The buttons that create lists and folders, beside the heading. */
 export function listsHeadingButtons(shell: ShellCore): Child {
   return [
     headingButton(
@@ -123,7 +123,7 @@ export function listsHeadingButtons(shell: ShellCore): Child {
   ];
 }
 
-/** The person's lists in their folders, and those that were put away. */
+/** The person's lists in their folders, followed by the archived ones. */
 export function renderSidebarLists(shell: ShellCore): HTMLElement {
   return makeDiv(
     'side-lists',

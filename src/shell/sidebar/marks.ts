@@ -14,17 +14,17 @@ function glyphOrDot(glyph: string | null | undefined, color: string, size: numbe
   return dot;
 }
 
-/** A list's glyph in its colour, else a dot of the colour. */
+/** The icon of a list in its colour, or a coloured dot. */
 export function boardMark(plan: PlanDocument, board: BoardEntry, size = 15): Element {
   return glyphOrDot(board.glyph, boardColor(plan, board), size);
 }
 
-/** A pillar's glyph in its colour, else a dot of the colour. */
+/** The icon of a pillar in its colour, or a coloured dot. */
 export function pillarMark(plan: PlanDocument, pillar: Pillar, size = 15): Element {
   return glyphOrDot(pillar.glyph, pillarColor(plan, pillar), size);
 }
 
-/** The lozenge of the person's own views. */
+/** The icon of the person's own views. */
 export function viewMark(size = 16): Element {
   return buildIcon('M12 5l7 7-7 7-7-7z', size);
 }

@@ -1,12 +1,12 @@
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
 
-/** What opens a row: a control in it, or the row itself. */
+/** The control that opens a row, or the row itself. */
 const openerOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.nav-item') ?? row;
 
 /**
- * Makes a row one that the person can put elsewhere: by dragging, and with Alt and the arrow keys
- * within its list. It rests while its name is typed, and has the focus afterwards.
+ * Makes a row movable by dragging, and within its list with Alt and the arrow keys. While it is being renamed, it can't be
+ * moved. It gets the focus after that.
  */
 export function movableRow<Row extends HTMLElement>(
   row: Row,

@@ -1,22 +1,22 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { writingPlace } from '#foundation/ui/following.ts';
 
-/** A field in which something of the sidebar gets its name. */
+/** Options for a field in which an item of the sidebar is named. */
 export interface NameFieldOptions {
   value?: string;
   placeholder?: string;
   label: string;
   /**
-   * Called once: with the trimmed text on Enter and on leaving the field, with nothing on Escape. It gives `false`
-   * when the name won't do and the field is to stay.
+   * Called once when the field is finished: with the trimmed text after Enter or when the field is left, or with
+   * undefined after Escape. If it returns false, the name is refused and the field stays.
    */
-  // biome-ignore lint/suspicious/noConfusingVoidType: most callers have nothing to refuse.
+  // biome-ignore lint/suspicious/noConfusingVoidType: most callers never refuse a name.
   onDone: (name: string | undefined, isLeft: boolean) => boolean | void;
 }
 
-/** Makes a field for a name. It has the focus, and its text is marked, as soon as it stands in the page. */
+/** Builds a field for a name. It focuses itself and selects its text once it is on the page. */
 export function nameField({ value = '', placeholder, label, onDone }: NameFieldOptions): HTMLInputElement {
-  // The redraw that follows takes the field out, which makes it lose the focus: that is not another answer.
+  // The redraw after that removes the field, which fires `blur`. That must not count as a second answer.
   let isOver = false;
   const finish = (name: string | undefined, isLeft: boolean) => {
     if (isOver) return;
@@ -31,9 +31,9 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
     'aria-label': label,
     autocomplete: 'off',
     spellcheck: 'false',
-    // It is there to be written in, also while nothing is.
+    // Redraws must not remove this field, even while it is empty.
     [writingPlace]: '',
-    // A press in it begins no drag of the row around it.
+    // A press in the field must not drag the row around it.
     onPointerDown: (event) => event.stopPropagation(),
     onMouseDown: (event) => event.stopPropagation(),
     onKeyDown: (event) => {
@@ -52,8 +52,8 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
 }
 
 /**
- * Makes a field that renames something; a blank or unchanged name stores nothing. `onClose` hears whether the person has
- * gone on to something else.
+ * Builds a field that renames an item. An empty or unchanged name changes nothing. `onClose` is told whether the person
+ * has left the field for something else.
  */
 export function renameField(
   name: string,

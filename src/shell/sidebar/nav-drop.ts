@@ -3,8 +3,8 @@ import { moveNavKey, type NavEntry } from '#plan/navigation/nav-order.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 
 /**
- * Lets the rows of pages or links in a section be put in another order. The order is kept for all rows of the mode
- * together, so a row goes where the one under the gap stands among them.
+ * Makes the rows of pages or links in a section movable. The stored order includes all rows of the mode, so the new
+ * position is that of the row below the gap.
  */
 export function bindNavDrop(shell: ShellCore, section: HTMLElement, entries: readonly NavEntry[]): void {
   const keysOnScreen = () =>

@@ -1,28 +1,31 @@
 import { buildElement, type Child, makeSpan } from '#foundation/ui/element.ts';
 
-/** A row of the sidebar that leads somewhere. */
+/** Options for a row of the sidebar that opens something. */
 export interface NavRow {
   mark?: Child;
   label: string;
   title?: string | undefined;
-  /** How many tasks wait there to be sorted; nothing is shown for none. */
+  /** The number of tasks that need a decision. 0 isn't shown. */
   count?: number | undefined;
-  /** Whether it is the place where the person is. */
+  /** Whether this is the current page. */
   on?: boolean;
   className?: string;
   onClick: () => void;
-  /** Begins to rename it: on the second click of a double click, and by F2. */
+  /** Starts renaming. Called on a double click and on F2. */
   onRename?: () => void;
 }
 
-/** Tells how many tasks of a page wait to be sorted: a bare number would pass for how many there are. */
+/**
+ * The number of tasks on a page that need a decision. It has a text, because a number alone would look like the number
+ * of all tasks.
+ */
 export function sortCount(count: number | undefined): HTMLElement | undefined {
   if (!count) return undefined;
   const about = 'In the Inbox, or waiting for an answer that is overdue';
   return buildElement('span', { class: 'nav-count', title: about }, `${count} to sort`);
 }
 
-/** Builds a row that leads somewhere. */
+/** Builds a row of the sidebar that opens something. */
 export function navRow({
   mark,
   label,
@@ -40,7 +43,7 @@ export function navRow({
       type: 'button',
       title,
       'aria-current': on && 'page',
-      // The first click has drawn the row anew, so that no double click would ever be told to it.
+      // The first click redraws the row, so the browser would never fire `dblclick` on it.
       onClick: (event) => (onRename && event.detail === 2 ? onRename() : onClick()),
       onKeyDown: (event) => {
         if (event.key === 'F2') onRename?.();

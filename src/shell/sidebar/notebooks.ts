@@ -17,7 +17,7 @@ import { sideHeading } from './section.ts';
 
 const byOrder = (a: { order: number }, b: { order: number }) => a.order - b.order;
 
-/** The notebooks of what the person looks at, in their order. */
+/** The notebooks of the current space, in order. */
 export function shownNotebooks(plan: PlanDocument): Notebook[] {
   return plan.notepads.filter(({ spaceId }) => inCurrentSpace(plan, spaceId)).toSorted(byOrder);
 }
@@ -28,7 +28,7 @@ export function sharedNotebooks({ store }: Pick<ShellCore, 'store'>): IncomingSh
   return sharedInSpace(store.data, shares).filter((share) => share.board_kind === 'notebook');
 }
 
-/** Whether the page shows a notebook, page by page or as cards. */
+/** Whether the current page shows a notebook, as pages or as cards. */
 export function isNotebookOpen({ current, query }: ShellCore, id: string): boolean {
   return current === 'notepad' ? query === id : current === 'notes' && query === `nb:${id}`;
 }
@@ -55,7 +55,7 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
   return movableRow(row, id, 'notebook');
 }
 
-/** Moves a notebook before the one under the gap; those of other spaces lie between the ones on screen. */
+/** Moves a notebook to a gap between the visible ones. There may be notebooks of other spaces between them. */
 function moveNotebook({ store }: ShellCore, shown: readonly Notebook[], id: string, index: number) {
   const all = store.notepads.toSorted(byOrder);
   const placeOf = (notebook: Notebook | undefined) => (notebook ? all.indexOf(notebook) : -1);
@@ -82,7 +82,8 @@ function newNotebook({ store, go, sidebar }: ShellCore): HTMLElement {
       cells.namingNotebook = false;
       if (!name) return;
       go(...notebookRoute(store.batch('Added a notebook', () => store.addNotepad(name))));
-      // The field has gone; whoever went on to something else by a press stays there.
+      // The field is gone, so the focus moves to the new notebook. It stays if the person has already pressed something
+      // else.
       setTimeout(() => {
         const { activeElement } = document;
         if (activeElement?.matches('button, a, input, textarea') && !sidebar.contains(activeElement)) return;
@@ -93,7 +94,7 @@ function newNotebook({ store, go, sidebar }: ShellCore): HTMLElement {
   return makeDiv('side-new', field);
 }
 
-/** The sidebar of notes: all notes, the notebooks, and those that others share. */
+/** The sidebar for notes, with the person's own and the shared notebooks. */
 export function renderNotebooks(shell: ShellCore): Child {
   const { store, current, query, go } = shell;
   const notebooks = shownNotebooks(store.data);

@@ -14,10 +14,10 @@ import { noteOpened, unfold } from './unfolding.ts';
 
 const navChildrenMax = 12;
 
-// The page of one record stands under the row of its kind.
+// The page of a single record is listed below the page for its kind.
 const pageOfRecord: Readonly<Partial<Record<string, string>>> = { goal: 'goals', project: 'projects' };
 
-/** The button that shows the records under a page's row, or hides them again. */
+/** The button that shows or hides the records below the row of a page. */
 function renderNavTwisty({ store }: ShellCore, page: string): HTMLButtonElement | undefined {
   const count = navChildrenOf(store.data, page).length;
   if (count === 0) return undefined;
@@ -38,7 +38,7 @@ function renderNavTwisty({ store }: ShellCore, page: string): HTMLButtonElement 
   return twisty;
 }
 
-/** The records under a page's row while it is open. */
+/** The records below the row of a page, while they are shown. */
 function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefined {
   const children = navChildrenOf(shell.store.data, page);
   if (children.length === 0 || !cells.openNav.has(page)) return undefined;
@@ -61,7 +61,7 @@ function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefi
   );
 }
 
-/** The row of a page, with the records under it while they are shown. */
+/** The row of a page, with its records while they are shown. */
 export function pageRow(shell: ShellCore, page: string, name?: string): HTMLElement {
   return part(`page ${page}`, () => drawPageRow(shell, page, name));
 }
@@ -77,7 +77,7 @@ function drawPageRow(shell: ShellCore, page: string, name?: string): HTMLElement
       on: answer(() => shell.current === page || pageOfRecord[shell.current] === page),
       onClick: () => shell.go(page),
     }),
-    // A page under another name shows its records by itself.
+    // Under another name, the row has no records below it.
     name === undefined && renderNavTwisty(shell, page),
   );
   row.dataset.navView = page;

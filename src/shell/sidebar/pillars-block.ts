@@ -6,7 +6,7 @@ import { pillarMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
 import { navRow } from './nav-row.ts';
 
-/** The pillars: to open, to put in order, and to drop tasks on. */
+/** The pillars in the sidebar. They can be opened and reordered, and tasks can be dropped on them. */
 export function renderSidebarPillars({ store, current, query, go }: ShellCore): HTMLElement {
   const pillars = sidebarPillars(store.data);
   const rows = pillars.map((pillar) => {

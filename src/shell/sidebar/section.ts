@@ -2,12 +2,12 @@ import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/el
 import type { ShellCore } from '#shell/shell-core.ts';
 import { noteOpened, unfold } from './unfolding.ts';
 
-/** Builds a heading of the sidebar; the buttons behind its title make something new. */
+/** Builds a heading of the sidebar, with buttons that create something. */
 export function sideHeading(title: string, ...buttons: Child[]): HTMLElement {
   return makeDiv('side-h', buildElement('h2', { class: 'side-h-title' }, title), buttons);
 }
 
-/** Builds a button in a heading. */
+/** Builds a button for a heading. */
 export function headingButton(
   label: string,
   title: string,
@@ -20,18 +20,18 @@ export function headingButton(
   return button;
 }
 
-/** A part of the sidebar that can be folded away. */
+/** Options for a section of the sidebar that can be folded. */
 export interface FoldableSection {
   id: string;
   title: string;
   buttons?: Child;
-  /** Shows the rows even of a folded section: something in them waits for the person. */
+  /** Shows the rows even if the section is folded, because something in them needs attention. */
   isWaiting?: boolean;
-  /** Built only while the section is open. */
+  /** Called only while the section is open. */
   rows: () => Child;
 }
 
-/** Builds a section, open or folded as the person left it. */
+/** Builds a section, which is open or folded as the person has left it. */
 export function foldableSection(
   { store }: ShellCore,
   { id, title, buttons, isWaiting, rows }: FoldableSection,

@@ -26,7 +26,7 @@ const view = (name: string, order: number, folderId: string | null = null): Dash
   rows: [],
 });
 
-test('pages and links are put in order within their sections, whatever stands between them', async () => {
+test('pages and links can be reordered within their section, whatever is between them', async () => {
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   store.addShortcut('list', 'l-garden', { label: 'First' });
   store.addShortcut('link', 'https://example.com/');
@@ -37,7 +37,7 @@ test('pages and links are put in order within their sections, whatever stands be
   expect(rowNames(section('Links'))).toEqual(['example.com', 'First']);
   expect(rowNames(section('Views')).slice(0, 2)).toEqual(['The week', 'Today']);
 
-  // Planning pages stand in groups, and one of them as four tabs.
+  // The planning pages are in groups, and one of them is shown as four tabs.
   shell.go('vision');
   await drag('Balance', 'Home', 0.2);
   expect(rowNames(section('Plan'))).toEqual([
@@ -50,7 +50,7 @@ test('pages and links are put in order within their sections, whatever stands be
   ]);
 });
 
-test('All tasks tells how many tasks ask for a decision', () => {
+test('the row of All tasks shows how many tasks need a decision', () => {
   const waiting = { person: 'Ann', since: '2020-01-01', nudgeOn: null, ghostAfterDays: 14 };
   const { store, shell } = openFrame({
     lists: [makeList('Inbox', { isInbox: true }), makeList('Garden')],
@@ -67,7 +67,7 @@ test('All tasks tells how many tasks ask for a decision', () => {
   expect(count()).toBeUndefined();
 });
 
-test('a section is folded alone, and opens for what is to be filled in within it', () => {
+test('each section is folded separately, and opens if it has a form to fill in', () => {
   openFrame();
   press('Fold Views away');
   press('Fold Links away');
@@ -78,7 +78,7 @@ test('a section is folded alone, and opens for what is to be filled in within it
   expect(rowNames(section('Views'))).toContain('Today');
 });
 
-test('a dropped view stands where the gap was, in the folder of the gap', async () => {
+test('a view is dropped into the folder and at the position of the gap', async () => {
   const { shell } = openFrame({
     viewFolders: [{ id: 'vf', name: 'Work', order: 0, open: true }],
     dashboards: [view('One', 0), view('Two', 1, 'vf'), view('Three', 2), view('Four', 3, 'gone')],
@@ -97,7 +97,7 @@ test('a dropped view stands where the gap was, in the folder of the gap', async 
   expect(shell.store.dashboards.find(({ name }) => name === 'One')?.folderId).toBe('vf');
 });
 
-test('a new view needs a name of its own, and typing one is given up without a trace', async () => {
+test('a new view needs a unique name, and cancelling leaves nothing behind', async () => {
   const { shell, store } = openFrame({ dashboards: [view('Money', 0)] });
   const name = 'Name of the new view';
   press('New view');
@@ -114,7 +114,7 @@ test('a new view needs a name of its own, and typing one is given up without a t
   expect([shell.current, shell.query]).toEqual(['views', store.dashboards[1]?.id]);
 });
 
-test('a notebook moves past the ones of other spaces to the place that it was dropped on', async () => {
+test('a notebook can be moved past those of other spaces', async () => {
   const pad = (name: string, order: number, spaceId?: string) => ({
     id: name,
     name,
@@ -147,7 +147,7 @@ test('a notebook moves past the ones of other spaces to the place that it was dr
   await expect.poll(() => document.activeElement?.textContent).toBe('Diary');
 });
 
-test('a field for a name stays while something comes in from elsewhere, also before anything is typed', async () => {
+test('a name field stays during changes from elsewhere, even before anything is typed', async () => {
   const { shell, store } = openFrame({}, 'notes');
   press('New notebook');
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Notebook name');
@@ -158,7 +158,7 @@ test('a field for a name stays while something comes in from elsewhere, also bef
   expect(rowNames(shell.sidebar)).toEqual(['All notes', 'Of another device', 'New notebook']);
 });
 
-test('the records under a page are shown up to a dozen, and the rest on the page itself', () => {
+test('at most twelve records are listed below a page, and the others on the page itself', () => {
   const goals = Array.from({ length: 15 }, (_, index) => makeGoal(`Goal ${index + 1}`));
   const { shell } = openFrame({ goals, pillars: [makePillar('Health', { glyph: '' })] }, 'goals');
   press('Show the 15 under here');
@@ -171,7 +171,7 @@ test('the records under a page are shown up to a dozen, and the rest on the page
   expect(here()).toBe('Goals');
 });
 
-test('a new link is typed where the person is, and a redraw leaves it', async () => {
+test('a new link is typed in the sidebar or in a sheet, and the text survives a redraw', async () => {
   registerOpeners({ openNew: (_store, { openLinks }) => openLinks?.() });
   const { shell, store } = openFrame();
   press('Create');
@@ -181,7 +181,7 @@ test('a new link is typed where the person is, and a redraw leaves it', async ()
   press('Add link');
   expect(rowNames(section('Links'))).toEqual(['Balance', 'example.com']);
 
-  // The sidebar of notes has no links.
+  // The sidebar for notes has no links.
   shell.go('notes');
   press('Create');
   write('Web address', 'example.org');
@@ -194,7 +194,7 @@ test('a new link is typed where the person is, and a redraw leaves it', async ()
   expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
-test('the panel for a new link gives the focus back to what opened it', async () => {
+test('the panel for a new link returns the focus to the element that opened it', async () => {
   const { store } = openFrame();
   const opener = () => button('New link');
   for (const typed of ['', 'example.com']) {
@@ -208,7 +208,7 @@ test('the panel for a new link gives the focus back to what opened it', async ()
   expect(store.shortcuts).toHaveLength(1);
 });
 
-test('a link follows the name of what it points at until it has its own, and outlives it', () => {
+test('a link has the name of its target until it gets its own, and remains if the target is deleted', () => {
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   store.addShortcut('list', 'l-garden');
   store.addShortcut('link', 'https://example.com/');

@@ -54,7 +54,7 @@ function syncFoot({ sync, google }: ShellCore): HTMLElement | undefined {
   return foot && makeDiv('side-foot', foot);
 }
 
-/** Help and Global Settings: their articles and sections. */
+/** The sidebar for Help or Global Settings, with their articles or sections. */
 function directory(shell: ShellCore, title: string, rows: Child): Child {
   return [brandBlock(), saveWarning(shell), sideHeading(title), rows, syncFoot(shell)];
 }
@@ -73,7 +73,7 @@ function settingsRows({ store, query, go }: ShellCore): Child {
   ]);
 }
 
-/** The top of every sidebar of a mode, and what the mode puts under it. */
+/** The sidebar of a mode: the part at the top that all modes have, and the given content. */
 function modeSidebar(shell: ShellCore, ...content: Child[]): Child {
   return [
     brandBlock(),
@@ -109,7 +109,7 @@ function planningRows(shell: ShellCore, page: string): Child {
   return pageRow(shell, page);
 }
 
-/** A group of planning pages; none when it has no page to show. */
+/** A group of planning pages. Undefined if none of its pages is available. */
 function renderOrvaneSection(
   shell: ShellCore,
   entries: readonly NavEntry[],
@@ -184,10 +184,10 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
   },
 };
 
-/** Pages beside which the sidebar lists what is in them. */
+/** Pages whose content is listed in the sidebar. */
 const directories = ['start', 'settings'] as const;
 
-/** The pages of a mode in sections, which follow the person each by itself. */
+/** The sections of a mode. Each is redrawn separately. */
 function sectionsOf(shell: ShellCore, mode: 'do' | 'orvane'): (HTMLElement | undefined)[] {
   const entries = answer(() => shell.navEntries(mode));
   if (mode === 'orvane') {
@@ -209,8 +209,8 @@ function sidebarContent(shell: ShellCore): Child {
   return modeSidebar(shell, content[mode](shell), syncFoot(shell));
 }
 
-/** Draws the column between the rail and the page: where the person can go within the mode. */
+/** Draws the sidebar between the rail and the page. */
 export function renderSidebar(shell: ShellCore): void {
-  // New rows in the place of old ones leave it scrolled to where it was.
+  // Replacing the content keeps the scroll position.
   setChildren(shell.sidebar, sidebarContent(shell));
 }

@@ -1,12 +1,12 @@
-// What was opened by the press that the next drawing answers.
+// The id of the element that the current press has opened.
 let opened: string | undefined;
 
-/** Notes what a press opens, so that it unfolds in the next drawing and stands still in the ones after. */
+/** Stores the id of an element that was just opened, so that the next redraw animates it, but later ones don't. */
 export function noteOpened(id: string): void {
   opened = id;
 }
 
-/** Lets an element unfold when the press that led to this drawing has opened it. */
+/** Starts the opening animation of an element, if it was just opened. */
 export function unfold<Folded extends HTMLElement>(element: Folded, id: string): Folded {
   if (opened === id) {
     opened = undefined;

@@ -56,7 +56,7 @@ function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint:
   return [label, colour, remove];
 }
 
-/** A folder of the person's own views, with those in it while it is open. */
+/** A folder of views. While it is open, its views are shown too. */
 export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () => HTMLElement): HTMLElement {
   const { store } = shell;
   const { id, name, hue, open: isOpen = true } = folder;

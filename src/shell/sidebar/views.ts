@@ -20,7 +20,7 @@ import { navRow } from './nav-row.ts';
 import { headingButton } from './section.ts';
 import { renderViewFolder } from './view-folder.ts';
 
-/** What makes new views and folders, behind the heading of the views. */
+/** The buttons that create views and folders, beside the heading. */
 export function viewsHeadingButtons(shell: ShellCore): Child {
   const { store } = shell;
   const newFolder = () => {
@@ -87,7 +87,7 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
   return movableRow(makeDiv('nav-row view-own-wrap', open, remove), id, 'view');
 }
 
-/** Puts a view before another one shown in a folder, or after the last, and into that folder. */
+/** Moves a view into a folder, before the one at `index` there or to the end. */
 function placeView(
   { store }: ShellCore,
   viewId: string,
@@ -109,7 +109,7 @@ function placeView(
   });
 }
 
-/** The views of a folder, or those in none. */
+/** The views in a folder, or those without one. */
 function renderViewRows(shell: ShellCore, views: readonly Dashboard[], folderId: string | null): HTMLElement {
   const list = makeDiv(
     folderId ? 'side-level is-inside' : 'side-level',
@@ -124,7 +124,7 @@ function renderViewRows(shell: ShellCore, views: readonly Dashboard[], folderId:
   return list;
 }
 
-/** The field in which a new view gets its name. */
+/** The field for the name of a new view. */
 export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
   const field = nameField({
     label: 'Name of the new view',
@@ -148,7 +148,7 @@ export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
   return makeDiv('side-new', field);
 }
 
-/** The person's own views, in their folders and outside them. */
+/** The person's own views, in folders and without one. */
 export function renderOwnViews(shell: ShellCore): Child {
   const { store } = shell;
   const views = store.layouts(ownViewKey);

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 
-/** The module as a page that is just loading has it. */
+/** Loads the module again, as a new page does. */
 async function loadPage(address: string) {
   vi.resetModules();
   vi.stubGlobal('location', { href: `https://orvane.test${address}` });
   return import('./connect-ask.ts');
 }
 
-test('an AI app that wants to be connected waits through a sign-in, for a quarter of an hour', async () => {
+test('the request of an AI app is kept for fifteen minutes, so that the person can sign in first', async () => {
   const replaceState = vi.fn();
   const kept = new Map<string, string>();
   vi.stubGlobal('history', { state: null, replaceState });

@@ -3,7 +3,7 @@ import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/de
 const storageKey = 'orvane.connectAsk.v1';
 const validMs = 15 * 60_000;
 
-/** An AI app's wish to be connected, as it came, and when. */
+/** The stored request of an AI app to be connected, with its time. */
 interface StoredAsk {
   a?: string;
   at?: number;
@@ -12,8 +12,8 @@ interface StoredAsk {
 let caught: string | undefined;
 
 /**
- * Takes an AI app's wish to be connected out of the page's address. It is kept for a quarter of an hour, since the
- * person may have to sign in first, on another page.
+ * Takes the request of an AI app out of the page's address and stores it. It is kept for fifteen minutes, because the
+ * person may have to sign in on another page first.
  */
 export function captureConnectAsk(): void {
   const address = new URL(location.href);
@@ -25,7 +25,7 @@ export function captureConnectAsk(): void {
   history.replaceState(history.state, '', address);
 }
 
-/** The wish that still waits for an answer, or none. */
+/** The request that hasn't been answered yet, if there is one. */
 export function pendingConnectAsk(): string | undefined {
   if (caught) return caught;
   const stored = readStoredJson<StoredAsk>(storageKey);
@@ -35,7 +35,7 @@ export function pendingConnectAsk(): string | undefined {
   return undefined;
 }
 
-/** Forgets the wish, once it was answered. */
+/** Deletes the request after it was answered. */
 export function clearPendingConnect(): void {
   caught = undefined;
   removeStoredKey(storageKey);

@@ -3,16 +3,16 @@ import { addDays, todayKey, weekdayOf } from '#foundation/dates.ts';
 import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// The calendar of the sample plan: weeks that somebody could have.
+// The calendar of the sample plan, with events that a real person could have.
 
 type Times = readonly [start: ClockTime, end: ClockTime];
 
-/** An event on some days of a week, counted from its Monday; without times it lasts all day. */
+/** An event on some days of a week. 0 is Monday. Without times, it lasts all day. */
 interface SampleEvent {
   title: string;
   days: readonly number[];
   times?: Times;
-  /** Not in the weeks around this one. */
+  /** Whether the event is only in the current week. */
   isOnce?: boolean;
 }
 
@@ -53,12 +53,12 @@ function addSources(store: PlanStore, syncedAt: string): void {
   });
 }
 
-/** Adds what the calendars of the family and of work hold, as if it had been fetched. */
+/** Adds the events of a family and a work calendar, as if they had been synced. */
 function addFetchedEvents(store: PlanStore, monday: DayKey, syncedAt: string): void {
   const add = (sourceId: string, title: string, date: DayKey, times?: Times) => {
     const [start, end] = times ?? [null, null];
     const event: CalendarEvent = {
-      // What lasts several days is known by what they share.
+      // The days of one event are recognised by the common part of their ids.
       id: times ? `demo-ev-${title}-${date}` : `demo-ev-${title}::${date}`,
       sourceId,
       title,
@@ -84,7 +84,7 @@ function addFetchedEvents(store: PlanStore, monday: DayKey, syncedAt: string): v
   addWeeks('demo-work', atWork);
   addWeeks('demo-family', ofFamily);
 
-  // Whatever weekday it is, there is something today and soon.
+  // On every weekday, there is an event today and one soon.
   const today = todayKey();
   add('demo-family', 'Dinner at Grandma’s', today, ['18:00', '19:00']);
   add('demo-family', 'Dentist with Leo', addDays(today, 2), ['10:30', '11:15']);
@@ -92,7 +92,7 @@ function addFetchedEvents(store: PlanStore, monday: DayKey, syncedAt: string): v
   add('demo-work', 'Team evening', addDays(today, 3), ['19:00', '20:00']);
 }
 
-/** Adds the person's own events, which can be moved and changed. */
+/** Adds events of the person's own calendar, which can be moved and changed. */
 function addOwnEvents(store: PlanStore, monday: DayKey): void {
   const weekly = (title: string, day: number, [start, end]: Times, code: string) =>
     store.addLocalSeries({
@@ -104,11 +104,11 @@ function addOwnEvents(store: PlanStore, monday: DayKey): void {
     });
   weekly('Run with Sam', 3, ['07:00', '07:45'], 'TH');
   weekly('Cello lesson', 1, ['18:00', '18:45'], 'TU');
-  // It goes on past midnight.
+  // This event continues after midnight.
   store.addLocalEvent({ title: 'Film night', date: addDays(monday, 5), start: '21:30', end: '23:59' });
 }
 
-/** Adds calendars with events around today, and the hours that are kept for some things. */
+/** Adds calendars with events around today, and the dedicated zones. */
 export function addDemoCalendar(store: PlanStore, zones: { work: string; study: string }): void {
   const syncedAt = new Date().toISOString();
   const monday = addDays(todayKey(), -((weekdayOf(todayKey()) + 6) % 7));

@@ -14,7 +14,7 @@ function demoOn(day: string): PlanStore {
 // A Wednesday.
 const today = '2024-05-15';
 
-test('the demo shows a life in the middle of things, and nothing of it can be undone or is in the trash', () => {
+test('the demo shows a plan in use, without any undo steps or trash', () => {
   const store = demoOn(today);
   const { data } = store;
   expect([store.canUndo, store.trash]).toEqual([false, []]);
@@ -33,7 +33,7 @@ test('the demo shows a life in the middle of things, and nothing of it can be un
   expect([...stages].sort()).toEqual(['achieved', 'active', 'dormant', 'maintaining']);
 });
 
-test('habits have marks up to today, and the three weeks before in full', () => {
+test('habits have marks up to today, and complete ones for the three weeks before', () => {
   const { data } = demoOn(today);
   const daily = data.habits.at(-1);
   const days = data.habitEntries.filter(({ habitId }) => habitId === daily?.id).map(({ date }) => date);
@@ -41,7 +41,7 @@ test('habits have marks up to today, and the three weeks before in full', () => 
   expect(days?.toSorted().at(-1)).toBe(today);
 });
 
-test('the calendar holds weeks around today, whatever weekday it is, and the exam is on the next last day of June', () => {
+test('on any weekday, the calendar has events around today, and the exam is on the next June 30', () => {
   const { data } = demoOn(today);
   const workdays = data.events.filter(({ title }) => title === 'Stand-up').map(({ date }) => date);
   expect([workdays.length, workdays[0], workdays.at(-1)]).toEqual([20, '2024-05-06', '2024-05-31']);

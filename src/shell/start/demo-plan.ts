@@ -7,7 +7,7 @@ import { onboardingTasks, sampleHabit, sampleTaskId } from '#plan/document/plan-
 import type { PlanStore } from '#store/plan-store.ts';
 import { addDemoCalendar } from './demo-calendar.ts';
 
-/** A task of the sample plan; days are counted from today. */
+/** A task of the sample plan. Days are counted from today. */
 interface SampleTask {
   title: string;
   lane?: string;
@@ -15,10 +15,10 @@ interface SampleTask {
   at?: ClockTime;
   minutes?: number;
   impact?: Impact;
-  /** The day by which it must be done. */
+  /** The day of its deadline. */
   due?: number;
   pinned?: boolean;
-  /** How many days ago it was made. */
+  /** How many days ago the task was created. */
   age?: number;
   onWorkdays?: boolean;
   done?: boolean;
@@ -51,7 +51,7 @@ const homeTasks: readonly SampleTask[] = [
   { title: 'Buy a birthday present for Grandma', lane: 'To do', day: 4, due: 9 },
 ];
 
-/** A vision of the sample plan: with a picture, with an icon, or in words alone. */
+/** A vision of the sample plan, with a picture, with an icon, or only with text. */
 interface SampleVision {
   pillar: 'life' | 'work' | 'health';
   title: string;
@@ -98,16 +98,16 @@ const visions: readonly SampleVision[] = [
   },
 ];
 
-/** A drawing that comes with the application. */
+/** A drawing that is part of the application. */
 const drawing = (name: string): Photo => ({ url: `${location.origin}/demo/${name}.svg` });
 
-/** The picture of a vision: one of this deployment's stock photos, else a drawing. */
+/** The picture of a vision: a photo if the build has one, or otherwise a drawing. */
 function pictureOf(index: number, name: string): Photo {
   const photo = buildConfig.demoPhotos[index];
   return photo ? { url: `${photo}?w=1200&q=70&auto=format&fit=crop` } : drawing(name);
 }
 
-/** The exam is on the last day of June: this year's, as long as it is not over. */
+/** The next June 30, for the date of the exam. */
 function endOfJune(today: DayKey): DayKey {
   const year = Number(today.slice(0, 4));
   return today.slice(5) <= '06-30' ? `${year}-06-30` : `${year + 1}-06-30`;
@@ -135,7 +135,10 @@ function addTasks(store: PlanStore, listId: string, tasks: readonly SampleTask[]
   }
 }
 
-/** Adds a habit with marks on some days of this week and of the three weeks before; days count from the week's first. */
+/**
+ * Adds a habit with marks in the current week and the three weeks before. Days are counted from the first day of the
+ * week.
+ */
 function addHabit(
   store: PlanStore,
   label: string,
@@ -186,7 +189,7 @@ function addNotes(store: PlanStore, goalId: string): void {
 
 function fill(store: PlanStore): void {
   const today = todayKey();
-  // What became of the starter content is no part of this life.
+  // The activity log must not mention the removed starter content.
   for (const { id } of [...(store.data.activity ?? [])]) store.removeActivity(id);
   const pillars = {
     life: store.addPillar('Everyday Life', { glyph: '🏡', hue: 160, satisfaction: 3 }).id,
@@ -209,7 +212,7 @@ function fill(store: PlanStore): void {
       targetDate: null,
       ...fields,
     });
-    // Some of the way lies behind them.
+    // These goals started some time ago.
     store.updateGoal(id, { createdAt: addDays(today, -60) });
     return id;
   };
@@ -311,7 +314,7 @@ function fill(store: PlanStore): void {
   addDemoCalendar(store, { work: pillars.work, study });
 }
 
-/** Fills a fresh plan with the life of somebody who could exist. Nothing of it can be taken back as a step. */
+/** Fills a new plan with sample content. Nothing of it can be undone. */
 export function seedDemoPlan(store: PlanStore): void {
   store.applying(() => removeStarterContent(store));
   store.applying(() => fill(store));

@@ -28,7 +28,7 @@ function demoBar(isPreview: boolean): HTMLElement {
   );
 }
 
-/** Takes the height of the bar, which on a phone has two lines, from what the application has. */
+/** Reduces the height of the application by the height of the bar, which takes two lines on a phone. */
 function leaveRoomFor(bar: HTMLElement): void {
   new ResizeObserver(() => {
     const { height } = bar.getBoundingClientRect();
@@ -36,7 +36,7 @@ function leaveRoomFor(bar: HTMLElement): void {
   }).observe(bar);
 }
 
-/** Runs the application on a sample plan, or on that of a new account. All of it is gone with the page. */
+/** Starts the application with a sample plan, or with that of a new account. Nothing is saved. */
 export function startDemo(): void {
   const start = isNewUserDemo();
   const store = new PlanStore(newPlan(), { save: async () => {} });

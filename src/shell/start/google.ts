@@ -4,7 +4,7 @@ import type { ShellCore } from '#shell/shell-core.ts';
 
 const consentMs = 9_000;
 
-/** Makes what syncs the plan with Google, for a build that can reach it. */
+/** Creates the sync with Google. Undefined if the build has no access to Google. */
 export async function openGoogle(shell: ShellCore): Promise<{ start(): void } | undefined> {
   if (!buildConfig.googleClientId) return undefined;
   const { makeGoogleSync } = await import('#cloud/google/sync-engine.ts');

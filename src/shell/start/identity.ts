@@ -2,14 +2,14 @@ import type { AccountSync } from '#cloud/engines.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Who uses the application, as history and comments name them. */
+/** The person who uses the application, for history and comments. */
 export function personHere({ data }: Pick<PlanStore, 'data'>, sync: AccountSync | undefined): ActorRef {
   const email = sync?.email ?? sync?.storedEmail;
   const name = data.settings.displayName?.trim() || email?.split('@', 1)[0] || 'You';
   return { name, ...(email && { email }), ...(sync?.userId && { uid: sync.userId }) };
 }
 
-/** Keeps the store told who uses the application, also after they sign in or change their name. */
+/** Tells the store who uses the application, now and whenever that changes. */
 export function keepIdentity(store: PlanStore, sync: AccountSync | undefined): void {
   const tell = () => {
     store.me = personHere(store, sync);

@@ -6,12 +6,12 @@ import { buildElement, makeButton } from '#foundation/ui/element.ts';
 let note: HTMLElement | undefined;
 
 function makeNote(): HTMLElement {
-  // Some browsers never ask again for what they failed to load once, until the page begins anew.
+  // Some browsers don't request a failed module again until the page is reloaded.
   const again = makeButton('load-again', () => location.reload(), 'Try again');
   return buildElement('p', { class: 'load-trouble', role: 'status' }, outOfReach.text, again);
 }
 
-/** Tells the person at the foot of the page for as long as they wait for something that can't be loaded. */
+/** Shows a message at the bottom of the page while the person waits for code that can't be loaded. */
 export function tellLoadTrouble(): void {
   onLoadTrouble((isWaiting) => {
     if (isWaiting && note) return;

@@ -9,19 +9,19 @@ import { routeTap } from '#shell/route-taps.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-// What the application does with the phone that it runs on; this loads inside the phone app alone.
+// This module is loaded only in the phone app.
 
-// A tap may be what has opened the application.
+// This comes first, because a tap on a notification may have started the application.
 listenNotificationTaps();
 
-/** Keeps the phone app up to date, and has the phone ring and its widgets show what is in the plan on the screen. */
+/** Keeps the phone app up to date, and passes alarms and the content of widgets to the phone. */
 export function followOnPhone(shell: ShellCore): void {
   startUpdateChecks();
   startPhoneReminders(shell.store, (tap) => routeTap(shell, tap));
   startWidgetSync(shell.store);
 }
 
-/** Has the phone work for the person's account. */
+/** Connects the phone with the person's account. */
 export function followAccountOnPhone(store: PlanStore, sync: SyncEngine): void {
   startAccountRelays(store, sync, backendSettings());
 }

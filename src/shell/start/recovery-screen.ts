@@ -4,15 +4,15 @@ import { defaultThemeId } from '#plan/settings/themes.ts';
 import { applyTheme } from '#shell/themes.ts';
 import type { PlanRepository } from '#store/repository.ts';
 
-/** The place for a page that stands in place of the application. */
+/** The element for a page that replaces the application. */
 function emptyPage(): HTMLElement | null {
   applyTheme(defaultThemeId);
-  // Whatever was drawn before leaves this page alone, like every other that stands before the plan.
+  // Marks the page as a gate, so that earlier redraws don't change it.
   document.documentElement.classList.add('is-gated');
   return document.getElementById('app');
 }
 
-/** Stands in place of the application when a newer version has saved the plan: this one would damage it. */
+/** Shown instead of the application if a newer version has saved the plan. This version could damage it. */
 export function showNewerPlanScreen(): void {
   const app = emptyPage();
   if (!app) return;
@@ -32,8 +32,8 @@ export function showNewerPlanScreen(): void {
 }
 
 /**
- * Stands in place of the application when something is stored that can't be read as a plan. Nothing is written until
- * the person has decided what becomes of it.
+ * Shown instead of the application if the stored data can't be read as a plan. Nothing is saved until the person has
+ * decided what to do.
  */
 export function showRecoveryScreen(repo: PlanRepository, reason: string, raw: string | undefined): void {
   const app = emptyPage();

@@ -8,7 +8,7 @@ const press = (label: string) =>
     .find(({ textContent }) => textContent === label)
     ?.click();
 
-test('words that could not be saved stay until each was copied or dropped, whatever else is told', async () => {
+test("each text that couldn't be saved stays on the screen until it is copied or discarded, whatever other toasts appear", async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValueOnce(new Error('not now'));
   write.mockResolvedValue(undefined);
   offerWords('Two seats');

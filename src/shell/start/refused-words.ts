@@ -6,7 +6,7 @@ import { afterNextToast, afterToasts, choicesToast } from '#foundation/ui/toasts
 
 const shownLength = 60;
 
-/** What somebody wrote in a change of a shared task or note, as plain text. */
+/** The text that the person has typed in a change to a shared task or note. */
 function wordsOf({ change, added }: UnsentChange): string {
   const { title, note, body }: Record<string, unknown> = { ...added?.data, ...change.data };
   return [title, note, body].filter((text) => typeof text === 'string' && text.trim()).join('\n');
@@ -25,13 +25,13 @@ async function copy(words: string): Promise<void> {
     await navigator.clipboard.writeText(words);
     drop(words);
   } catch {
-    // They are offered again.
+    // If copying fails, the text is offered again.
   }
 }
 
 let isShown = false;
 
-/** Shows the first of the words that could not be saved, until the person has copied or dropped it; then the next. */
+/** Shows the first text that couldn't be saved. After the person has copied or discarded it, the next one follows. */
 export function showRefusedWords(): void {
   const [words, ...others] = keptWords();
   if (words === undefined || isShown) return;
@@ -58,13 +58,15 @@ export function showRefusedWords(): void {
   );
 }
 
-/** Says that words could not be saved, and keeps them on the device until the person has copied or dropped them. */
+/** Tells the person that a text couldn't be saved. It is kept on the device until they have copied or discarded it. */
 export function offerWords(words: string): void {
   writeStoredJson(refusedWordsKey, [...keptWords(), words]);
   afterToasts(showRefusedWords);
 }
 
-/** Gives back what somebody wrote when a share could not take it: others were quicker, or they may not any more. */
+/**
+ * Returns the text of a change that a share has refused, because others were faster or the person has lost the right.
+ */
 export function offerRefusedWords(unsent: UnsentChange): void {
   const words = wordsOf(unsent);
   if (words) offerWords(words);

@@ -20,7 +20,7 @@ const remindedEvents = derivedGroups('events', () => ({ sourceId, reminders }) =
   return reminders?.length && isLocalCalendarId(sourceId) ? ['reminded'] : [];
 });
 
-/** How many things the person wants to be reminded of by a time that they have set. */
+/** The number of tasks and events with a reminder that the person has set. */
 function countReminded(plan: PlanDocument): number {
   const groups = [remindedTasks(plan), remindedEvents(plan)].map(
     (group) => group.get('reminded')?.length ?? 0,
@@ -29,8 +29,8 @@ function countReminded(plan: PlanDocument): number {
 }
 
 /**
- * Tells whoever wants to be reminded of something while reminders are off that nothing will come, and offers to turn them
- * on: once in each run, and never again to those who want them off.
+ * If the person has set reminders while notifications are off, tells them that nothing will appear, and offers to turn
+ * them on. This happens at most once per start, and never again after the person has declined.
  */
 export function offerReminders(store: PlanStore): void {
   if (readStoredText(declinedKey)) return;

@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-test('a page is drawn again after a long absence, not after a short one', () => {
+test('a page is redrawn after a long absence, but not after a short one', () => {
   awayFor(5);
   expect(draw).not.toHaveBeenCalled();
   awayFor(11);
@@ -48,7 +48,7 @@ test('a page is drawn again after a long absence, not after a short one', () => 
   expect(page.catchUp).toHaveBeenLastCalledWith(false);
 });
 
-test('a new day is drawn once', () => {
+test('a new day causes a single redraw', () => {
   vi.setSystemTime('2024-05-04T00:01:00Z');
   dispatchEvent(new Event('focus'));
   expect([draw.mock.calls.length, page.catchUp.mock.lastCall]).toEqual([1, [true]]);
@@ -56,7 +56,7 @@ test('a new day is drawn once', () => {
   expect(draw).toHaveBeenCalledOnce();
 });
 
-test('a page that can’t be drawn begins anew', () => {
+test('if a redraw shows nothing, the page is reloaded', () => {
   isDrawn = false;
   dispatchEvent(new Event('focus'));
   expect(page.reload).toHaveBeenCalledOnce();

@@ -6,22 +6,19 @@ import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 const longAwayMs = 10 * 60_000;
 const tickMs = 60_000;
 
-/** A page that was left open, as far as it matters to whoever comes back to it. */
+/** The functions that `redrawOnReturn` needs of a page that was left open. */
 export interface LeftOpenPage {
-  /** The day of the last drawing. */
+  /** The day of the last redraw. */
   drawnOn(): string;
-  /** Whether there is a page to see; a gate counts as one. */
+  /** Whether the page shows anything. A gate counts too. */
   isDrawn(): boolean;
-  /** Keeps up what goes on by itself; told when a new day has begun. */
+  /** Does regular upkeep. `isNewDay` tells whether a new day has begun. */
   catchUp(isNewDay: boolean): void;
-  /** Begins anew when a drawing comes to nothing. */
+  /** Reloads the page if a redraw shows nothing. */
   reload(): void;
 }
 
-/**
- * Draws a page that was left open again: on the first look after midnight, when nothing is to be seen, and when the
- * person was away for long.
- */
+/** Redraws a page that was left open: after midnight, if it shows nothing, and after a long absence of the person. */
 export function redrawOnReturn(page: LeftOpenPage): void {
   let hiddenSince: number | undefined;
 

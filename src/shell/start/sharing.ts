@@ -7,7 +7,10 @@ import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerRefusedWords, showRefusedWords } from './refused-words.ts';
 
-/** Makes what shares the plan with others, in a build with accounts. Screens then show what the device knows of shares. */
+/**
+ * Creates the engine for sharing, if the build has accounts. Screens then show what the device already knows about
+ * shares.
+ */
 export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<ShareEngine | undefined> {
   if (!sync.configured) return undefined;
   const [engines, { watchMentions }] = await Promise.all([
@@ -19,7 +22,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   if (known) return known;
   engine.onRefused = offerRefusedWords;
   afterToasts(showRefusedWords);
-  // Comments of others come into the plan without a word.
+  // Looks for mentions in comments by others. They arrive with the sync, without any notice of their own.
   engine.onChange(watchMentions(store));
   setPersonNameResolver((id) => engine.personName(id) ?? undefined);
   setShareEngine(engine);

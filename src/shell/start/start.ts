@@ -37,7 +37,7 @@ const zoneQuestionAfterMs = 5_000;
 const nameClashMs = 4_200;
 const nothingToUndoMs = 2_000;
 
-/** Lets the makers look at the plan from the browser's console. */
+/** Makes the plan available in the browser's console, for developers. */
 function publishHandle(store: PlanStore, repo: DeviceRepository): void {
   const reload = () => location.reload();
   const reset = () => store.reset(newPlan()).then(reload);
@@ -53,7 +53,7 @@ function publishHandle(store: PlanStore, repo: DeviceRepository): void {
   Object.assign(globalThis, { orvane: handle });
 }
 
-/** Draws the first page of a plan, and keeps it up to date from then on. */
+/** Draws the first page, and keeps the screen up to date from then on. */
 function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
   applyPreferences(store.data.settings);
   watchSelects();
@@ -68,7 +68,7 @@ function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
   return shell;
 }
 
-/** Shows that the plan is stored and can't be used, whatever the reason, and leaves it as it is. */
+/** Explains why the stored plan can't be used. The plan isn't changed. */
 async function showFailure(repo: DeviceRepository, error: unknown): Promise<void> {
   if (error instanceof NewerPlanError) {
     showNewerPlanScreen();
@@ -80,7 +80,7 @@ async function showFailure(repo: DeviceRepository, error: unknown): Promise<void
   showRecoveryScreen(repo, reason, found.kind === 'empty' ? undefined : found.text);
 }
 
-/** Brings the application from an empty page to a running shell, or to what stands in its place. */
+/** Starts the application. If the plan can't be opened, a page with the reason is shown instead. */
 export async function startApp(): Promise<void> {
   const phone = isNativeApp() ? import('./phone.ts') : undefined;
   trackVisualViewport();
@@ -98,7 +98,7 @@ export async function startApp(): Promise<void> {
   const screen: PlanScreen = {
     synced(store, sync) {
       const { planId } = sync.plan;
-      // Nothing of somebody's plan stays on the screen for the next person, whatever is being typed.
+      // The next person must not see anything of the previous one's plan, even if something is being typed.
       if (shell && planId !== shownPlan) shell.startOver();
       shownPlan = planId;
       answerCopyToDev(store, sync);
@@ -119,7 +119,7 @@ export async function startApp(): Promise<void> {
   shownPlan = sync.plan.planId;
   setCopyEmailSource(() => sync.email);
   setAccountForAccess(sync);
-  // What the upgrade has made of the plan is safe before anybody builds on it; a failure is shown by the shell.
+  // The upgraded plan is saved before anybody changes it. If that fails, the shell shows a warning.
   await opened.settle();
   try {
     shell = showPlan(store, sync);
@@ -131,7 +131,7 @@ export async function startApp(): Promise<void> {
   const started = shell;
   const google = aheadOfUse(() => openGoogle(started));
   const sharing = aheadOfUse(() => openSharing(store, sync));
-  // Last of all: it fetches what is not there yet, for a time without a network.
+  // This comes last, because it downloads all files that are missing for using the application without a network.
   aheadOfUse(registerServiceWorker);
   setGoogleSyncLoading(google);
   const askForZone = () => afterToasts(() => askAboutTimeZone(store));
@@ -161,6 +161,7 @@ export async function startApp(): Promise<void> {
   );
   followAccountNotices(sync, store);
   (await sharing().catch(() => undefined))?.start();
-  // What Google has is compared with the plan as the account has it, or a task would be made twice.
+  // Google is compared with the plan from the account, so the account comes first. Otherwise, tasks would be created
+  // twice.
   (await google())?.start();
 }

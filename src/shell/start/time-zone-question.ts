@@ -4,7 +4,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const zoneAskedKey = 'orvane.zoneAsked';
 
-/** Whether the person has decided between these two zones. */
+/** Whether the person has already chosen between these two zones. */
 function zoneAlreadyAsked(pair: string): boolean {
   try {
     return localStorage.getItem(zoneAskedKey) === pair;
@@ -17,11 +17,11 @@ function rememberZoneAsked(pair: string): void {
   try {
     localStorage.setItem(zoneAskedKey, pair);
   } catch {
-    // Then it is asked again at the next start.
+    // The question is asked again at the next start.
   }
 }
 
-/** Asks a person who has travelled whether the plan should go by the clocks around them. */
+/** If the device is in another time zone than the plan, asks which one to use. */
 export function askAboutTimeZone(store: PlanStore): void {
   const planZone = store.data.settings.timeZone;
   const deviceZone = deviceTimeZone();

@@ -8,11 +8,11 @@ const checkEveryMs = 15 * 60_000;
 const idleAfterMs = 60_000;
 
 /**
- * Looks for a newer build from time to time, and loads it as soon as the person is not at work. What is due is done
- * first, so that nothing unsaved goes with the page.
+ * Regularly checks for a newer build, and loads it while the person isn't using the page. `beforeReload` saves
+ * everything first.
  */
 export function watchForNewBuild(beforeReload: () => Promise<void>): void {
-  // While developing there is no build; the phone app brings its pages itself.
+  // There is no build during development, and the phone app updates its pages itself.
   if (!buildConfig.builtAt || isNativeApp()) return;
   let lastActive = Date.now();
   let due: string | undefined;
@@ -22,7 +22,7 @@ export function watchForNewBuild(beforeReload: () => Promise<void>): void {
 
   const isAtWork = () =>
     typingInProgress() ||
-    // Whoever waits for a part that the server has no more can't go on without the next build.
+    // If the person is waiting for code that is no longer on the server, only the new build can help.
     (!isLoadingInVain() &&
       document.visibilityState === 'visible' &&
       document.hasFocus() &&

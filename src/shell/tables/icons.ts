@@ -14,7 +14,7 @@ const iconByTarget: Readonly<Record<string, IconName>> = {
   notepad: 'book',
 };
 
-/** The outline of a link's icon: its own, else the one that goes with what it points at. */
+/** The path of a link's icon: its own, or the one for its kind of target. */
 export function shortcutIconPath({ icon, targetType }: Pick<Shortcut, 'icon' | 'targetType'>): string {
   return iconPaths[isIconName(icon) ? icon : (iconByTarget[targetType] ?? 'chevron')];
 }

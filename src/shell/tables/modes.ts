@@ -2,16 +2,16 @@ import type { IconName } from '#foundation/ui/icons.ts';
 
 export type ModeId = 'orvane' | 'do' | 'notes' | 'calendar' | 'coach';
 
-/** One of the areas between which the rail switches. */
+/** An area of the application, between which the rail switches. */
 export interface Mode {
   readonly id: ModeId;
   readonly label: string;
   readonly icon: IconName;
-  /** The page it opens on when the person has put no other first. */
+  /** The page with which the mode opens, unless the person has put another one first. */
   readonly home: string;
 }
 
-/** The modes in their usual order. */
+/** The modes in their default order. */
 export const modeTable: readonly Mode[] = [
   { id: 'orvane', label: 'Orvane', icon: 'tabOrvane', home: 'orvhome' },
   { id: 'do', label: 'Do', icon: 'tabDo', home: 'today' },
@@ -34,7 +34,7 @@ const modeByPage: ReadonlyMap<string, ModeId> = new Map(
   modeTable.flatMap(({ id }) => pagesOfMode[id].split(' ').map((page) => [page, id] as const)),
 );
 
-/** The mode that a page belongs to; settings, help and the account belong to none. */
+/** The mode of a page. Undefined for settings, help and the account page. */
 export function modeOfPage(page: string): ModeId | undefined {
   return modeByPage.get(page);
 }

@@ -1,7 +1,7 @@
 import type { IconName } from '#foundation/ui/icons.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 
-/** A page that menus can list. */
+/** A page in menus. */
 export interface PageEntry {
   readonly id: string;
   readonly label: string;
@@ -33,14 +33,14 @@ const listedPages: readonly (readonly [id: string, icon: IconName])[] = [
   ['settings', 'spark'],
 ];
 
-/** The pages that menus can list, in the order in which they are offered. */
+/** The pages for menus, in their order. */
 export const pageTable: readonly PageEntry[] = listedPages.map(([id, icon]) => ({
   id,
   label: pageLabel(id),
   icon,
 }));
 
-/** Pages that show one record or a tool; no menu lists them. */
+/** Pages that show a single record or a tool. They aren't in any menu. */
 export const extraPages: ReadonlySet<string> = new Set([
   'shared',
   'start',
@@ -60,7 +60,7 @@ export const extraPages: ReadonlySet<string> = new Set([
   'trash',
 ]);
 
-/** Second and retired page ids, and the page that now shows each. */
+/** Alternative and former ids of pages, with the current ones. */
 export const pageAliases: ReadonlyMap<string, string> = new Map([
   ['dashboard', 'today'],
   ['released', 'today'],
@@ -73,10 +73,10 @@ export const pageAliases: ReadonlyMap<string, string> = new Map([
   ['dailyplan', 'planner'],
 ]);
 
-/** Pages drawn without the sidebar and without the create button. */
+/** Pages without the sidebar and the create button. */
 export const soloPages: ReadonlySet<string> = new Set(['profile', 'admin']);
 
-/** Pages reached from other pages: neither the sidebar nor the phone's sheets list them. */
+/** Pages that are opened from other pages. They aren't in the sidebar or the sheets of a phone. */
 export const pagesKeptOffSidebar: ReadonlySet<string> = new Set([
   'planhome',
   'dailyplan',
@@ -88,12 +88,12 @@ export const pagesKeptOffSidebar: ReadonlySet<string> = new Set([
 
 const listedIds: ReadonlySet<string> = new Set(pageTable.map(({ id }) => id));
 
-/** Whether an id names a page. */
+/** Whether there is a page with this id. */
 export function isKnownPage(id: string): boolean {
   return listedIds.has(id) || extraPages.has(id);
 }
 
-/** The page that shows what an id asks for. */
+/** The current id of a page. */
 export function resolveAlias(id: string): string {
   return pageAliases.get(id) ?? id;
 }

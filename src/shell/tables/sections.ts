@@ -10,7 +10,7 @@ import { framePieces } from '#shell/frame-pieces.ts';
 /** A section of the sidebar in Do mode. */
 export type SidebarSectionId = 'views' | 'lists' | 'shared' | 'links' | 'tags';
 
-/** The sections of the sidebar in their usual order, with what each is called. */
+/** The sections of the sidebar with their labels, in the default order. */
 export const sidebarSectionLabels: Readonly<Record<SidebarSectionId, string>> = {
   views: 'Views',
   lists: 'Lists',
@@ -21,7 +21,7 @@ export const sidebarSectionLabels: Readonly<Record<SidebarSectionId, string>> = 
 
 const sidebarSectionIds = Object.keys(sidebarSectionLabels) as SidebarSectionId[];
 
-/** The sections of the sidebar in the person's order, the hidden ones included. */
+/** The sections of the sidebar in the person's order, including the hidden ones. */
 export function sidebarSectionOrder(
   settings: Pick<PlanSettings, 'sidebarSections'>,
 ): (NavTab & { id: SidebarSectionId })[] {
@@ -37,7 +37,7 @@ export function sidebarSectionOrder(
   return order;
 }
 
-/** The sections that the sidebar shows, in the person's order. */
+/** The visible sections of the sidebar, in the person's order. */
 export function visibleSidebarSections(settings: Pick<PlanSettings, 'sidebarSections'>): SidebarSectionId[] {
   return sidebarSectionOrder(settings).flatMap(({ id, hidden }) => (hidden ? [] : [id]));
 }
@@ -49,19 +49,18 @@ export interface PlanGroup {
   readonly pages: readonly string[];
 }
 
-/** The groups of planning pages, in order. */
 export const planGroups: readonly PlanGroup[] = [
   { id: 'orv-plan', label: 'Plan', pages: ['orvhome', 'planner', 'balance'] },
   { id: 'orv-vision', label: 'Vision', pages: ['vision', 'goals'] },
   { id: 'orv-pillars', label: 'Pillars', pages: ['pillars'] },
 ];
 
-/** The group that a planning page stands in. */
+/** The group of a planning page. */
 export function planGroupOfPage(page: string): PlanGroup['id'] {
   return planGroups.find(({ pages }) => pages.includes(page))?.id ?? 'orv-plan';
 }
 
-/** A section of Global Settings; lists draw a line between sections of different groups. */
+/** A section of Global Settings. In lists, there is a line between sections with different group numbers. */
 export interface SettingsSection {
   readonly id: string;
   readonly label: string;
@@ -69,7 +68,6 @@ export interface SettingsSection {
   readonly group: number;
 }
 
-/** The sections of Global Settings, in order. */
 export const settingsSections: readonly SettingsSection[] = [
   { id: 'general', label: 'General', blurb: 'Where Orvane opens.', group: 1 },
   { id: 'appearance', label: 'Appearance', blurb: 'How Orvane looks.', group: 1 },
@@ -130,7 +128,7 @@ export const settingsSections: readonly SettingsSection[] = [
   { id: 'experimental', label: 'Test features', blurb: 'Features still being built.', group: 5 },
 ];
 
-/** Whether a section of Global Settings exists here, with test features `on` or off. */
+/** Whether a section of Global Settings is available. `on` tells whether test features are on. */
 export function settingsSectionVisible(id: string, on: boolean): boolean {
   switch (id) {
     case 'plan':
@@ -147,7 +145,7 @@ export function settingsSectionVisible(id: string, on: boolean): boolean {
   }
 }
 
-/** The sections that Global Settings have here: there is none without a setting in it. */
+/** The available sections of Global Settings. Sections without any settings are left out. */
 export function shownSettingsSections(plan: PlanDocument): SettingsSection[] {
   const on = experimentalOn(plan);
   return settingsSections.filter(

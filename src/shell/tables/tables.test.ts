@@ -7,7 +7,7 @@ const ids = (tabs: readonly { id: string; hidden?: boolean }[]) =>
 
 test.each([
   ['desktop', undefined, 'orvane do notes calendar coach find trash alerts settings help'],
-  // Retired tabs go, the former "home" is "do", and newer tabs stand beside their neighbours.
+  // Former tabs are removed, "home" becomes "do", and newer tabs are added beside their default neighbours.
   [
     'desktop',
     [
@@ -30,12 +30,12 @@ test.each([
   expect(ids(resolveTabOrder(settings, device))).toBe(order);
 });
 
-test('the phone’s bar takes the first tabs that may show, the rest stand behind it', () => {
+test('the phone’s bar has the first visible tabs, and the others are in the menu', () => {
   const tabs = [{ id: 'do' }, { id: 'notes', hidden: true }, { id: 'coach' }, { id: 'find' }, { id: 'help' }];
   expect(splitPhoneTabs(tabs, (id) => id !== 'coach', 2)).toEqual({ bar: ['do', 'find'], more: ['help'] });
 });
 
-test('the sidebar’s sections keep their places, and the two main ones stay visible', () => {
+test("the sections of the sidebar keep their order, and the two main ones can't be hidden", () => {
   const sidebarSections = [{ id: 'boards', hidden: true }, { id: 'links', hidden: true }, { id: 'x' }];
   expect(ids(sidebarSectionOrder({ sidebarSections }))).toBe('views lists shared (links) tags');
   expect(visibleSidebarSections({ sidebarSections })).toEqual(['views', 'lists', 'shared', 'tags']);

@@ -1,7 +1,7 @@
 import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
 import { type ModeId, modeTable } from './modes.ts';
 
-/** The tabs of the rail and of the phone's bar, with what each is called. */
+/** The tabs of the rail and the phone's bar, with their labels. */
 export const railItemLabels: Readonly<Record<string, string>> = {
   orvane: 'Orvane',
   do: 'Do',
@@ -16,7 +16,7 @@ export const railItemLabels: Readonly<Record<string, string>> = {
   help: 'Help',
 };
 
-/** The two places that show tabs. */
+/** The two kinds of devices with their own tabs. */
 export type TabDevice = 'desktop' | 'phone';
 
 const usualTabs: Readonly<Record<TabDevice, readonly string[]>> = {
@@ -36,15 +36,16 @@ const usualTabs: Readonly<Record<TabDevice, readonly string[]>> = {
   ],
 };
 
-// They came after people had ordered their tabs: at the end nobody would look for them.
+// These tabs were added later. They are placed beside their default neighbour, because nobody would look for them at
+// the end of a stored order.
 const placedBesideNeighbour = ['orvane', 'notes', 'trash'];
 
-/** Whether a tab switches to a mode. */
+/** Whether a tab is a mode. */
 export function isModeTab(id: string): id is ModeId {
   return modeTable.some((mode) => mode.id === id);
 }
 
-/** All tabs of a device in the person's order, the hidden ones included. */
+/** All tabs of a device in the person's order, including the hidden ones. */
 export function resolveTabOrder(
   settings: Pick<PlanSettings, 'tabsDesktop' | 'tabsPhone'>,
   device: TabDevice,
@@ -67,12 +68,12 @@ export function resolveTabOrder(
   return order.map((id) => tabs.get(id) ?? { id });
 }
 
-/** How many tabs the phone's bar holds: the + takes one place when it stands in the middle. */
+/** The number of tabs in a phone's bar. The + button takes one place if it is in the middle. */
 export function phoneBarSlotCount(addButton: PlanSettings['addButton']): number {
   return addButton === 'corner' ? 5 : 4;
 }
 
-/** Deals the tabs that may show between the phone's bar and what stands behind it. */
+/** Distributes the visible tabs between the phone's bar and the menu. */
 export function splitPhoneTabs(
   tabs: readonly NavTab[],
   mayShow: (id: string) => boolean,

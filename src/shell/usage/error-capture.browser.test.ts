@@ -17,13 +17,13 @@ test.each([
   expect(scrubMessage(message)).toBe(scrubbed);
 });
 
-test('a message of many quotes is read at once', () => {
+test('a message with many quotes is processed quickly', () => {
   const start = performance.now();
   expect(scrubMessage('“'.repeat(100_000))).toBe('"…"');
   expect(performance.now() - start).toBeLessThan(1000);
 });
 
-test('what nothing has caught is told once, ten times in all, and never with a session', () => {
+test('each uncaught error is reported once, ten at most, and never with session data', () => {
   const sink = vi.fn();
   setEventLogSink(sink);
   captureErrors();

@@ -7,14 +7,14 @@ const mostReports = 10;
 
 const reported = new Set<string>();
 
-/** Takes out of an error's message what a person may have written: quoted passages, addresses and long numbers. */
+/** Removes everything from an error message that a person may have typed: quoted texts, addresses and long numbers. */
 export function scrubMessage(message: string): string {
-  // A quoted passage whose end is missing goes on to the end of the message.
+  // If the closing quote is missing, everything up to the end is removed.
   return foldSpaces(message)
     .replace(/"[^"]*"|“[^”]*(?:”|$)|‘[^’]*(?:’|$)/g, '"…"')
     .replace(/'([^']*)'|`([^`]*)`/g, (quoted, single, back) => {
       const passage: string = single ?? back;
-      // A short word is a name out of the code.
+      // A short word is a name in the code.
       return passage.length > 40 || /\s/.test(passage) ? '"…"' : quoted;
     })
     .replace(/[^\s@"<>()]{1,64}@[\p{L}\p{N}.-]{1,255}/gu, '[email]')
@@ -23,7 +23,7 @@ export function scrubMessage(message: string): string {
 }
 
 function pageInAddress(): string {
-  // Signing in with Google comes back with the session in the hash.
+  // After signing in with Google, the hash contains the session.
   if (location.hash.includes('access_token')) return 'today';
   return location.hash.replace('#', '').split('?')[0] || 'today';
 }
@@ -41,13 +41,13 @@ function report(message: string, file: string, line: number): void {
   });
 }
 
-/** Where an error came from: the first line of its stack that tells a place. */
+/** The file and line of an error: the first place in its stack. */
 function placeInStack(stack: string): { file: string; line: number } {
   const [, file = '', line = 0] = /\(([^()\n]+):(\d+):\d+\)/.exec(stack) ?? [];
   return { file, line: Number(line) };
 }
 
-/** Notes errors that nothing else has caught, so that their makers hear of them. */
+/** Reports errors that nothing else has caught to the developers. */
 export function captureErrors(): void {
   addEventListener('error', ({ message, filename, lineno }) => {
     if (message) report(message, filename, lineno);

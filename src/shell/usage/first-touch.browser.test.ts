@@ -29,7 +29,7 @@ test.each([
   expect(touch).toEqual({ land: '/start', at, ...expected });
 });
 
-test('campaign tags are kept when there is something in them, and cut', () => {
+test("campaign tags are stored if they aren't empty, and shortened", () => {
   const address = `https://orvane.example/?utm_source=%20&utm_medium=mail&utm_campaign=${'x'.repeat(200)}`;
   expect(buildFirstTouch(address, '', at)).toEqual({
     ref: '',
@@ -40,7 +40,7 @@ test('campaign tags are kept when there is something in them, and cut', () => {
   });
 });
 
-test('the first visit stays the first; a cookie that makes no sense is replaced', () => {
+test("a later visit doesn't replace the first one, but an invalid cookie is replaced", () => {
   // biome-ignore lint/suspicious/noDocumentCookie: as a page elsewhere may have written it.
   document.cookie = 'ad_ft=%7B%22ref%22%3A%22x%22%7D; path=/';
   const first = ensureFirstTouch();

@@ -3,13 +3,13 @@ import { cutText } from '#foundation/text.ts';
 
 const campaignFields = ['utm_source', 'utm_medium', 'utm_campaign'] as const;
 
-/** Where a person first came from. */
+/** The first visit of a person. */
 export type FirstTouch = {
-  /** The site that sent them, without "www."; empty when none did. */
+  /** The website that linked to the application, without "www.". Empty if there was none. */
   ref: string;
-  /** The path they landed on. */
+  /** The path of the first page. */
   land: string;
-  /** When, as ISO text. */
+  /** The time as an ISO text. */
   at: string;
 } & { [field in (typeof campaignFields)[number]]?: string };
 
@@ -21,7 +21,7 @@ const refText = (text: unknown) => cutText(String(text ?? '').trim(), 160);
 const landText = (text: unknown) => cutText(String(text ?? '').trim(), 120) || '/';
 const campaignText = (text: unknown) => cutText(String(text ?? '').trim(), 80);
 
-/** What is recorded of a visit: the address landed on, and the page that led there. */
+/** The record of a visit, from the address of the page and the one that linked to it. */
 export function buildFirstTouch(
   address: string,
   referrer: string,
@@ -45,7 +45,7 @@ export function buildFirstTouch(
   return touch;
 }
 
-/** The record that a page's cookies hold, if there is a sound one. */
+/** The record in the cookies of a page. Undefined if there is none or it is invalid. */
 export function parseFirstTouchCookie(cookies: string): FirstTouch | undefined {
   const start = `${cookieName}=`;
   const cookie = cookies.split(/; */).find((item) => item.startsWith(start));
@@ -63,7 +63,10 @@ export function parseFirstTouchCookie(cookies: string): FirstTouch | undefined {
   }
 }
 
-/** The record of this browser's first visit; made now when there is none. It then stays as it is for half a year. */
+/**
+ * The record of this browser's first visit. If there is none, the current visit is stored. The record is kept for half
+ * a year.
+ */
 export function ensureFirstTouch(): FirstTouch {
   const known = parseFirstTouchCookie(document.cookie);
   if (known) return known;
@@ -73,7 +76,7 @@ export function ensureFirstTouch(): FirstTouch {
     `max-age=${keptSeconds}`,
     'path=/',
     'samesite=lax',
-    // Shared by the product's site and the application.
+    // The cookie is shared by the website of the product and the application.
     ...(isOwnDomain(location.hostname) ? [`domain=.${buildConfig.ownDomain}`] : []),
     ...(location.protocol === 'https:' ? ['secure'] : []),
   ];

@@ -20,8 +20,8 @@ test.each([
   expect(pageNameOfHash(hash)).toBe(page);
 });
 
-test('visits count on the live application only, and tell pages and events', async () => {
-  // The service itself is not asked.
+test('visits are counted only in the live application, with their pages and events', async () => {
+  // The script of the analytics service isn't loaded.
   vi.spyOn(document.head, 'append').mockImplementation(() => {});
   Object.assign(buildConfig, { analyticsId: 'G-1', analyticsHosts: ['app.orvane.example'] });
   startSiteAnalytics();

@@ -13,16 +13,16 @@ const longestPageName = 40;
 let isStarted = false;
 let lastPage: string | undefined;
 
-/** Hands a command to the analytics service, which takes them from a shared list once its script is there. */
+/** Adds a command to the shared list, which the analytics service reads once its script has loaded. */
 function command(..._words: unknown[]): void {
   globalThis.dataLayer ??= [];
   // biome-ignore lint/complexity/noArguments: the service tells commands from data by this very kind of object.
   globalThis.dataLayer.push(arguments);
 }
 
-/** The name of the page that an address's hash opens, without anything that the person typed or was handed. */
+/** The name of the page in an address, without its query or anything else that could be personal. */
 export function pageNameOfHash(hash: string): string {
-  // Signing in with Google comes back with the session in the hash.
+  // After signing in with Google, the hash contains the session.
   if (hash.includes('access_token')) return 'home';
   const [page = ''] = hash.replace('#', '').split('?');
   return page.replace(/[^a-z\d-]/gi, '').slice(0, longestPageName) || 'home';
@@ -40,10 +40,7 @@ function isFirstOpen(): boolean {
   }
 }
 
-/**
- * Starts the site's analytics, where visits count: on the live application and in the phone app. Elsewhere the
- * service hears nothing.
- */
+/** Starts the analytics on the live application and in the phone app. Elsewhere, nothing is sent. */
 export function startSiteAnalytics(): void {
   const { analyticsId, analyticsHosts, analyticsDomains } = buildConfig;
   const isNative = isNativeApp();

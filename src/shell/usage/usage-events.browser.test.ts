@@ -14,13 +14,13 @@ function makeQueue(options: Partial<UsageQueueOptions> = {}): UsageEventQueue {
   });
 }
 
-/** A backend that notes the names of the events it gets. */
+/** A backend that records the names of the events that it receives. */
 function makeLog(): { batches: string[][]; send: UsageQueueOptions['send'] } {
   const batches: string[][] = [];
   return { batches, send: async (rows) => void batches.push(rows.map((row) => row.name)) };
 }
 
-test('an event is sent as the log knows it, without what only the device needs', async () => {
+test('an event is sent in the format of the log, without fields that only the device needs', async () => {
   const send = vi.fn(async () => {});
   const queue = makeQueue({ send, device: () => 'dev-1' });
   queue.add('task_moved', { via: 'drag', to: 'x'.repeat(100), count: 2 }, { type: 'task', id: 't-1' });
@@ -45,7 +45,7 @@ test('an event is sent as the log knows it, without what only the device needs',
   ]);
 });
 
-test('events go in batches; what fails waits, also through a reload', async () => {
+test('events are sent in batches, and failed ones wait, even through a reload', async () => {
   const { batches, send } = makeLog();
   let isOnline = true;
   const queue = makeQueue({
@@ -64,7 +64,7 @@ test('events go in batches; what fails waits, also through a reload', async () =
   expect(later.pending).toBe(0);
 });
 
-test('the oldest give way while a send is under way, and none is lost or sent twice for it', async () => {
+test('if there are too many events during a send, the oldest are dropped, and none is lost or sent twice otherwise', async () => {
   const { batches, send } = makeLog();
   const queue = makeQueue({
     send: async (rows) => {
@@ -80,7 +80,7 @@ test('the oldest give way while a send is under way, and none is lost or sent tw
   expect(sent).toContain('event 600');
 });
 
-test('two tabs lose no event of each other, and send each once', async () => {
+test('two tabs share their waiting events, and each event is sent once', async () => {
   const { batches, send } = makeLog();
   const one = makeQueue({ send });
   const two = makeQueue({ send });
@@ -92,7 +92,7 @@ test('two tabs lose no event of each other, and send each once', async () => {
   expect(batches.flat().sort()).toEqual(['from one', 'from two']);
 });
 
-test('events are never sent under another account', async () => {
+test('events are never sent from another account', async () => {
   const { batches, send } = makeLog();
   let user: string | undefined;
   const queue = makeQueue({ send, user: () => user });
@@ -105,7 +105,7 @@ test('events are never sent under another account', async () => {
   expect(batches).toEqual([['of ben']]);
 });
 
-test('a backend without the log is not asked again; events still wait, with or without storage', async () => {
+test("a backend without an event log isn't asked again, and events still wait, with or without storage", async () => {
   const send = vi.fn(async () => {
     throw new Error('Could not find the function public.log_events');
   });

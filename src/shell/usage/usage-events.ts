@@ -3,11 +3,11 @@ import { cutText } from '#foundation/text.ts';
 import { randomId } from '#plan/document/ids.ts';
 import { setEventLogSink, type UsageProperties, type UsageSubject } from '#plan/document/usage-hooks.ts';
 
-/** The part of an event that is sent to the event log, under the log's own names. */
+/** The fields of an event that are sent, with the names that the event log uses. */
 interface LoggedEvent {
   at: string;
   name: string;
-  /** The platform, or what the event came by. */
+  /** The platform, or the channel through which the event came. */
   source: string;
   device?: string;
   object_type?: string;
@@ -15,17 +15,17 @@ interface LoggedEvent {
   props?: Record<string, unknown>;
 }
 
-/** An event that waits on the device. */
+/** An event that is stored on the device until it is sent. */
 interface WaitingEvent extends LoggedEvent {
-  /** Tells it from the others, in whichever tab it was raised. */
+  /** A unique key, also across tabs. */
   k: string;
-  /** The account that it belongs to. */
+  /** The id of the account. */
   u: string;
 }
 
-/** How many events wait at most; the oldest give way. */
+/** The most events that are stored. The oldest are dropped first. */
 export const usageEventsMax = 2000;
-/** How many events are sent at once at most. */
+/** The most events in one request. */
 export const usageBatchSize = 500;
 
 const storageKey = 'orvane.events.v1';
@@ -33,30 +33,30 @@ const lockName = 'orvane.events';
 const longestText = 80;
 const awayMs = 30 * 60_000;
 
-/** What a queue of events stands on. */
+/** Options for an event queue. */
 export interface UsageQueueOptions {
-  /** Fails when the events have not reached the log. */
+  /** Sends events to the log. Throws if that fails. */
   send(rows: readonly LoggedEvent[]): Promise<unknown>;
-  /** The account that uses the application, if one does. */
+  /** The id of the signed-in account, if there is one. */
   user(): string | null | undefined;
   device(): string | null | undefined;
   platform: 'android' | 'web';
-  /** Where the events wait for all tabs; without it they wait in this tab alone. */
+  /** Storage that all tabs share. Without it, events wait only in this tab. */
   storage: Storage | undefined;
 }
 
 /**
- * The events on their way to the event log. All tabs keep theirs in one place: each reads anew what is there before
- * it writes, and one sends at a time.
+ * The events that wait to be sent. All tabs share one list in the storage. Each tab reads it again before writing, and
+ * only one tab sends at a time.
  */
 export class UsageEventQueue {
   readonly #options: UsageQueueOptions;
   #rows: WaitingEvent[];
-  /** Raised in this tab, and not yet stored. */
+  /** Events of this tab that aren't in the storage yet. */
   #added: WaitingEvent[] = [];
   #isSaveDue = false;
   #isBusy = false;
-  /** The backend keeps no such log. */
+  /** Set if the backend has no event log. */
   #isOff = false;
 
   constructor(options: UsageQueueOptions) {
@@ -64,12 +64,12 @@ export class UsageEventQueue {
     this.#rows = this.#stored() ?? [];
   }
 
-  /** How many events wait. */
+  /** The number of waiting events. */
   get pending(): number {
     return this.#rows.length;
   }
 
-  /** Adds an event of the account that is signed in. */
+  /** Adds an event for the signed-in account. */
   add(name: string, props: UsageProperties = {}, subject?: UsageSubject): void {
     const { user, device, platform } = this.#options;
     const userId = user();
@@ -94,24 +94,25 @@ export class UsageEventQueue {
     this.#added.push(row);
     this.#trim();
     if (this.#isSaveDue) return;
-    // One change can raise hundreds of events: they are stored together, still before anything else happens.
+    // A single change can cause hundreds of events. They are stored together, but still before any other event handler
+    // runs.
     this.#isSaveDue = true;
     queueMicrotask(() => this.save());
   }
 
-  /** Stores what waits. */
+  /** Stores the waiting events. */
   save(): void {
     this.#isSaveDue = false;
     this.#change((rows) => rows);
   }
 
-  /** Sends what waits to the account's event log. */
+  /** Sends the waiting events. */
   async flush(): Promise<void> {
     if (this.#isBusy || this.#isOff || !this.#options.user()) return;
     this.#isBusy = true;
     try {
       const locks = this.#options.storage && navigator.locks;
-      // Another tab that is sending takes these events along.
+      // If another tab is already sending, it includes these events.
       if (locks) await locks.request(lockName, { ifAvailable: true }, (lock) => lock && this.#sendAll());
       else await this.#sendAll();
     } catch (error) {
@@ -132,7 +133,7 @@ export class UsageEventQueue {
     }
   }
 
-  /** Changes what all tabs have waiting. */
+  /** Changes the shared list of waiting events. */
   #change(next: (rows: WaitingEvent[]) => WaitingEvent[]): void {
     const stored = this.#stored();
     const known = new Set(stored?.map((row) => row.k));
@@ -142,7 +143,7 @@ export class UsageEventQueue {
       this.#options.storage?.setItem(storageKey, JSON.stringify(this.#rows));
       this.#added = [];
     } catch {
-      // Full or closed: this tab keeps its own events in memory.
+      // The storage is full or blocked, so this tab keeps its own events in memory.
       const left = new Set(this.#rows);
       this.#added = this.#added.filter((row) => left.has(row));
     }
@@ -152,7 +153,7 @@ export class UsageEventQueue {
     if (this.#rows.length > usageEventsMax) this.#rows = this.#rows.slice(-usageEventsMax);
   }
 
-  /** What the tabs have stored; nothing when it can't be read. */
+  /** The stored events of all tabs. Undefined if they can't be read. */
   #stored(): WaitingEvent[] | undefined {
     const { storage } = this.#options;
     if (!storage) return undefined;
@@ -176,7 +177,7 @@ function localStorageIfOpen(): Storage | undefined {
   }
 }
 
-/** Calls back each time the person returns to the page after a long time elsewhere. */
+/** Calls a function each time the person returns to the page after a long absence. */
 export function onLongReturn(returned: () => void): void {
   let hiddenAt: number | undefined;
   document.addEventListener('visibilitychange', () => {
@@ -190,7 +191,7 @@ export function onLongReturn(returned: () => void): void {
 
 let queue: UsageEventQueue | undefined;
 
-/** Starts the way of events to the account's event log; there is one for the page. */
+/** Starts the queue that sends events to the log of the account. There is one for the page. */
 export function startUsageEvents(
   sync: Pick<AccountSync, 'userId' | 'storedUserId' | 'deviceId' | 'accessToken' | 'rest'>,
   platform: UsageQueueOptions['platform'],
@@ -198,7 +199,7 @@ export function startUsageEvents(
   if (queue) return queue;
   const started = new UsageEventQueue({
     async send(rows) {
-      // The log answers with nothing, and so does a call that nobody is signed in for.
+      // Without a signed-in person, the backend would answer just as if the events were stored.
       if (!(await sync.accessToken())) throw new Error('signed out');
       await sync.rest('POST', 'rpc/log_events', { p_rows: rows });
     },
