@@ -33,13 +33,18 @@ const sections: readonly Section[] = [
   { title: 'In how many requests', unit: '', decimals: 0, lines: firstVisitRequests },
 ];
 
-/** A page that works longer than this without a pause keeps a person waiting. */
+/** If a page works longer than this without a pause, people notice the delay. */
 const longestTaskMs = 50;
 
-/** How many browsers measure side by side. What is told is processor time, or compared with what the same page took. */
+/**
+ * How many browsers measure at the same time. This works because results are processor time, or are compared with other
+ * work of the same page.
+ */
 const browsersAtOnce = 3;
 
-/** With words behind it, as in `npm run bench -- board`, only the lines that have one of them in their name are measured. */
+/**
+ * With words after it, such as `npm run bench -- board`, only the lines with one of them in their name are measured.
+ */
 const words = process.argv.slice(3).map((word) => word.toLowerCase());
 const isWanted = ({ name }: Line) =>
   words.length === 0 || words.some((word) => name.toLowerCase().includes(word));
@@ -51,7 +56,7 @@ const found = new Map<Line, Measured>();
 let told = 0;
 let isSlow = false;
 
-/** Prints what was measured, as far as all that stands before it was. */
+/** Prints the results in order, up to the first one that isn't finished. */
 function tell(): void {
   for (let next = wanted[told]; next; next = wanted[told]) {
     const { section, line } = next;

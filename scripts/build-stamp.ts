@@ -1,10 +1,13 @@
 import { spawnSync } from 'node:child_process';
 import type { Plugin } from 'vite';
 
-/** The oldest phone app that the pages of this build can run in. Raise it when they need more of the app. */
+/**
+ * The oldest version of the phone app in which the pages of this build work. Increase it when they need new functions
+ * of the app.
+ */
 const needsNative = 1;
 
-/** Tells which build this is: to the build itself, and in `build.json` to the pages that are still open. */
+/** Identifies this build: in the build itself, and in `build.json` for pages that are still open. */
 export function buildStamp(): Plugin {
   const builtAt = new Date().toISOString();
   return {
@@ -12,7 +15,7 @@ export function buildStamp(): Plugin {
     apply: 'build',
     config: () => ({ define: { 'import.meta.env.ORVANE_BUILT_AT': JSON.stringify(builtAt) } }),
     generateBundle() {
-      // Without git, as in an unpacked archive, the commit stays empty.
+      // Without git, for example in an unpacked archive, the commit stays empty.
       const commit =
         spawnSync('git', ['rev-parse', '--verify', '--quiet', 'HEAD'], { encoding: 'utf8' }).stdout?.trim() ??
         '';

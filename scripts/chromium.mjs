@@ -4,7 +4,7 @@ import { delimiter, join } from 'node:path';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
-/** Where the browser lies: the setting CHROMIUM_PATH, else the first Chromium on PATH, else nowhere. */
+/** The path of the browser: the setting CHROMIUM_PATH, else the first Chromium on PATH, else undefined. */
 export function findChromium() {
   if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH;
   return (process.env.PATH ?? '')
@@ -13,7 +13,7 @@ export function findChromium() {
     .find(isProgram);
 }
 
-/** The browser's path; installs Debian's package where there is no browser and that is allowed. */
+/** The path of the browser. If there is none, Debian's package is installed if possible. */
 export function requireChromium() {
   const found = findChromium();
   if (found) return found;

@@ -1,7 +1,7 @@
 import { loadConfigFromFile } from 'vite';
 import { expect, test } from 'vitest';
 
-test('the settings of the build can be read where no page runs yet', async () => {
+test('the build settings can be read outside a page', async () => {
   const env = { command: 'build', mode: 'production' } as const;
   const found = await loadConfigFromFile(env, 'vite.config.ts', undefined, 'silent');
   expect(found?.config.plugins).toBeDefined();

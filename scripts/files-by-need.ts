@@ -1,11 +1,14 @@
 import type { Rolldown } from 'vite';
 
-// Which file of the build something comes in. What is needed at the same time comes in the same one: a poor line pays for
-// each file that it is asked for, and for all in it that is not needed yet.
+// Decides in which file of the build each module goes. Modules that are needed at the same time are in the same file:
+// on a slow connection, every further file costs time, and so does code in it that isn't needed yet.
 
 type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
 
-/** Whether one of the beginnings can't do without a file: it is imported from there, and by nothing that loads later. */
+/**
+ * Whether a module is needed by one of the entry modules: it is imported from there directly or indirectly, but not by
+ * a dynamic import.
+ */
 function isNeededBy(beginnings: RegExp, id: string, graph: Graph, seen = new Set<string>()): boolean {
   if (seen.has(id)) return false;
   seen.add(id);
@@ -16,14 +19,17 @@ function isNeededBy(beginnings: RegExp, id: string, graph: Graph, seen = new Set
 
 const application = /\/src\/application\.ts$/;
 
-/** What Today of a new account draws a moment after the rest of it. */
+/** What the Today page of a new account draws a moment after everything else. */
 const restOfToday =
   /\/src\/(pages\/(schedule\/schedule-block|blocks\/picture)|planning\/(coach\/(coach-block|coach-host|current-cards)|focus\/(focus-overlay|open-focus)))\.ts$/;
 
-/** The plan with its rules changes less often than the screens, and comes beside them. */
+/**
+ * The plan and its rules change less often than the screens, so they are in a separate file that can be cached for
+ * longer.
+ */
 const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|plan\/)/;
 
-/** The files in the order of need; what one has taken is in none of the others. */
+/** The files, in the order in which they are needed. Each module goes into the first file that matches. */
 export const filesByNeed = [
   { tags: ['$initial'], name: 'entry' },
   {
@@ -36,7 +42,7 @@ export const filesByNeed = [
     name: (id, graph) => (isNeededBy(application, id, graph) ? 'application' : null),
   },
   { debugName: 'today', name: (id, graph) => (isNeededBy(restOfToday, id, graph) ? 'today' : null) },
-  // A file for each room, in which nothing leads up to a higher one.
+  // One file per room. A room never imports from a higher one.
   {
     debugName: 'rooms',
     name: (id) => (rulesAndStore.test(id) ? 'rules' : (/\/src\/(\w+)\//.exec(id)?.[1] ?? null)),

@@ -2,8 +2,8 @@ import { gzipSync } from 'node:zlib';
 import type { Plugin, Rolldown } from 'vite';
 
 /**
- * How much may come before something can be used, in bytes as hosts send it. What is over that is to load later: see
- * `src/foundation/ahead-of-use.ts`.
+ * How much may be loaded before something can be used, in compressed bytes. Anything beyond that should be loaded
+ * later, see `src/foundation/ahead-of-use.ts`.
  */
 const mostBytes = {
   'the sign-in card stands': 40_000,
@@ -12,7 +12,7 @@ const mostBytes = {
 
 type Bundle = Rolldown.OutputBundle;
 
-/** The files that a chunk can't do without, itself included. */
+/** The files that a chunk needs, including itself. */
 function filesOf(chunk: Rolldown.OutputChunk, bundle: Bundle, found = new Set<string>()): Set<string> {
   if (found.has(chunk.fileName)) return found;
   found.add(chunk.fileName);
@@ -24,7 +24,7 @@ function filesOf(chunk: Rolldown.OutputChunk, bundle: Bundle, found = new Set<st
   return found;
 }
 
-/** The files of the entry, which draws the sign-in card, and those that the whole application needs beside them. */
+/** The files of the entry, which draws the sign-in card, and the further files that the whole application needs. */
 function firstFiles(bundle: Bundle): { entry: Set<string>; application: Set<string> } {
   const chunks = Object.values(bundle).filter((file) => file.type === 'chunk');
   const withModule = (path: string) => {
@@ -46,8 +46,8 @@ function sentBytes(names: Iterable<string>, bundle: Bundle): number {
 }
 
 /**
- * Names the files of the application in the page, where the start script finds them for whoever needs them all at once.
- * A build in which too much comes first fails.
+ * Lists the application's files in the page, where the start script finds them if it needs all of them at once. The
+ * build fails if too much has to be loaded first.
  */
 export function firstFilesInPage(): Plugin {
   return {

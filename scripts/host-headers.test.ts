@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { openWays } from './host-headers.ts';
 
-test('pages may reach the backend that they are built for', () => {
+test('pages can connect to the backend that they are built for', () => {
   const headers = readFileSync('public/_headers', 'utf8');
   const open = (backend: string) =>
     openWays(headers, { ORVANE_BACKEND_URL: backend, ORVANE_FORECAST_URL: '/outside/forecast' });

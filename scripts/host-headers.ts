@@ -3,10 +3,10 @@ import { join, resolve } from 'node:path';
 import type { Plugin } from 'vite';
 import { publicServices, serviceSetting } from '../src/foundation/outside-services.ts';
 
-/** The file in which some web hosts read what to send with every page. */
+/** The file from which some web hosts read the headers to send with every page. */
 const fileName = '_headers';
 
-/** Opens the pages' way to what this build talks to at addresses of its own. */
+/** Allows pages to connect to the services of this build that are on other hosts. */
 export function openWays(headers: string, settings: Record<string, string>): string {
   const names = ['ORVANE_BACKEND_URL', ...Object.keys(publicServices).map(serviceSetting)];
   const origins = names.flatMap((name) => /^https?:\/\/[^/?#\s;,]+/i.exec(settings[name] ?? '') ?? []);
@@ -14,7 +14,10 @@ export function openWays(headers: string, settings: Record<string, string>): str
   return headers.replace("connect-src 'self'", (known) => known + ways);
 }
 
-/** Completes the host's file, and sends what it says here too, so that what it forbids is seen here first. */
+/**
+ * Completes the host's file. The local server sends the same headers, so that anything they block is noticed here
+ * first.
+ */
 export function hostHeaders(settings: Record<string, string>): Plugin {
   return {
     name: 'host-headers',
@@ -33,7 +36,7 @@ export function hostHeaders(settings: Record<string, string>): Plugin {
   };
 }
 
-/** The rules of the host's file: the headers of all addresses that begin with something. */
+/** Reads the rules of the host's file: the headers for all addresses with a certain start. */
 function readHeaders(text: string): { start: string; headers: Headers }[] {
   return [...text.matchAll(/^(\/.*)\*\n((?: +.+\n?)+)/gm)].map(([, start = '', lines = '']) => {
     const headers = [...lines.matchAll(/^ +([\w-]+): (.+)$/gm)];

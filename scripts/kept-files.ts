@@ -3,10 +3,13 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
-/** What the page opens without: the host's own settings, what has to be fresh, the legal pages and the demo's pictures. */
+/**
+ * Files that aren't needed for opening the page offline: the host's own settings, files that must be up to date, the
+ * legal pages and the demo's pictures.
+ */
 const notKept = /^(_headers|build\.json|sw\.js|legal\.css|demo\/.*|(?!index).*\.html)$/;
 
-/** Tells the service worker which files this build is made of, so that the page opens without a network. */
+/** Gives the service worker the list of files in this build, so that the page can open without a network. */
 export function keptFiles(): Plugin {
   let publicFolder = '';
   return {

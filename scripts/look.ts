@@ -6,16 +6,16 @@ import { pageCatalog } from '#plan/pages/page-catalog.ts';
 import { requireChromium } from './chromium.mjs';
 import { serveFresh } from './site.ts';
 
-/** The sections of Global Settings that there are on every device. */
+/** The sections of Global Settings that exist on every device. */
 const settings = [
   ...['general', 'appearance', 'time', 'notifications', 'tasks', 'smartadd', 'plan'],
   ...['spaces', 'tabs', 'connections', 'mobile', 'about'],
 ];
 
-// `npm run look calendar goal` takes only the pages that have one of these words in their name.
+// `npm run look calendar goal` only takes pictures of pages with one of these words in their name.
 const wanted = process.argv.slice(3);
 
-/** What there is to picture: a name for the file, and the address. The demo shows the sample plan. */
+/** The pages to take pictures of: a name for the file, and the address. The demo shows the sample plan. */
 const allPages: [string, string][] = [
   ['welcome', '/'],
   ['terms', '/terms.html'],
@@ -35,7 +35,7 @@ const pages = new Map(
   allPages.filter(([name]) => wanted.length === 0 || wanted.some((word) => name.includes(word))),
 );
 
-// Pages that the application refuses, since nothing leads to them yet; it goes to Today instead.
+// Pages that the application doesn't open because nothing links to them yet. It shows Today instead.
 const refused = new Set<string>();
 
 const devices = {
@@ -54,7 +54,7 @@ await mkdir(folder);
 const site = await serveFresh();
 const browser = await chromium.launch({ executablePath: requireChromium() });
 
-/** Lists have new ids in every demo, so the way to one leads over the palette. */
+/** Lists have new ids in every demo, so this one is opened through the search. */
 async function openHomeList(page: Page): Promise<void> {
   await page.keyboard.press('s');
   await page.keyboard.type('Home');
@@ -62,7 +62,7 @@ async function openHomeList(page: Page): Promise<void> {
   await page.getByRole('heading', { name: 'Home', level: 1 }).waitFor();
 }
 
-/** The trash of the demo is empty until something is deleted. */
+/** Deletes some tasks, because the trash of the demo is empty. */
 async function fillTrash(page: Page): Promise<void> {
   await page.evaluate(() => location.assign('#tasks'));
   for (const title of ['Walk after dinner', 'Get a kitchen scale']) {
@@ -73,7 +73,7 @@ async function fillTrash(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Empty trash' }).waitFor();
 }
 
-/** On a phone the views of the calendar are folded away. */
+/** On a phone the view menu of the calendar is collapsed. */
 async function showCalendar(page: Page, view: string): Promise<void> {
   const button = page.getByRole('group', { name: 'View' }).getByText(view, { exact: true });
   const fold = page.getByRole('button', { name: 'Calendar choices' });
@@ -91,7 +91,7 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
     await page.goto('about:blank');
     await page.goto(new URL(path, site.address).href);
     await page.locator('main').first().waitFor();
-    // The sign-in card stands before the application is there, which then puts the theme of the plan on the page.
+    // The sign-in card is shown before the application has loaded, which then sets the theme of the plan.
     if (path === '/') await page.waitForFunction(() => 'orvane' in globalThis);
     const asked = /#(\w+)/.exec(path)?.[1];
     if (asked && (await page.locator('[data-page]').getAttribute('data-page')) !== asked) {
@@ -128,7 +128,7 @@ const looks = [
 await Promise.all(looks.map(([device, theme]) => picture(device, theme)));
 await site.close();
 
-// All of them on one sheet, a page beside its other looks.
+// All pictures on one sheet, with the versions of a page side by side.
 const pictured = [...pages.keys()].filter((name) => !refused.has(name));
 const figures = pictured.flatMap((name) =>
   looks.map(([device, theme]) => {

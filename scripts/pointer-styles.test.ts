@@ -2,7 +2,7 @@ import { preprocessCSS, resolveConfig } from 'vite';
 import { expect, test, vi } from 'vitest';
 import { pointerStyles } from './pointer-styles.ts';
 
-test('what is hovered looks so only where there is a pointer', async () => {
+test('hover styles only apply on devices with a pointer', async () => {
   const css = { postcss: { plugins: [pointerStyles] } };
   vi.stubEnv('NODE_ENV', 'test');
   const config = await resolveConfig({ configFile: false, logLevel: 'silent', css }, 'serve', 'test', 'test');

@@ -4,12 +4,12 @@ type Plugins = NonNullable<Exclude<NonNullable<CSSOptions['postcss']>, string>['
 
 const forPointers = '(hover: hover)';
 
-/** Whether a selector is about what the pointer is over, and not about what it is not over. */
+/** Whether a selector matches hovered elements, as opposed to those that aren't hovered. */
 const isHovered = (selector: string): boolean => selector.replace(/\([^()]*\)/g, '').includes(':hover');
 
 /**
- * Keeps `:hover` for devices with a pointer. A finger leaves none behind, but browsers go on showing what it has
- * touched as hovered, which looks as if it were chosen.
+ * Limits `:hover` to devices with a pointer. On touch screens, browsers keep showing the last touched element as
+ * hovered, which looks as if it were selected.
  */
 export const pointerStyles: Plugins[number] = {
   postcssPlugin: 'pointer-styles',

@@ -2,7 +2,8 @@ import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
-// Runs scripts/<name>.ts. Until the packages are there, nothing but Node can be used: hence no TypeScript here.
+// Runs scripts/<name>.ts. This file can only use Node itself, because the packages may not be installed yet. That is
+// why it isn't written in TypeScript.
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 

@@ -13,13 +13,13 @@ import { hostHeaders } from './host-headers.ts';
 import { keptFiles } from './kept-files.ts';
 import { pointerStyles } from './pointer-styles.ts';
 
-/** Where the application is served; several copies on one machine each need a PORT of their own. */
+/** The port on which the application is served. Several copies on one machine each need their own PORT. */
 export const port = Number(process.env.PORT) || 4173;
 
-// One address for the application and everything that it talks to, reached from this machine only.
+// The application and everything it uses have the same address, which can only be reached from this machine.
 const address = { host: '127.0.0.1', port, strictPort: true };
 
-/** The stand-in answers for the services outside as well, each at a path of its own. */
+/** The stand-in also replaces outside services, each under its own path. */
 function servicesHere(): Record<string, string> {
   return Object.fromEntries(
     Object.keys(publicServices).map((service) => [serviceSetting(service), `/outside/${service}`]),
@@ -27,8 +27,8 @@ function servicesHere(): Record<string, string> {
 }
 
 /**
- * How the application is built and served, together with the stand-in, which keeps its data in the folder.
- * Settings are those of `.env.example`.
+ * The configuration for building and serving the application together with the stand-in, which stores its data in the
+ * folder. The settings are those of `.env.example`.
  */
 export function siteConfig(dataFolder: string, settings: Record<string, string> = {}): UserConfig {
   const keys = settings.ORVANE_BACKEND_URL
@@ -59,21 +59,21 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
       target: 'es2022',
       rolldownOptions: { output: { codeSplitting: { groups: filesByNeed } } },
     },
-    // In pieces as the page is: a worker loads what it seldom needs when it needs it.
+    // As modules, so that a worker can load rarely needed code later.
     worker: { format: 'es' },
     server: address,
     preview: address,
   };
 }
 
-/** Builds the application and serves what was built. */
+/** Builds the application and serves the result. */
 export async function serveBuilt(config: InlineConfig = {}): Promise<PreviewServer> {
   await buildForUse(config);
   return preview(config);
 }
 
 async function buildForUse(config: InlineConfig): Promise<void> {
-  // A NODE_ENV that is set already, as by a test runner, would make it a development build.
+  // If NODE_ENV is already set, for example by a test runner, this would otherwise become a development build.
   const before = process.env.NODE_ENV;
   process.env.NODE_ENV = 'production';
   try {
@@ -83,21 +83,21 @@ async function buildForUse(config: InlineConfig): Promise<void> {
   }
 }
 
-/** A copy of the application and its backend that serves one run of something. */
+/** A separate copy of the application and its backend, for example for a test. */
 export interface FreshSite {
   address: string;
-  /** Takes the server down and starts it again on the same data. */
+  /** Stops the server and starts it again with the same data. */
   restart(): Promise<void>;
-  /** Puts a new build in the place of the one that is served. */
+  /** Replaces the served files by a new build. */
   deploy(): Promise<void>;
   close(): Promise<void>;
 }
 
-/** Serves a copy of its own: an empty stand-in, a free port, and none of this machine's settings but those given. */
+/** Serves a separate copy: an empty stand-in on a free port, with only the given settings and none of this machine. */
 export async function serveFresh(given: Record<string, string> = {}): Promise<FreshSite> {
   const folder = await mkdtemp(join(tmpdir(), 'orvane-'));
   const outDir = join(folder, 'site');
-  // Made anew for each build, which has its own stamp.
+  // Created again for each build, because every build has its own stamp.
   const settings = (): InlineConfig => {
     const site = siteConfig(join(folder, 'data'), given);
     return {
@@ -121,7 +121,7 @@ export async function serveFresh(given: Record<string, string> = {}): Promise<Fr
       const [next, old] = [join(folder, 'next'), join(folder, 'old')];
       const config = settings();
       await buildForUse({ ...config, build: { ...config.build, outDir: next } });
-      // All at once, as hosts do it: a browser that looks for a new build meanwhile would take half of one.
+      // Replaced all at once, as hosts do. Otherwise a browser could load a mixture of the old and the new build.
       await rename(outDir, old);
       await rename(next, outDir);
       await rm(old, { recursive: true });

@@ -3,7 +3,7 @@ import { createServer, loadEnv } from 'vite';
 import { takeDataFolder } from '../backend/local/data-folder.ts';
 import { port, serveBuilt } from './site.ts';
 
-/** Ends with the reason in place of a second start, before that has touched any file of the first. */
+/** If the application is already running, ends with a message before anything changes the files of the running one. */
 async function requireRoom(): Promise<void> {
   const isFree = await new Promise<boolean>((done) => {
     const probe = createProbe();

@@ -8,7 +8,7 @@ const folder = mkdtempSync(join(tmpdir(), 'orvane-test-'));
 const resultFile = join(folder, 'result.json');
 process.env.CHROMIUM_PATH = requireChromium();
 
-// The checks say little and end early: what they print waits until the tests have had their say.
+// The checks end early, so their output is held back until the tests have finished.
 const checks = [
   run('Types', 'typescript/bin/tsc', ['--noEmit'], 'pipe'),
   run('Format and lint', '@biomejs/biome/bin/biome', ['check', '--error-on-warnings'], 'pipe'),
@@ -27,7 +27,7 @@ for (const { name, ok, output } of await Promise.all(checks)) {
 }
 
 const counts = readCounts();
-// A file that cannot be loaded, or an error outside any test, fails the run without failing a test.
+// If a test file can't be loaded, or an error occurs outside a test, the run fails without a failed test.
 failed += counts.numFailedTests || (tests.ok ? 0 : 1);
 console.log(`\n${counts.numPassedTests} passed, ${failed} failed`);
 rmSync(folder, { recursive: true });
@@ -48,7 +48,7 @@ interface Outcome {
 }
 
 function run(name: string, program: string, words: string[], stdio: 'pipe' | 'inherit'): Promise<Outcome> {
-  // The loader of this script has set NODE_ENV; each program has its own idea of it.
+  // NODE_ENV was set for this script. The started programs choose their own value.
   const { NODE_ENV: _, ...env } = process.env;
   const child = spawn(process.execPath, [join('node_modules', program), ...words], {
     env,

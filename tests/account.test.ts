@@ -15,7 +15,7 @@ async function signIn(page: Page): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-test('a person changes their password, has an authenticator app guard the account, and deletes it', async () => {
+test('a person can change their password, protect the account with an authenticator app, and delete it', async () => {
   const page = await visit('/#profile', { stored: await signedIn(email) });
   await field(page, 'Your name').fill(' Hana Sato ');
   await page.keyboard.press('Enter');
@@ -30,7 +30,7 @@ test('a person changes their password, has an authenticator app guard the accoun
   await page.keyboard.press('Enter');
   await page.getByText('Your password is changed.').waitFor();
   await page.keyboard.press('Enter');
-  // Whoever works by keyboard goes on where they were.
+  // The focus returns to where it was, so that keyboard users can continue there.
   await page.getByRole('button', { name: 'Change password' }).and(page.locator(':focus')).waitFor();
 
   await press(page, 'Turn on');
@@ -52,7 +52,7 @@ test('a person changes their password, has an authenticator app guard the accoun
   await other.keyboard.press('Enter');
   await other.getByRole('checkbox').check();
   await press(other, 'Continue');
-  // Whoever comes to a device for the first time begins on Today.
+  // On a new device, the application opens with Today.
   await press(other, `${email} — your account`);
   await other.getByRole('menuitem', { name: 'Account' }).click();
   await other.getByRole('heading', { name: 'Hana Sato', level: 1 }).waitFor();
@@ -62,7 +62,7 @@ test('a person changes their password, has an authenticator app guard the accoun
   await page.keyboard.press('Enter');
   await page.getByText('Type your email exactly.').waitFor();
   await field(page, 'Your email').fill(' Hana@Example.org');
-  // Where nothing but files is served, every address may give the page.
+  // A host that only has static files may return the page for every address.
   const deletion = '**/api/account/delete';
   await page.route(deletion, (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
   await page.keyboard.press('Enter');
@@ -76,7 +76,7 @@ test('a person changes their password, has an authenticator app guard the accoun
   expect(await page.evaluate(() => localStorage.getItem('orvane.session.v1'))).toBeNull();
 });
 
-test('who came through Google adds a password, and does without it again', async () => {
+test('a person who signed up with Google can add a password, and remove it again', async () => {
   const page = await visit('/#profile');
   await press(page, 'Continue with Google');
   await field(page, 'Email').fill('olga@example.org');

@@ -4,7 +4,7 @@ import { signedIn } from './kit/account.ts';
 import { makeTask } from './kit/plans.ts';
 import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
 
-/** What an AI app does with the key that it was given. */
+/** Changes a record in the way an AI app does with its key. */
 async function changeAs(key: string, record: object): Promise<number> {
   const body = JSON.stringify({ key, kind: 'task', record });
   const headers = { 'content-type': 'application/json' };
@@ -16,12 +16,12 @@ const settings = '/#settings?q=connections';
 
 const accessOf = (page: Page) => page.getByRole('combobox', { name: 'What Sample AI app can do' });
 
-test('an AI app is let in, its change is taken back, and it is shown out', async () => {
+test('an AI app can be connected, its change can be undone, and it can be disconnected', async () => {
   const page = await visit('/stand-in/ai-app', { stored: await signedIn('ada@apps.example') });
   await press(page, 'Connect with Orvane');
   const sheet = page.getByRole('dialog', { name: 'Let Sample AI app use your Orvane?' });
   await sheet.getByRole('radio', { name: /^Read and create/ }).check();
-  // It changes its colours once the person has had the time to read what they are asked.
+  // The button is enabled only after the person has had time to read the question.
   await sheet.getByRole('button', { name: 'Connect Sample AI app', disabled: false }).waitFor();
   await expectAccessible(page, 'consent');
   await waitForAccount(page);

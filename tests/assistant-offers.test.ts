@@ -13,14 +13,14 @@ const allOffers = (page: Page) => page.getByRole('button', { name: /^Add all/ })
 const added = (page: Page) => page.getByText('Added', { exact: true });
 const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
-/** Asks for a goal, for which the Assistant offers a pillar, the goal, three tasks, an event and a habit. */
+/** Asks for a goal. The Assistant then offers a pillar, the goal, three tasks, an event and a habit. */
 async function askForGoal(page: Page): Promise<void> {
   await page.getByRole('textbox', { name: 'Message Assistant' }).fill('I want to learn to swim');
   await press(page, 'Send');
   await allOffers(page).waitFor();
 }
 
-test('all that the Assistant offers for a goal is added with one press and taken back with another', async () => {
+test('everything that the Assistant offers for a goal can be added with one press, and undone with another', async () => {
   const page = await visit('/#chat', { stored: await signedIn('offers@example.com') });
   await askForGoal(page);
   await expectAccessible(page, 'the cards');
@@ -28,7 +28,7 @@ test('all that the Assistant offers for a goal is added with one press and taken
   await expect.poll(() => allOffers(page).textContent()).toBe('Add all (6)');
   await offer(page, 'Pillar: What I care about').getByRole('button', { name: 'Add it' }).press('Enter');
   await says(page, 'Added “What I care about”');
-  // The Tab key goes on from the card.
+  // The focus continues after the card.
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await says(page, 'Added “learn to swim”');
@@ -47,19 +47,19 @@ test('all that the Assistant offers for a goal is added with one press and taken
   expect(await added(page).count()).toBe(1);
 });
 
-test('on a phone, a task brings its goal along, and the toast takes both back', async () => {
+test('on a phone, adding a task also adds its goal, and the toast undoes both', async () => {
   const page = await visit('/#chat', { stored: await signedIn('offers-phone@example.com'), ...phone });
   await askForGoal(page);
   await offer(page, 'Task: Choose the first small step').getByRole('button', { name: 'Add it' }).tap();
   await says(page, 'Added “Choose the first small step”');
-  // With the pillar that the goal belongs to.
+  // Together with the pillar that the goal belongs to.
   await expect.poll(() => added(page).count()).toBe(3);
   await page.getByRole('button', { name: 'Undo' }).tap();
   await expect.poll(() => added(page).count()).toBe(0);
   await expectAccessible(page, 'the cards on a phone');
 });
 
-test('an event that the Assistant has put into a Google calendar goes from there with the toast', async () => {
+test('undoing an event that the Assistant has added to a Google calendar removes it there', async () => {
   const ann = googleAccount({ url: new URL(inject('address')).origin }, 'ann.offers@example.com');
   await ann.clear();
   await ann.addEvent({

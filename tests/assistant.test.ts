@@ -15,7 +15,7 @@ test.each([
   ['a wide screen', {}, (page: Page) => page.getByRole('button', { name: /^AI Assistant/ }).click()],
   ['a phone', phone, askOnPhone],
 ])(
-  'what the Assistant proposes is added with one press, and taken back with one, on %s',
+  'a proposal of the Assistant can be added with one press, and undone with one, on %s',
   async (name, device, ask) => {
     const email = `assistant-${name.replaceAll(' ', '-')}@example.com`;
     const page = await visit('/#today', { stored: await signedIn(email), ...device });
@@ -37,7 +37,7 @@ test.each([
     await press(page, 'Undo');
     await expect.poll(added).toBe(0);
 
-    // A task brings along the goal that it is for, with the pillar of that.
+    // Adding a task also adds its goal, and the pillar of the goal.
     await offered('Task').first().getByRole('button', { name: 'Add it' }).click();
     await expect.poll(added).toBe(3);
     await page.goto('/#tasks');
@@ -45,7 +45,7 @@ test.each([
   },
 );
 
-test('an answer that was cut off is whole when the conversation is opened again', async () => {
+test('an interrupted answer is complete when the conversation is opened again', async () => {
   const stored = await signedIn('assistant-cut@example.com');
   const page = await visit('/#chat', { stored });
   const thread = page.getByRole('log', { name: 'Conversation', exact: true });
@@ -61,7 +61,7 @@ test('an answer that was cut off is whole when the conversation is opened again'
   await thread.getByText('what is on today.').waitFor();
 });
 
-test('the Assistant knows at once what was just added to the plan', async () => {
+test('the Assistant knows immediately what was just added to the plan', async () => {
   const page = await visit('/#chat', { stored: await signedIn('assistant-news@example.com') });
   const thread = page.getByRole('log', { name: 'Conversation', exact: true });
   await thread.getByText('Nothing here yet.').waitFor();

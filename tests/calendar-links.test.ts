@@ -2,7 +2,7 @@ import { expect, inject, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
 
-test('a calendar is subscribed to, and tasks are read elsewhere until the link is turned off', async () => {
+test('a person can subscribe to a calendar, and their tasks can be read elsewhere until the link is turned off', async () => {
   const page = await visit('/#settings?q=connections', { stored: await signedIn('links@example.com') });
   await page
     .getByLabel('Calendar address')

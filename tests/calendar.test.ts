@@ -9,7 +9,7 @@ const thursday = 'Thursday Mar 26th';
 const friday = 'Friday Mar 27th';
 const sunday = 'Sunday Mar 29th';
 
-test('a week that somebody has planned is still there, when the clocks change and far from home too', async () => {
+test('a planned week stays the same when the clocks change, and in another time zone', async () => {
   const plan = makePlan({
     tasks: [makeTask('Write the offer')],
     settings: { betaNoticeSeen: true, calendarInviteSeen: true, timeZone: 'Europe/Berlin' },
@@ -20,11 +20,11 @@ test('a week that somebody has planned is still there, when the clocks change an
     reducedMotion: 'reduce',
     viewport: { width: 1440, height: 1200 },
   });
-  // The clocks of Berlin change on the Sunday of this week.
+  // In Berlin, the clocks change on the Sunday of this week.
   await page.clock.setFixedTime('2026-03-24T13:00:00Z');
   await page.reload();
 
-  // Selected text is not carried along.
+  // Selected text must not be dragged along.
   await page.keyboard.press('Control+A');
   await page.mouse.move(...(await placeOf(page, thursday, 10)));
   await dragTo(page, thursday, 11.4);
@@ -35,7 +35,7 @@ test('a week that somebody has planned is still there, when the clocks change an
   await page.mouse.click(...(await placeOf(page, wednesday, 9)));
   await type(page, 'Stand-up every day');
   await page.keyboard.press('Enter');
-  // What repeats is made in a window of its own.
+  // A repeating event is created in a separate window.
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => shownOn(page, sunday)).toEqual(['Stand-up9 AM–10 AM']);
   await page.mouse.move(...(await placeOf(page, friday, 9.1)));
@@ -61,7 +61,7 @@ test('a week that somebody has planned is still there, when the clocks change an
   await expect.poll(week).toEqual(planned);
 });
 
-test('a finger that moves on scrolls the day, and one that rests first takes things along', async () => {
+test('a moving finger scrolls the day, and one that rests first drags items', async () => {
   const tasks = [makeTask('Call Tom', { scheduledFor: '2026-03-24', scheduledStart: '14:00' })];
   const plan = makePlan({
     tasks,
@@ -82,7 +82,7 @@ test('a finger that moves on scrolls the day, and one that rests first takes thi
   const tell = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints });
 
-  /** Draws a finger upwards from the task, after it has rested there or at once. */
+  /** Moves a finger upwards from the task, either after resting there or immediately. */
   const draw = async (rests: boolean, height: number) => {
     await call.evaluate((task) => task.scrollIntoView({ block: 'center' }));
     const { x, y } = await boxOf(call);

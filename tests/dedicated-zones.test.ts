@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { press, visit } from './kit/visit.ts';
 
-// A Monday morning; the first of these weeks loses an hour in Berlin.
+// A Monday morning. In Berlin, the clocks are set forward at the end of this week.
 const monday = new Date('2026-03-23T08:00:00+01:00');
 
-test('evenings are kept free and mornings for work, also after a reload and in the week of the clock change', async () => {
+test('evenings can be kept free and mornings reserved for work, also after a reload and when the clocks change', async () => {
   const page = await visit('/', {
     stored: await signedIn('ines@example.org'),
     viewport: { width: 1440, height: 900 },
@@ -32,7 +32,10 @@ test('evenings are kept free and mornings for work, also after a reload and in t
   await page.keyboard.press('t');
   await page.keyboard.type('Chapter one');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: /^Writing · dedicated zone/ }).first().click();
+  await page
+    .getByRole('button', { name: /^Writing · dedicated zone/ })
+    .first()
+    .click();
   await press(page, 'Fill with tasks');
   const chapter = page.locator('.tg-task', { hasText: 'Chapter one' });
   const inTheMorning = /^Chapter one(9|10)(:30)? AM$/;
@@ -45,7 +48,7 @@ test('evenings are kept free and mornings for work, also after a reload and in t
   const week = [
     'Do not schedule · 12 AM–7 AM',
     'Do not schedule · 5 PM–12 AM',
-    // It lies above the others, so that its name can be pressed.
+    // It is above the others, so that its name can be pressed.
     'Writing · dedicated zone · 9 AM–11 AM',
   ];
   expect(await titles()).toEqual(Array.from({ length: 7 }, () => week).flat());

@@ -10,7 +10,7 @@ test.each([
   ['a wide screen', tourDevices.wide],
   ['a phone', tourDevices.phone],
 ])(
-  'everybody can use every page on %s',
+  'every page is accessible on %s',
   async (_name, device) => {
     const page = await openSamplePlan(device);
     expect(await focusFaults(page, 'body'), 'the focus around the page').toEqual([]);

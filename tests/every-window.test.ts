@@ -5,14 +5,16 @@ import { listenerFaults } from './kit/listener.ts';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
 import { expectAccessible } from './kit/visit.ts';
 
-/** Presses the frontmost control whose name begins so; with a dollar at its end, that is all of it. */
+/**
+ * Presses the frontmost control whose name starts with these words. With a "$" at the end, the whole name must match.
+ */
 function pressFront(page: Page, words: string): Promise<void> {
   const named = { name: new RegExp(`^${words.replace('+', '\\+')}`) };
   const control = page.getByRole('button', named).or(page.getByRole('link', named));
   return control.filter({ visible: true }).last().click();
 }
 
-/** What is pressed one after the other, from a page on, to come to each kind of window, and to pages behind others. */
+/** For each kind of window: the page to start from, and the controls to press one after the other. */
 const ways = {
   wide: [
     ['tasks', 'Walk after dinner', 'Does not repeat'],
@@ -72,7 +74,7 @@ test.each([
   ['a wide screen', tourDevices.wide, ways.wide],
   ['a phone', tourDevices.phone, ways.phone],
 ])(
-  'everybody can use every window on %s',
+  'every window is accessible on %s',
   async (_name, device, presses) => {
     const page = await openSamplePlan(device);
     for (const [from, ...names] of presses) {

@@ -4,15 +4,18 @@ import { signedIn } from './kit/account.ts';
 import { makePlan } from './kit/plans.ts';
 import { expectAccessible, press, visit } from './kit/visit.ts';
 
-test.each(['draft', 'black'])('the page opens in the theme "%s" of the plan', async (theme) => {
-  const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
-  const page = await visit('/', { stored });
-  await page.getByRole('heading', { level: 1 }).waitFor();
-  expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
-  await expectAccessible(page);
-});
+test.each(['the page opens in the theme "%s" of the plan', 'black'])(
+  'the page opens in the theme "%s" of the plan',
+  async (theme) => {
+    const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
+    const page = await visit('/', { stored });
+    await page.getByRole('heading', { level: 1 }).waitFor();
+    expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
+    await expectAccessible(page);
+  },
+);
 
-test('of another host only the named scripts may run', async () => {
+test('from other hosts, only the allowed scripts can run', async () => {
   const page = await visit('/terms');
   const policy = (await page.request.get('/')).headers()['content-security-policy'];
   const [, ...sources] = /script-src[^;]*/.exec(policy ?? '')?.[0].split(' ') ?? [];
@@ -21,7 +24,7 @@ test('of another host only the named scripts may run', async () => {
   expect(others.length).toBeGreaterThan(0);
 });
 
-test('the terms and the privacy policy lead to each other and back', async () => {
+test('the terms and the privacy policy link to each other and back to the application', async () => {
   const page = await visit('/terms');
   for (const name of ['Privacy', 'Terms']) {
     await press(page, name);
@@ -32,7 +35,7 @@ test('the terms and the privacy policy lead to each other and back', async () =>
   await page.locator('#app').waitFor();
 });
 
-test('a page reaches the backend behind it with the session that the device keeps', async () => {
+test('a page uses the stored session for requests to the backend on its own host', async () => {
   const page = await visit('/', { stored: await signedIn('faye@example.org') });
   const answer = await page.evaluate(async (apikey) => {
     const { accessToken, email } = JSON.parse(localStorage.getItem('orvane.session.v1') ?? '{}');

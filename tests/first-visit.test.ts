@@ -16,7 +16,7 @@ async function enter(page: Page, email: string): Promise<void> {
 const arrive = (email: string) =>
   Visitor.arrive({ url: new URL(inject('address')).origin, key: standInKey() }, email);
 
-/** How long somebody who has never been here waits for the sign-in card on a line of 50 KB/s. */
+/** Measures how long a first-time visitor waits for the sign-in card on a connection of 50 KB/s. */
 async function waitForCard(): Promise<number> {
   const page = await visit('/terms');
   const inside = await page.context().newCDPSession(page);
@@ -31,12 +31,12 @@ async function waitForCard(): Promise<number> {
   return waited;
 }
 
-test('on a line of 50 KB/s the sign-in card stands within three seconds', async () => {
-  // A busy machine adds to some visits, but hardly to all.
+test('on a connection of 50 KB/s, the sign-in card appears within three seconds', async () => {
+  // On a busy machine some visits take longer, but hardly all of them.
   await expect.poll(waitForCard, { interval: 0 }).toBeLessThan(3_000);
 });
 
-test('whoever signs in before the application is there gets to their plan once it is, also after a reload', async () => {
+test('a person who signs in before the application has loaded gets to their plan afterwards, even after a reload', async () => {
   await arrive('early@example.org');
   const page = await visit('/terms');
   let letThrough = () => {};
@@ -58,7 +58,7 @@ test('whoever signs in before the application is there gets to their plan once i
   await page.getByRole('heading', { name: 'Before you start' }).waitFor();
 });
 
-test('what was typed on the card stays when the application comes, which is asked for until it does', async () => {
+test('text on the sign-in card is kept when the application arrives, whose loading is retried until it succeeds', async () => {
   await arrive('patient@example.org');
   const page = await visit('/terms');
   await page.route(application, (route) => route.abort());

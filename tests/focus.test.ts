@@ -4,7 +4,7 @@ import { signedIn } from './kit/account.ts';
 import { makePlan, makeTask } from './kit/plans.ts';
 import { expectAccessible, press, visit } from './kit/visit.ts';
 
-test('a focus session is the same in every tab, wherever it is begun, paused and ended', async () => {
+test('a focus session is in sync in all tabs, wherever it is started, paused and ended', async () => {
   const plan = makePlan({
     tasks: [makeTask('Write the letter', { scheduledFor: todayKey() })],
     settings: { betaNoticeSeen: true, calendarInviteSeen: true, plannedDays: [todayKey()] },
@@ -24,7 +24,7 @@ test('a focus session is the same in every tab, wherever it is begun, paused and
   await press(other, 'Pause');
   await focus.getByText('Paused').waitFor();
 
-  // The page behind it is left by the browser's Back button only after focus mode.
+  // The browser's Back button first ends focus mode, and only then leaves the page behind it.
   await other.goBack();
   await other.getByRole('dialog').waitFor({ state: 'detached' });
   await press(other, 'End');

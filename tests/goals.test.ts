@@ -7,7 +7,7 @@ const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch:
 const goal = (page: Page, title: string) => page.locator('.goal-line', { hasText: title });
 const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
-test('a goal is made, worked on from a task and a habit, reached and celebrated', async () => {
+test('a goal can be created, advanced by a task and a habit, reached and celebrated', async () => {
   const page = await visit('/?demo#goals');
   const details = page.getByRole('complementary', { name: 'Read ten books' });
   await press(page, '+ Add an active goal');
@@ -53,12 +53,12 @@ test('a goal is made, worked on from a task and a habit, reached and celebrated'
   await achieved.getByRole('button', { name: 'Read ten books' }).waitFor();
 });
 
-test('on a phone, a goal that cannot be counted is reached once it feels so', async () => {
+test('on a phone, a goal without a measure can be marked as reached', async () => {
   const page = await visit('/?demo#goals', phone);
   await goal(page, 'Learn to play the cello').getByRole('button', { name: 'Make active' }).tap();
   await says(page, 'Now an active goal');
   await goal(page, 'One evening a week').tap();
-  // Its details lie over the page, and what changes it over them.
+  // Its details cover the page, and the window for changing it is above them.
   const windows = page.getByRole('dialog', { name: 'One evening a week' });
   const details = windows.first();
   await details.getByRole('button', { name: 'Edit' }).tap();
@@ -74,7 +74,7 @@ test('on a phone, a goal that cannot be counted is reached once it feels so', as
   expect(await goal(page, 'One evening a week').count()).toBe(0);
 });
 
-test('on a phone, a goal is added far down the Vision board without the page leaving it', async () => {
+test('on a phone, adding a goal far down the Vision board keeps the scroll position', async () => {
   const page = await visit('/?demo#vision', phone);
   const adder = page.getByRole('button', { name: 'A new active goal under Health' });
   const field = page.getByRole('textbox', { name: 'An active goal…' });

@@ -18,7 +18,7 @@ const zurich = new Intl.DateTimeFormat('sv', {
   timeZone: 'Europe/Zurich',
 });
 
-test('what somebody does with their events here, they find at Google, and what Google refuses stays as it was', async () => {
+test('changes to events reach Google, and a change that Google refuses is reverted', async () => {
   const ann = googleAccount({ url: new URL(inject('address')).origin }, 'ann.calendar@example.com');
   await ann.clear();
   const at = (day: string, clock: string) => ({ dateTime: `${day}T${clock}:00`, timeZone: 'Europe/Zurich' });
@@ -59,7 +59,7 @@ test('what somebody does with their events here, they find at Google, and what G
   };
   expect(await timesThere()).toEqual([`${thursday} 18:00`, `${thursday} 23:00`]);
 
-  // The page is reloaded before a move has left it.
+  // The page is reloaded before a move was sent.
   const events = /googleCalendar.*events/;
   let isHeld = true;
   await page.route(events, (route) =>

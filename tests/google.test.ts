@@ -5,14 +5,14 @@ import { signedIn } from './kit/account.ts';
 import { makeList, makePlan, makeTask } from './kit/plans.ts';
 import { expectAccessible, press, visit } from './kit/visit.ts';
 
-/** Presses a button that asks Google for access, and answers there. */
+/** Presses a button that asks Google for access, and answers Google's question. */
 async function answerGoogle(page: Page, button: string, address: string, answer: string): Promise<void> {
   const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, button)]);
   await popup.getByLabel('Google account').fill(address);
   await popup.getByRole('button', { name: answer }).click();
 }
 
-test('somebody connects Google once, and has their calendars and a list here and there', async () => {
+test('after connecting Google once, calendars and a task list are in sync on both sides', async () => {
   const address = 'somebody@example.com';
   const google = googleAccount({ url: inject('address') }, address);
   await google.clear();

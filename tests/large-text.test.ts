@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { visit } from './kit/visit.ts';
 
-/** The words that run out of what holds them, or into the words below them. */
+/** Returns text that overflows its element or overlaps with the text below. */
 function crowdedWords(page: Page): Promise<string[]> {
   return page.evaluate(() => {
     const found: string[] = [];
@@ -27,10 +27,10 @@ function crowdedWords(page: Page): Promise<string[]> {
         const height = Math.min(seen.bottom, text.bottom) - Math.max(seen.top, text.top);
         return width < 2 || height < 2;
       });
-      // What stands there for a screen reader only, or is left out whole where there is no room.
+      // Text that is only for screen readers, or that is hidden completely if it doesn't fit.
       if (isUnseen) continue;
       const box = holder.getBoundingClientRect();
-      // Letters do not fill the height of their line.
+      // Letters don't fill the whole height of their line.
       const slack = text.height / lines / 4;
       const isOut =
         text.left < box.left - 2 ||
@@ -43,7 +43,7 @@ function crowdedWords(page: Page): Promise<string[]> {
   });
 }
 
-test.each([1440, 390])('text twice as large has room in a window %d pixels wide', async (width) => {
+test.each([1440, 390])('text of twice the size fits into a window %d pixels wide', async (width) => {
   const page = await visit('/terms', { viewport: { width, height: 844 } });
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } });

@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { type FreshSite, serveFresh } from '../scripts/site.ts';
 import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
 
-// Of its own, because it is taken down on the way.
+// A separate copy, because the server is stopped during the tests.
 let site: FreshSite;
 beforeAll(async () => {
   site = await serveFresh();
@@ -12,7 +12,7 @@ beforeAll(async () => {
 
 const password = 'a long enough secret 1';
 
-/** Fills the sign-in card and sends it. */
+/** Fills in the sign-in card and submits it. */
 async function enter(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [name, text] of Object.entries(fields)) await page.getByLabel(name, { exact: true }).fill(text);
   await page.keyboard.press('Enter');
@@ -39,7 +39,7 @@ async function signOut(page: Page, email: string): Promise<void> {
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
 }
 
-test('a newcomer signs up and finds everything again later; the next person on the device sees none of it', async () => {
+test('a person can sign up and finds everything again later, while the next person on the device sees none of it', async () => {
   const page = await visit('/', { baseURL: site.address });
   const garden = page.getByRole('navigation').getByText('Garden');
 
@@ -52,7 +52,7 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await page.getByRole('heading', { name: 'Add blocks to your new view' }).waitFor();
   await page.keyboard.press('Escape');
   await garden.waitFor();
-  // At once, so that the account does not have it yet.
+  // Immediately, so that the account doesn't have the changes yet.
   await signOut(page, 'ann@example.org');
   await press(page, 'Sync now');
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
@@ -69,7 +69,7 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await garden.waitFor();
 });
 
-test('a sign-out is one in every tab, also in the middle of a word, which the next person does not find', async () => {
+test('signing out applies to every tab, and text that is being typed at that moment isn’t shown to the next person', async () => {
   const page = await visit('/', { baseURL: site.address });
   await signUp(page, 'dora@example.org');
   await waitForAccount(page);
@@ -87,7 +87,7 @@ test('a sign-out is one in every tab, also in the middle of a word, which the ne
   await expect.poll(() => page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('');
 });
 
-test('what a newcomer makes on the first day is there after a reload, and on their other device', async () => {
+test('everything that a person creates on the first day is there after a reload, and on another device', async () => {
   const page = await visit('/', { baseURL: site.address });
   const tasksOn = (device: Page) => device.locator('.task', { hasText: 'Water the roses' });
   await signUp(page, 'cleo@example.org');
@@ -134,9 +134,9 @@ test('what a newcomer makes on the first day is there after a reload, and on the
   await expectAccessible(phone);
 });
 
-test('signing in with Google leads on to the terms', async () => {
+test('signing in with Google continues with the terms', async () => {
   const page = await visit('/');
-  // The card has put the cursor there, which must not hold the plan back afterwards.
+  // The card has focused this field. That must not delay drawing the plan afterwards.
   await expect.poll(() => page.getByLabel('Email').evaluate((field) => field.matches(':focus'))).toBe(true);
   await press(page, 'Continue with Google');
   await page.getByRole('textbox').fill('gina@example.org');

@@ -12,14 +12,14 @@ const phoneSize = { viewport: { width: 390, height: 844 }, isMobile: true, hasTo
 
 const card = (page: Page, title: string) => page.locator('.note-card', { hasText: title });
 
-/** Waits until a picture is there to be looked at. */
+/** Waits until a picture has loaded and is visible. */
 async function seePicture(page: Page, name: string): Promise<void> {
   const width = () =>
     page.getByRole('img', { name }).evaluate((image) => (image as HTMLImageElement).naturalWidth);
   await expect.poll(width).toBe(1);
 }
 
-test('notes of a meeting go into a notebook with a picture, and are found and read on a phone', async () => {
+test('meeting notes go into a notebook with a picture, and can be found and read on a phone', async () => {
   const stored = await signedIn('nora@example.org');
   const page = await visit('/#notes', { stored });
   await page.getByLabel('Take a note').fill('The roof');
@@ -51,7 +51,7 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
   await seePicture(phone, 'tiles.png');
 });
 
-test('a picture stays when the tab is closed at once, until the account says that it does not take it', async () => {
+test('a new picture is kept if the tab is closed immediately, until the account refuses it', async () => {
   const stored = await signedIn('nils@example.org');
   const page = await visit('/#notes', { stored });
   const context = page.context();
@@ -61,7 +61,7 @@ test('a picture stays when the tab is closed at once, until the account says tha
   });
   await context.route('**/object/photos/**', async (route) => {
     await isRefused;
-    // The tab that has asked may be closed by now.
+    // The tab that has sent the request may already be closed.
     await route.fulfill({ status: 413 }).catch(() => {});
   });
   await page.getByLabel('Take a note').fill('The roof');
@@ -86,7 +86,7 @@ test.each([
   ['computer', {}],
   ['phone', phoneSize],
 ])(
-  'on a %s the end of a long note is written above the tools, and all of it is printed',
+  'on a %s, the end of a long note stays above the toolbar while writing, and the whole note is printed',
   async (_, device) => {
     const page = await visit('/?demo#notes', device);
     await page.getByLabel('Take a note').fill('Trip');
@@ -111,9 +111,9 @@ test.each([
   },
 );
 
-test('on a phone the line that is written stands between the top and the tools, which lie on the keyboard', async () => {
+test('on a phone, the current line stays between the top and the toolbar, which is right above the keyboard', async () => {
   const page = await visit('/?demo#notepads', phoneSize);
-  /** What is seen of the line, from the top of the page to the tools, and of the tools above the keyboard. */
+  /** The visible height between the top of the page and the toolbar, and between the toolbar and the keyboard. */
   const room = (keyboard: number) =>
     page.evaluate((end) => {
       const line = getSelection()?.focusNode?.parentElement?.getBoundingClientRect();
@@ -141,7 +141,7 @@ test('on a phone the line that is written stands between the top and the tools, 
 });
 
 test.each(['small', 'large'])(
-  'on a phone the keyboard covers no caret in a long paragraph of a %s note',
+  'on a phone, the keyboard never covers the caret in a long paragraph of a %s note',
   async (size) => {
     const page = await visit('/?demo#notes', phoneSize);
     await card(page, 'Packing').tap();
@@ -149,7 +149,7 @@ test.each(['small', 'large'])(
     await page.getByRole('textbox', { name: 'Text' }).tap();
     await page.keyboard.insertText('There is much to be said about this. '.repeat(60));
     await openKeyboard(page);
-    /** Whether the words at the caret are what is seen there. */
+    /** Whether the text at the caret is actually visible. */
     const seesCaret = () => {
       const selection = getSelection();
       const place = selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
@@ -160,10 +160,10 @@ test.each(['small', 'large'])(
   },
 );
 
-/** How long twenty visits may take in ms, beside all other tests. */
+/** The time for twenty visits while other tests are running, in milliseconds. */
 const twentyVisits = 480_000;
 
-/** How many upright lines a picture shows. */
+/** The number of vertical lines in a picture. */
 async function linesOn(picture: Locator): Promise<number> {
   if ((await picture.count()) === 0) return 0;
   return picture.first().evaluate((canvas) => {
@@ -181,7 +181,7 @@ async function linesOn(picture: Locator): Promise<number> {
 }
 
 test(
-  'a page that is closed at twenty moments of writing and drawing has lost nothing',
+  'a page that is closed at twenty moments while writing and drawing has lost nothing',
   async () => {
     const stored = await signedIn('drawn-away@example.org');
     const first = await visit('/#notes', { stored });
@@ -191,7 +191,10 @@ test(
     await first.close();
 
     const done = { text: '', lines: 0, title: '', draftLines: 0 };
-    /** Draws an upright line beside those before it; every other time the pointer is still down as the page goes. */
+    /**
+     * Draws a vertical line beside the previous ones. Every other time, the pointer is still down when the page is
+     * closed.
+     */
     const draw = async (page: Page, line: number) => {
       const { x, y, height } = await boxOf(page.getByRole('img', { name: 'Sketch' }));
       const across = x + 300 + 50 * line;
@@ -251,7 +254,7 @@ test(
       await page.goto('/#notes');
       await card(page, 'Garden').waitFor();
       await steps[moment % steps.length]?.(page, Math.floor(moment / steps.length));
-      // Right after the last key or stroke, in the pause that follows, or after that.
+      // The page is closed right after the last key or stroke, in the following pause, or after that.
       await page.waitForTimeout([0, 150, 700][moment % 3] ?? 0);
       await page.close();
     }

@@ -8,7 +8,7 @@ import { findChromium } from '../scripts/chromium.mjs';
 import { signedIn } from './kit/account.ts';
 import { boxOf, type } from './kit/visit.ts';
 
-/** A browser on a profile of its own, as a person starts it. */
+/** A browser with its own profile, started as by a person. */
 class OwnBrowser {
   readonly #process: ChildProcess;
   readonly #browser: Browser;
@@ -24,7 +24,7 @@ class OwnBrowser {
       ['--headless=new', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`],
       { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
     );
-    // So it does not hear of it when somebody breaks off the tests.
+    // The browser isn't in the group of the test process, so it has to be killed when somebody interrupts the tests.
     const breakOff = (signal: NodeJS.Signals) => {
       if (started.pid) process.kill(-started.pid, 'SIGKILL');
       process.kill(process.pid, signal);
@@ -47,17 +47,17 @@ class OwnBrowser {
     return own;
   }
 
-  /** Opens a tab that does not reach the account's plan: what it shows comes from the device. */
+  /** Opens a tab that can't reach the account, so everything it shows comes from the device. */
   async open(path: string): Promise<Page> {
     const [context] = this.#browser.contexts();
     const page = await context?.newPage();
-    if (!page) throw new Error('The browser has no window.');
+    if (!page) throw new Error('The browser has no tab.');
     await page.route('**/orvane_store*', (route) => route.abort());
     await page.goto(inject('address') + path);
     return page;
   }
 
-  /** Ends it as a crash does, with everything that it has begun. */
+  /** Kills the browser with all its processes, as in a crash. */
   async kill(): Promise<void> {
     const { pid, exitCode, signalCode } = this.#process;
     if (!pid || exitCode !== null || signalCode !== null) return;
@@ -66,11 +66,11 @@ class OwnBrowser {
     await gone;
   }
 
-  /** Ends it as a person does, so that it writes down everything. */
+  /** Closes the browser normally, so that it writes everything to the disk. */
   async quit(): Promise<void> {
     const gone = new Promise((done) => this.#process.once('exit', done));
     const session = await this.#browser.newBrowserCDPSession();
-    // It may be gone before it has answered.
+    // The browser may be closed before it answers.
     await session.send('Browser.close').catch(() => {});
     await gone;
   }
@@ -82,7 +82,7 @@ async function newProfile(): Promise<string> {
   return profile;
 }
 
-/** A browser in which somebody has signed in before. */
+/** A browser in which somebody has already signed in. */
 async function usedBrowser(email: string): Promise<{ browser: OwnBrowser; profile: string }> {
   const profile = await newProfile();
   const first = await OwnBrowser.start(profile);
@@ -103,7 +103,7 @@ async function addTask(page: Page, title: string): Promise<void> {
   await page.locator('.task', { hasText: title }).waitFor();
 }
 
-test('what stands in a field that was not left yet is saved when the tab is closed', async () => {
+test('text in a focused field is saved when the tab is closed', async () => {
   const { browser } = await usedBrowser('ben-in-a-hurry@example.org');
   const page = await browser.open('#tasks');
   await addTask(page, 'Call Ann');
@@ -125,7 +125,7 @@ test('what stands in a field that was not left yet is saved when the tab is clos
   expect(await last.getByLabel('Comment', { exact: true }).inputValue()).toBe('Asks for the key');
 });
 
-test('what is being drawn on a note is there after the tab was closed', async () => {
+test('a drawing on a note is still there after the tab was closed', async () => {
   const { browser } = await usedBrowser('cleo-draws@example.org');
   const page = await browser.open('#notes');
   await page.getByLabel('Take a note').click();
@@ -145,7 +145,7 @@ test('what is being drawn on a note is there after the tab was closed', async ()
   await next.getByRole('button', { name: 'Sketch 1: open to keep drawing' }).waitFor();
 });
 
-test('what was done just before a tab is closed, or the browser killed, is there at the next visit', async () => {
+test('changes made right before closing a tab or killing the browser are there at the next visit', async () => {
   const { browser, profile } = await usedBrowser('ann-in-a-hurry@example.org');
   const titles = ['Call Ann', 'Buy milk', 'Water plants'];
   for (const title of titles) {

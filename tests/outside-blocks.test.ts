@@ -9,7 +9,7 @@ const column = (kind: string, config: object) => ({
   blocks: [{ id: kind, kind, title: '', config: { ...config } }],
 });
 
-test('a page shows the weather, the news, a video and a website, and the browser lets it', async () => {
+test('a page can show the weather, the news, a video and a website without the browser blocking them', async () => {
   const columns = [
     column('weather', { days: 3 }),
     column('news', {}),
@@ -37,7 +37,7 @@ test('a page shows the weather, the news, a video and a website, and the browser
   await press(page, 'Add');
   await page.frameLocator('[title="Website"]').getByRole('heading', { level: 1 }).waitFor();
 
-  // The page was drawn anew meanwhile, and the video goes on.
+  // The page was redrawn in the meantime, but the video continues.
   await video.getByRole('button', { name: 'Playing' }).waitFor();
   await expectAccessible(page);
 });

@@ -13,7 +13,7 @@ const dot = Buffer.from(
   'base64',
 );
 
-/** Downloads everything and gives the path of the file. */
+/** Downloads all data and returns the path of the file. */
 async function takeAlong(page: Page): Promise<string> {
   await page.evaluate(() => location.assign('#settings?q=general'));
   const saving = page.waitForEvent('download');
@@ -35,7 +35,7 @@ async function contentsOf(path: string) {
   return { plan: planContents(check.data), photos: await Promise.all(photos) };
 }
 
-test('what a person takes along from one account comes back in another, pictures and files included', async () => {
+test('data exported from one account can be imported into another, including pictures and files', async () => {
   const page = await visit('/#notes', { stored: await signedIn('leaving@example.org') });
   await page.getByLabel('Take a note').fill('The roof');
   await page.keyboard.press('Enter');

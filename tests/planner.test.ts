@@ -6,10 +6,10 @@ import { dragTo, expectAccessible, press, type, visit } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
-// A Tuesday and the day after.
+// A Tuesday and the following day.
 const [today, tomorrow] = ['2026-03-24', '2026-03-25'];
 
-/** Opens the planner in the evening, with two tasks that are left of the day. */
+/** Opens the planner in the evening, with two unfinished tasks of that day. */
 async function openPlanner(device: object, email: string): Promise<Page> {
   const plan = makePlan({
     tasks: [
@@ -32,7 +32,7 @@ async function openPlanner(device: object, email: string): Promise<Page> {
 
 const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
-test('somebody plans tomorrow out of what is left, goes away in between, and finds it planned', async () => {
+test('a person can plan the next day from unfinished tasks, leave in between, and find it planned', async () => {
   const page = await openPlanner({ viewport: { width: 1440, height: 900 } }, 'planner@orvane.test');
   await page.getByRole('tab', { name: 'Tomorrow' }).click();
   const planned = page.getByRole('region', { name: 'Planned for Tomorrow' });
@@ -76,7 +76,7 @@ test('somebody plans tomorrow out of what is left, goes away in between, and fin
   await page.getByRole('button', { name: 'Planned ✓' }).waitFor();
 });
 
-test('on a phone a day is planned by finger, step by step', async () => {
+test('on a phone, a day is planned by touch, step by step', async () => {
   const page = await openPlanner(phone, 'phone-planner@orvane.test');
   const step = () => page.locator('[aria-current="step"]').textContent();
   await page.getByLabel('Plan for').selectOption({ label: 'Tomorrow · Wed Mar 25' });
@@ -100,7 +100,7 @@ test('on a phone a day is planned by finger, step by step', async () => {
   await page.getByRole('button', { name: 'Stay here' }).tap();
   await page.getByRole('button', { name: 'Go to Today' }).tap();
 
-  // A finished plan is not locked.
+  // A finished plan can still be changed.
   await page.goto('/#planner');
   await expect.poll(step).toBe('2Tasks');
 });

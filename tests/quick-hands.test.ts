@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { type, visit } from './kit/visit.ts';
 
-test('whoever is quick loses no press and no word', async () => {
+test('fast presses and typing are never lost', async () => {
   const page = await visit('/?demo#today');
   const sheet = page.getByRole('dialog', { name: 'New task' });
-  // The first press after the page opened.
+  // This is the first press after the page was opened.
   await page.getByTitle('Add a task here').first().click();
   await sheet.waitFor();
   await page.keyboard.press('Escape');
@@ -17,7 +17,7 @@ test('whoever is quick loses no press and no word', async () => {
     await page.keyboard.press('Enter');
     await sheet.waitFor({ state: 'detached' });
   }
-  // What is typed and not added waits, and does not come up as something else.
+  // Text that was typed but not added is kept as a draft, and doesn't appear in a sheet for another kind of item.
   await type(page, 't');
   await type(page, 'Half a thou');
   await page.keyboard.press('Escape');
@@ -26,14 +26,14 @@ test('whoever is quick loses no press and no word', async () => {
   expect(await habit.getByLabel('Title').inputValue()).toBe('');
   await page.keyboard.press('Escape');
   await habit.waitFor({ state: 'detached' });
-  // Nobody types on after Escape.
+  // The old sheet is gone by now: nobody continues typing right after Escape.
   await type(page, 't');
   await sheet.waitFor();
   expect(await sheet.getByLabel('Title').inputValue()).toBe('Half a thou');
   await sheet.getByRole('button', { name: 'Start over' }).click();
   await page.keyboard.press('Escape');
 
-  // One line after the other, also where the first letter would open something.
+  // Several lines in a row, even if the first letter of one is a shortcut.
   await page.getByTitle('Add a task here').first().click();
   const lines = ['Sweep the yard', 'Call the baker', 'Dust the shelves'];
   for (const line of lines) {
@@ -45,7 +45,7 @@ test('whoever is quick loses no press and no word', async () => {
   for (const title of [...lines, ...titles])
     await page.getByRole('button', { name: title, exact: true }).waitFor();
 
-  // The empty field has nothing to take back: what was added is meant.
+  // The empty field has nothing to undo, so this undoes the last added note.
   await page.goto('/?demo#notes');
   await page.getByLabel('Take a note').click();
   await type(page, 'Ideas for the garden');

@@ -11,7 +11,7 @@ import { visit, waitForAccount } from './kit/visit.ts';
 declare const madeUpPhone: MadeUpPhone;
 declare const orvane: { store: PlanStore };
 
-/** What the device of a new person keeps, who wants reminders and has a few tasks. */
+/** The stored data of a new person who wants reminders and has a few tasks. */
 async function remindedOf(email: string, ...tasks: Task[]): Promise<Record<string, string>> {
   const settings = {
     betaNoticeSeen: true,
@@ -24,7 +24,7 @@ async function remindedOf(email: string, ...tasks: Task[]): Promise<Record<strin
 
 const stampNow = () => new Date().toISOString().slice(0, 16);
 
-test('of two tabs one shows a reminder, also when both look at the same moment', async () => {
+test('only one of two tabs shows a reminder, even if both check at the same moment', async () => {
   const first = await visit('/#tasks', { stored: await remindedOf('tabs@example.org') });
   const second = await first.context().newPage();
   await second.goto('/#tasks');
@@ -45,7 +45,7 @@ test('of two tabs one shows a reminder, also when both look at the same moment',
   }
 });
 
-test('what is pressed on the phone while the application is closed is in the plan on every device', async () => {
+test('a press on the phone while the application is closed changes the plan on every device', async () => {
   const stored = await remindedOf(
     'phone@example.org',
     makeTask('Water the ferns', { remindAt: '2100-01-01T09:00' }),

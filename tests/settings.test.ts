@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { press, type, visit, waitForAccount } from './kit/visit.ts';
 
-/** Finds a setting by a word, as anything else is found, and comes to it. */
+/** Finds a setting through the search, and goes to it. */
 async function find(page: Page, word: string, setting: string): Promise<void> {
   await press(page, 'Find');
   await type(page, word);
@@ -11,7 +11,7 @@ async function find(page: Page, word: string, setting: string): Promise<void> {
   await page.getByRole('dialog', { name: 'Find anything' }).waitFor({ state: 'detached' });
 }
 
-test('a setting is found by a word, holds at once, and does so on the other device', async () => {
+test('a setting can be found by a word, applies at once, and also applies on another device', async () => {
   const stored = await signedIn('dora-chooses@example.org');
   const [here, there] = [await visit('/#calendar', { stored }), await visit('/#calendar', { stored })];
   const theme = (page: Page) => page.locator('html').getAttribute('data-theme');

@@ -4,7 +4,7 @@ import { signedIn } from './kit/account.ts';
 import { makeList, makePlan, makeTask } from './kit/plans.ts';
 import { expectAccessible, press, type, visit } from './kit/visit.ts';
 
-/** Somebody's device, with a plan of their own behind the welcome. */
+/** A person's device with a plan of their own, after the welcome screens. */
 async function deviceOf(email: string, path: string, plan = makePlan()): Promise<Page> {
   Object.assign(plan.settings, { betaNoticeSeen: true, calendarInviteSeen: true });
   const stored = { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) };
@@ -13,7 +13,7 @@ async function deviceOf(email: string, path: string, plan = makePlan()): Promise
 
 const bell = (page: Page) => page.getByRole('button', { name: /^Notifications — / });
 
-/** Comes back to the page, as people do, until something is there, or no longer. */
+/** Returns to the page, as people do, until a text is there, or until it has disappeared. */
 async function waitToSee(page: Page, text: string, isThere = true): Promise<void> {
   const look = async () => {
     await page.evaluate(() => dispatchEvent(new Event('focus')));
@@ -30,7 +30,7 @@ async function waitForBell(page: Page, says: string): Promise<void> {
   await expect.poll(look, { interval: 500 }).toBe(`Notifications — ${says}`);
 }
 
-test('two people keep a list together, each seeing what the other does, until one is taken off it', async () => {
+test('two people share a list and see each other’s changes, until one of them is removed', async () => {
   const groceries = makeList('Groceries');
   const tasks = ['Milk', 'Bread'].map((title, order) => makeTask(title, { listId: groceries.id, order }));
   const plan = makePlan({ tasks });
@@ -53,7 +53,7 @@ test('two people keep a list together, each seeing what the other does, until on
   await ben.getByText('ann@sharing.example wants to share “Groceries” with you').waitFor();
   await press(ben, 'Accept');
   await waitForBell(ben, 'nothing new');
-  // The notices lie over the sidebar, beside their bell.
+  // The notices cover the sidebar, beside their bell.
   await ben.keyboard.press('Escape');
   await press(ben, 'Groceries');
   await ben.getByText('Shared by ann@sharing.example').waitFor();

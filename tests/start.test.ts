@@ -3,7 +3,7 @@ import { signedIn } from './kit/account.ts';
 import { makeTask } from './kit/plans.ts';
 import { press, visit } from './kit/visit.ts';
 
-test('what can’t be read is left alone until the person sets it aside', async () => {
+test('a plan that can’t be read isn’t changed until the person sets it aside', async () => {
   const stored = { 'orvane.data.v1': '{"tasks": [' };
   const page = await visit('/', { stored });
   await page.getByRole('heading', { name: 'Something is stored here' }).waitFor();
@@ -20,7 +20,7 @@ test('what can’t be read is left alone until the person sets it aside', async 
 test.each([
   ['nothing where a task should be', null],
   ['a task without a title', { id: 't-1', kind: 'action', status: 'open', listId: 'l-inbox' }],
-])('a stored plan with %s opens, and shows the rest', async (_, task) => {
+])('a stored plan with %s opens, and shows everything else', async (_, task) => {
   const stored = await signedIn(`odd-${task ? 'task' : 'null'}@example.org`);
   const plan = JSON.parse(stored['orvane.data.v1'] ?? '');
   const text = JSON.stringify({ ...plan, tasks: [task, makeTask('Milk')] });
@@ -29,7 +29,7 @@ test.each([
   await page.getByText('Milk').first().waitFor();
 });
 
-test('what is loaded once is kept for good, and the page that names it is asked for again', async () => {
+test('files with a version in their name are cached permanently, and the page that lists them is always revalidated', async () => {
   const page = await visit('/terms');
   const [script = ''] = /\/assets\/[^"]+\.js/.exec(await (await page.request.get('/')).text()) ?? [];
   const cacheOf = async (path: string) => (await page.request.get(path)).headers()['cache-control'];
@@ -37,7 +37,7 @@ test('what is loaded once is kept for good, and the page that names it is asked 
   expect(await cacheOf('/')).not.toContain('immutable');
 });
 
-test('the demo keeps nothing', async () => {
+test('the demo stores nothing', async () => {
   const page = await visit('/?demo');
   await page.getByText('nothing is saved').waitFor();
   await page.waitForTimeout(500);
@@ -48,7 +48,7 @@ test('the demo keeps nothing', async () => {
   expect(kept).toEqual({ plans: [], databases: [] });
 });
 
-test('on a slow line nothing is lost that is pressed before its code is there', async () => {
+test('on a slow connection, a press isn’t lost if its code hasn’t loaded yet', async () => {
   const page = await visit('/terms');
   await page.route('**/assets/*.js', async (route) => {
     await new Promise((done) => setTimeout(done, 400));

@@ -9,7 +9,7 @@ const focused = (page: Page) =>
     return `${activeElement?.ariaLabel} · ${activeElement?.closest('.task')?.querySelector('.title')?.textContent}`;
   });
 
-test('keys and presses go to what they are meant for, also when the page was drawn anew', async () => {
+test('keys and presses reach the intended control, even if the page was redrawn', async () => {
   const page = await visit('/?demo#today', { reducedMotion: 'reduce' });
   await page.getByRole('navigation').getByRole('button', { name: 'Home', exact: true }).click();
   const [first = '', second = '', third = '', last = ''] = await titles(page);
@@ -17,7 +17,7 @@ test('keys and presses go to what they are meant for, also when the page was dra
     page.locator('.task', { hasText: title }).getByRole('button', { name: 'Mark done' });
   await tickOf(third).click();
   await expect.poll(() => titles(page)).toEqual([first, second, last]);
-  // Whoever points has not looked at what slid into its place, and ticks nothing there.
+  // A mouse user hasn't looked at the task that moved into its place, so the key must not complete it.
   await page.keyboard.press('Space');
   await tickOf(first).focus();
   expect(await titles(page)).toEqual([first, second, last]);
@@ -26,7 +26,7 @@ test('keys and presses go to what they are meant for, also when the page was dra
   expect(await titles(page)).toEqual([second, last]);
   await page.getByText('Show 2 done').waitFor();
 
-  // What a column can do comes up under the pointer, and moves nothing.
+  // The buttons of a column appear under the pointer without moving anything.
   const add = page.getByTitle('Add a task here').first();
   const place = await boxOf(add);
   await add.hover();
@@ -44,10 +44,10 @@ test('keys and presses go to what they are meant for, also when the page was dra
   await page.mouse.click(5, 400);
   await sheet.waitFor({ state: 'detached' });
 
-  // Who goes along a menu by keys has chosen nothing on the way.
+  // Moving through a menu by arrow keys doesn't choose anything on the way.
   await page.getByRole('button', { name: 'New link' }).click();
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('SELECT');
-  // The first arrow opens the menu.
+  // The first arrow key opens the menu.
   const secondChoice = await page.locator('select:focus option').nth(2).textContent();
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) {
     await page.keyboard.press(key);
@@ -58,7 +58,7 @@ test('keys and presses go to what they are meant for, also when the page was dra
   expect(await links.allTextContents()).toEqual([secondChoice]);
 });
 
-test('the settings of a block give the focus back, also when they are the first change to its page', async () => {
+test('the settings of a block return the focus, even if they are the first change to its page', async () => {
   const page = await visit('/?demo#today', { reducedMotion: 'reduce' });
   const gear = page.getByRole('button', { name: 'Block Settings' }).nth(1);
   await gear.focus();
@@ -71,7 +71,7 @@ test('the settings of a block give the focus back, also when they are the first 
   expect(await boxOf(page.locator(':focus'))).toEqual(place);
 });
 
-test('on a phone all of a window can be reached beside the keyboard, and what was added is in sight', async () => {
+test('on a phone, everything in a window can be reached while the keyboard is open, and a new item is visible', async () => {
   const page = await visit('/?demo#today', {
     viewport: { width: 390, height: 844 },
     isMobile: true,
@@ -79,7 +79,7 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
     reducedMotion: 'reduce',
   });
   const keyboard = 336;
-  // As the page measures it when a keyboard lies over its foot.
+  // The value that the page measures when the keyboard covers its lower end.
   const openKeyboard = () =>
     page.evaluate((height) => document.documentElement.style.setProperty('--kb', `${height}px`), keyboard);
   const expectInSight = async (name: string) => {
@@ -87,7 +87,7 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
       const { y, height } = await boxOf(page.getByRole('button', { name, exact: true }).last());
       return y + height;
     };
-    // The window may still be on its way up.
+    // The window may still be moving up.
     await expect.poll(end, { message: name }).toBeLessThanOrEqual(844 - keyboard);
   };
   await page.getByRole('tab', { name: 'Tasks' }).click();
@@ -118,12 +118,12 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
   await page.getByRole('button', { name: '+ Add custom column' }).click();
   const end = () => page.evaluate(() => document.activeElement?.getBoundingClientRect().bottom ?? 0);
   await expect.poll(end).toBeLessThan(844 - 60);
-  // The browser goes back in the history meanwhile.
+  // The browser goes back in its history in the meantime.
   await page.waitForTimeout(400);
   expect(await end()).toBeLessThan(844 - 60);
 });
 
-test('a part of the page that comes late takes no field away from whoever writes there', async () => {
+test('a part of the page that is loaded later doesn’t remove the field in which somebody is writing', async () => {
   const page = await visit('/', { reducedMotion: 'reduce' });
   const held: Route[] = [];
   await page.route('**/assets/goal-pieces-*.js', (route) => void held.push(route));
@@ -133,14 +133,14 @@ test('a part of the page that comes late takes no field away from whoever writes
   await page.locator('main').getByRole('button', { name: 'Home', exact: true }).click();
   await type(page, 'Our');
   await held[0]?.continue();
-  // What comes runs at once.
+  // The loaded code runs immediately.
   await page.waitForTimeout(500);
   await type(page, ' house');
   await page.keyboard.press('Enter');
   await page.locator('main').getByRole('button', { name: 'Our house', exact: true }).waitFor();
 });
 
-test('on a phone Back closes what lies over the page, and only then leaves it', async () => {
+test('on a phone, Back first closes what covers the page, and only then leaves it', async () => {
   const page = await visit('/?demo#week', {
     viewport: { width: 390, height: 844 },
     isMobile: true,
@@ -170,7 +170,7 @@ test('on a phone Back closes what lies over the page, and only then leaves it', 
     expect(page.url(), name).toContain('#notes');
   }
   await page.getByRole('button', { name: 'Discard' }).tap();
-  // A press on the bar is for the bar, also on the page where one is.
+  // A press on the bar only affects the bar, even if something on the page is below it.
   await page.getByTitle('Go to').tap();
   await page.getByRole('button', { name: 'Notes', exact: true }).tap();
   await page.locator('.psheet').waitFor({ state: 'detached' });
@@ -178,7 +178,7 @@ test('on a phone Back closes what lies over the page, and only then leaves it', 
   await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor({ state: 'attached' });
 });
 
-test('after a reload with a window open, Back leads to the page before', async () => {
+test('after a reload with an open window, Back leads to the previous page', async () => {
   const page = await visit('/?demo#week');
   await page.getByRole('button', { name: /^All tasks/ }).click();
   await page.locator('.task .title').first().click();
@@ -190,7 +190,7 @@ test('after a reload with a window open, Back leads to the page before', async (
   await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor({ state: 'attached' });
 });
 
-test('a finger scrolls the page wherever it lies, and reaches what stands where the bar was', async () => {
+test('a finger can scroll the page from anywhere, and press what is in the place of a hidden bar', async () => {
   const page = await visit('/?demo#today', {
     viewport: { width: 390, height: 844 },
     isMobile: true,
@@ -205,7 +205,7 @@ test('a finger scrolls the page wherever it lies, and reaches what stands where 
   await swipe(page, page.locator('.tg-scroll'), 0, -120);
   await expect.poll(async () => (await boxOf(page.locator('.tg-scroll'))).y).toBeLessThan(y - 60);
 
-  // What is done on the way leaves the page where it is.
+  // Actions on the way keep the scroll position.
   await page.getByRole('tab', { name: 'Tasks' }).tap();
   const first = page.locator('main .task').first();
   await page.evaluate(() => scrollTo(0, 9999));
@@ -231,7 +231,7 @@ test('a finger scrolls the page wherever it lies, and reaches what stands where 
   await page.getByRole('button', { name: 'Kanban' }).tap();
   await page.getByLabel('Name').press('Enter');
   await page.getByRole('radio', { name: 'Columns' }).tap();
-  // The columns may still be on their way under the first finger.
+  // The columns may still be moving when the finger touches them.
   const swipeColumns = async () => {
     await swipe(page, page.locator('.bcol-body').first(), -120);
     return scrolled('.strip-box', 'scrollLeft');

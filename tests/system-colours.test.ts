@@ -2,7 +2,7 @@ import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { goTo, openSamplePlan, tourDevices } from './kit/tour.ts';
 
-/** What something is painted with; of what is drawn before its content if that is asked for. */
+/** The background and text colour of an element, or of its `::before`. */
 function paintOf(drawn: Locator, part?: '::before'): Promise<{ back: string; ink: string }> {
   return drawn.first().evaluate((element, pseudo) => {
     const { backgroundColor: back, color: ink } = getComputedStyle(element, pseudo);
@@ -10,7 +10,7 @@ function paintOf(drawn: Locator, part?: '::before'): Promise<{ back: string; ink
   }, part);
 }
 
-test('in the colours of a person’s system one sees what is ticked, planned, urgent and to be pressed', async () => {
+test('with forced colours, it is visible what is ticked, planned, urgent and can be pressed', async () => {
   const page = await openSamplePlan({ ...tourDevices.wide, forcedColors: 'active' });
   const { back: paper } = await paintOf(page.locator('html'));
 
@@ -21,7 +21,7 @@ test('in the colours of a person’s system one sees what is ticked, planned, ur
   expect((await paintOf(tick)).back).not.toBe(ticked.back);
   expect((await paintOf(page.locator('.tg-event'))).back).not.toBe(paper);
 
-  // The browser lays the page's own colour under words, unless it is told that they have another ground.
+  // Browsers paint the page's background behind text, unless an element opts out.
   const create = page.getByRole('button', { name: 'Create' });
   for (const isPointedAt of [false, true]) {
     if (isPointedAt) await create.hover();

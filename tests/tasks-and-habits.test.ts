@@ -9,13 +9,13 @@ const column = (page: Page, name: string) => page.locator('.bcol', { hasText: na
 const habit = (page: Page, label: string) => page.locator('.habit-card', { hasText: label });
 const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
-/** Walks with the Tab key to a control and presses it. */
+/** Moves to a control by the Tab key and presses it. */
 async function walkAndPress(page: Page, name: string): Promise<void> {
   await walkTo(page, name);
   await page.keyboard.press('Enter');
 }
 
-/** Finds something by its name and opens it. */
+/** Finds an item by its name and opens it. */
 async function find(page: Page, words: string): Promise<void> {
   await walkAndPress(page, 'Find anything in Orvane');
   await type(page, words);
@@ -23,7 +23,7 @@ async function find(page: Page, words: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-test('a task is made, changed, finished, deleted, brought back and found with the keyboard', async () => {
+test('a task can be created, changed, completed, deleted, restored and found by keyboard', async () => {
   const page = await visit('/?demo#tasks');
   await task(page, 'Find a swimming class').waitFor();
   await page.keyboard.press('t');
@@ -39,7 +39,7 @@ test('a task is made, changed, finished, deleted, brought back and found with th
   await walkAndPress(page, 'Today');
   await task(page, 'Water plants').getByText('today').waitFor();
   await page.keyboard.press('Control+z');
-  // The open window shows what was taken back, and keeps to it.
+  // The open window shows the undone change, and stays open.
   await window.getByRole('button', { name: 'Tomorrow', pressed: true }).waitFor();
   await walkAndPress(page, 'Mark done');
   await says(page, 'Marked done');
@@ -56,7 +56,7 @@ test('a task is made, changed, finished, deleted, brought back and found with th
   await window.waitFor();
 });
 
-test('a habit is made, marked, changed, deleted, brought back and found with the keyboard', async () => {
+test('a habit can be created, marked, changed, deleted, restored and found by keyboard', async () => {
   const page = await visit('/?demo#habits');
   await habit(page, 'Weigh in').waitFor();
   await walkAndPress(page, 'Create');
@@ -87,7 +87,7 @@ test('a habit is made, marked, changed, deleted, brought back and found with the
   await habit(page, 'Stretch').getByText('every day').waitFor();
 });
 
-test('on a phone a finger makes tasks, ticks, swipes and marks', async () => {
+test('on a phone, tasks can be created, completed and swiped, and habits marked, by touch', async () => {
   const page = await visit('/?demo#week', phone);
   await page.getByRole('button', { name: /^New(\.|$)/ }).tap();
   await type(page, 'Buy soap today');
@@ -110,10 +110,10 @@ test('on a phone a finger makes tasks, ticks, swipes and marks', async () => {
   await task(page, 'Buy soap').getByText('The green one').waitFor();
 });
 
-test('with a mouse a task goes to another list, and back', async () => {
+test('with a mouse, a task can be moved to another list and back', async () => {
   const page = await visit('/?demo#tasks');
   await page.getByLabel('Add a task').fill('Sell the sofa #home');
-  // Whoever presses elsewhere means it.
+  // Pressing elsewhere adds the typed task.
   await page.getByRole('heading', { name: 'All tasks' }).click();
   await says(page, 'Task added');
   await dragTo(page, task(page, 'Sell the sofa'), task(page, 'Find a swimming class'));

@@ -6,7 +6,7 @@ import { expectAccessible, press, type, visit } from './kit/visit.ts';
 
 declare const madeUpPhone: MadeUpPhone;
 
-test('widgets show the plan, and what is written on them is in the application', async () => {
+test('widgets show the plan, and text that is written on them appears in the application', async () => {
   const plan = makePlan({
     settings: { betaNoticeSeen: true, timeZone: 'UTC' },
     notes: [makeNote('Shopping', { body: 'Milk' })],
@@ -23,7 +23,7 @@ test('widgets show the plan, and what is written on them is in the application',
   });
   await note.getByText('Eggs').waitFor();
 
-  // The plus of the list of tasks.
+  // The plus button of the task list widget.
   await page.evaluate(() => madeUpPhone.tapWidget('new:task'));
   await page.getByRole('dialog', { name: 'New task' }).waitFor();
   await type(page, 'Bake bread');
@@ -32,7 +32,7 @@ test('widgets show the plan, and what is written on them is in the application',
   await expect.poll(async () => (await shown())?.join()).toContain('"title":"Bake bread"');
 });
 
-test('a tap on the title of a widget leads to its settings, and what is chosen there is on the widget', async () => {
+test('tapping the title of a widget opens its settings, and changes appear on the widget', async () => {
   const plan = makePlan({ settings: { betaNoticeSeen: true, timeZone: 'UTC' } });
   const stored = {
     ...(await signedIn('widget-settings@example.org')),
@@ -50,7 +50,7 @@ test('a tap on the title of a widget leads to its settings, and what is chosen t
   });
   await expect.poll(() => open.allTextContents()).toEqual(['Quick action barButtons']);
   await expectAccessible(page, 'the settings of a widget');
-  // From the home screen, while the settings of another stand open.
+  // A tap on the home screen, while the settings of another widget are open.
   await page.evaluate(() => madeUpPhone.tapWidget('widget:3'));
   await expect.poll(() => open.allTextContents()).toEqual(['ScheduleOne day']);
 

@@ -8,21 +8,21 @@ import { type FreshSite, serveFresh } from '../scripts/site.ts';
 import { signedIn } from './kit/account.ts';
 import { press, type, visit, waitForAccount } from './kit/visit.ts';
 
-// Of its own, because another build takes its place on the way.
+// A separate copy, because it is replaced by another build during the tests.
 let site: FreshSite;
 beforeAll(async () => {
   site = await serveFresh({ ORVANE_ADMIN_ACCOUNTS: 'boss@example.org' });
   return site.close;
 });
 
-/** Opens the application on a device that keeps its files, and waits until it has them all. */
+/** Opens the application on a device that stores its files, and waits until all of them are stored. */
 async function visitToStay(path: string, stored: Record<string, string>): Promise<Page> {
   const page = await visit(path, { baseURL: site.address, stored, serviceWorkers: 'allow' });
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   return page;
 }
 
-test('the page opens without a network, and what is done then reaches the account later', async () => {
+test('the page opens without a network, and changes made then reach the account later', async () => {
   const stored = await signedIn('ann@example.org', site.address);
   const first = await visitToStay('/#tasks', stored);
   const device = first.context();
@@ -34,7 +34,7 @@ test('the page opens without a network, and what is done then reaches the accoun
   await type(page, 'Water the ferns');
   await page.keyboard.press('Enter');
   await page.getByRole('main').getByText('Water the ferns').waitFor();
-  // Also a part that was never needed before.
+  // This part of the application was never opened before.
   await page.goto('/#newboard');
   await page.getByRole('heading', { name: 'New list', level: 1 }).waitFor();
 
@@ -51,18 +51,18 @@ test('the page opens without a network, and what is done then reaches the accoun
   expect(kept.filter((text) => /ferns|ann@example/.test(text))).toEqual([]);
 });
 
-// The application is built twice on the way.
+// The application is built twice during these tests.
 const buildsToo = { timeout: 180_000 };
 
 test(
-  'a new build comes with the next load, and until then the open page has all of its own',
+  'a new build is used after the next reload, and until then the open page has all files of its own build',
   buildsToo,
   async () => {
     const page = await visitToStay('/#tasks', await signedIn('ben@example.org', site.address));
     const build = () => page.locator('script[type=module]').getAttribute('src');
     const builds = () => page.evaluate(() => caches.keys());
     const deploy = async () => {
-      // Browsers also look for a new build by themselves, perhaps before they are told to.
+      // Browsers also check for a new build by themselves, perhaps before they are asked to.
       const taken = await page.evaluateHandle(() => ({
         over: new Promise((done) =>
           navigator.serviceWorker.addEventListener('controllerchange', done, { once: true }),
@@ -93,13 +93,13 @@ test(
   },
 );
 
-test('what is pushed is shown, and a tap on it leads the open page there', async () => {
+test('a push message is shown, and tapping it opens the right place in the open page', async () => {
   const page = await visitToStay('/#tasks', await signedIn('cem@example.org', site.address));
   const device = page.context();
   await device.grantPermissions(['notifications']);
   const inside = await device.newCDPSession(page);
   const { origin } = new URL(site.address);
-  // Those of other devices of this browser are told as well; there nothing arrives.
+  // This includes service workers of other browser contexts, where the delivery fails.
   const ids = new Set<string>();
   inside.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
     for (const { registrationId } of registrations) ids.add(registrationId);
@@ -118,7 +118,7 @@ test('what is pushed is shown, and a tap on it leads the open page there', async
       return found.map(({ title, body, tag, data }) => [title, body, tag, data.url]);
     });
   const firstShown = async () => {
-    // The browser tells of the device's own worker when it likes, perhaps after others.
+    // The browser may report this page's own service worker later than others, so the message is sent repeatedly.
     await push('');
     return shown();
   };
@@ -141,7 +141,7 @@ test('what is pushed is shown, and a tap on it leads the open page there', async
   await expect.poll(async () => (await shown()).length).toBe(1);
 });
 
-test('an announcement reaches a browser whose application is closed, until its person signs out', async () => {
+test('an announcement reaches a browser while the application is closed, until the person signs out', async () => {
   const service = await startPushService({ url: new URL(site.address).origin });
   onTestFinished(() => void service.close());
   const { endpoint, keys, ...browser } = service.subscribe(standInPushKey());

@@ -1,6 +1,6 @@
 import type { Scene } from './scene.ts';
 
-/** The Priority Belt with some 300 blocks: each of them has a Priority Pin, and so stands by itself. */
+/** The Priority Belt with about 300 blocks. Each of them has a Priority Pin, so none are grouped. */
 export const beltScene: Scene = {
   open: async (visitor) => {
     await visitor.open('today');
@@ -24,7 +24,7 @@ export const beltScene: Scene = {
       step: ({ point }, frame) => {
         if (frame === 0) point('pointerdown', 20, 20);
         point('pointermove', 12 - frame * 8, 16 - frame * 4);
-        if (!document.querySelector('.pb-block.is-dragging')) throw new Error('No block is being carried.');
+        if (!document.querySelector('.pb-block.is-dragging')) throw new Error('No block is being dragged.');
         if (frame === 59) point('pointercancel', 20, 20);
       },
     },

@@ -11,7 +11,7 @@ export const boardScene: Scene = {
       step: ({ drag }, frame) => {
         if (frame === 0) drag('dragstart', 480, 300);
         drag('dragover', 480 + frame * 12, 400 + 200 * Math.sin(frame / 8));
-        if (!document.querySelector('.drop-gap')) throw new Error('No column takes the card.');
+        if (!document.querySelector('.drop-gap')) throw new Error('No column accepts the card.');
         if (frame === 59) drag('dragend', 480, 300);
       },
     },

@@ -3,13 +3,13 @@ import { signedIn } from '#kit/account.ts';
 import type { Line } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
-/** What has come over the line, with all headers. */
+/** What was transferred, including all headers. */
 interface Traffic {
   requests: number;
   kilobytes: number;
 }
 
-/** A line as one has it on a train. */
+/** A slow connection, as on a train. */
 const poorLine = {
   offline: false,
   latency: 100,
@@ -35,7 +35,10 @@ async function countTraffic(inside: CDPSession): Promise<() => Traffic> {
   });
 }
 
-/** What comes over a poor line to a browser that has never been here, from the address until something can be used. */
+/**
+ * Measures what a browser without cached files transfers on a slow connection, from entering the address until
+ * something can be used.
+ */
 async function trafficUntil(
   visitor: LargePlanVisitor,
   kept: Record<string, string>,
@@ -58,7 +61,7 @@ async function trafficUntil(
 const untilCard = (visitor: LargePlanVisitor) =>
   trafficUntil(visitor, {}, (page) => page.getByRole('heading', { name: 'Sign in' }).waitFor());
 
-/** Somebody with a new account adds their first task. */
+/** Measures until a person with a new account can add their first task. */
 async function untilToday(visitor: LargePlanVisitor): Promise<Traffic> {
   const email = `new-${Date.now()}@example.org`;
   const { 'orvane.data.v1': _, ...kept } = await signedIn(email, visitor.page.url());
@@ -82,7 +85,7 @@ export const firstVisitKilobytes: readonly Line[] = [
   },
 ];
 
-/** The same in requests. */
+/** What a first visit loads until something can be used, in requests. */
 export const firstVisitRequests: readonly Line[] = [
   {
     name: 'First visit, requests until the sign-in card stands',

@@ -8,13 +8,13 @@ import { siteScene } from './site-scene.ts';
 import { sketchScene } from './sketch-scene.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
-/** What a screen gives the page for one frame, in milliseconds. */
+/** The duration of a frame on most screens, in milliseconds. */
 const frameMs = 16.7;
 
-/** How many frames a gesture goes on for. */
+/** How many frames a gesture lasts. */
 const gestureFrames = 60;
 
-/** Makes a gesture with one event in each frame, as a pointer tells them. */
+/** Performs a gesture with one event per frame, as for real pointers. */
 function move(page: Page, { pointer, gestures }: Scene, name: string): Promise<void> {
   const { on = '', from, step } = gestures[name] ?? {};
   return page.evaluate(
@@ -67,7 +67,7 @@ interface TraceEvent {
   args?: { name?: string };
 }
 
-/** The longest that the page's own thread worked without a pause, in milliseconds of processor time. */
+/** The longest task on the page's main thread, in milliseconds of processor time. */
 function longestTask(trace: Buffer): number {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
   const mains = new Set(
@@ -76,17 +76,20 @@ function longestTask(trace: Buffer): number {
       .map(({ pid, tid }) => `${pid} ${tid}`),
   );
   const tasks = traceEvents.filter(({ name, pid, tid }) => name === 'RunTask' && mains.has(`${pid} ${tid}`));
-  if (tasks.length < gestureFrames) throw new Error('The browser has told too little of what it did.');
-  // The clock of a thread may go in leaps: no task has worked for longer than it went on.
+  if (tasks.length < gestureFrames) throw new Error('The trace of the browser contains too few tasks.');
+  // The clock for processor time can jump, so a task is never counted as longer than its duration.
   return Math.max(...tasks.map(({ dur = 0, tdur = 0 }) => Math.min(dur, tdur) / 1000));
 }
 
-/** How often each gesture is made. The machine can only add to what it takes. */
+/**
+ * How often each gesture is repeated. The shortest result counts, because other work of the machine can only make it
+ * longer.
+ */
 const rounds = 3;
 
 async function longestFrame(visitor: LargePlanVisitor, scene: Scene, name: string): Promise<number> {
   const browser = visitor.page.context().browser();
-  if (!browser) throw new Error('The browser has gone.');
+  if (!browser) throw new Error('The browser was closed.');
   await scene.open(visitor);
   const taken: number[] = [];
   for (let round = 0; round < rounds; round += 1) {
@@ -98,7 +101,7 @@ async function longestFrame(visitor: LargePlanVisitor, scene: Scene, name: strin
   return Math.min(...taken);
 }
 
-/** What moves on each screen, with the longest frame of the gesture. */
+/** The longest task during each gesture on each screen. */
 export const frames: readonly Line[] = [boardScene, gridScene, sketchScene, beltScene, siteScene].flatMap(
   (scene) =>
     Object.keys(scene.gestures).map((name) => ({

@@ -1,6 +1,6 @@
 import type { Scene } from './scene.ts';
 
-/** A week of the calendar. Each gesture is broken off at its end, so that the next one finds all as it was. */
+/** A week of the calendar. Each gesture is cancelled at its end, so that the next one starts with the same state. */
 export const gridScene: Scene = {
   async open(visitor) {
     await visitor.open('calendar');

@@ -24,7 +24,7 @@ const words =
 
 const day = (value: string) => allOf(ruleCondition('day', 'within', value));
 
-/** What people gather: what is next, late, waiting or forgotten, by date, list and pillar. */
+/** Typical Feed Boxes: what is next, overdue, waiting or forgotten, by date, list and pillar. */
 const feeds: readonly Partial<FeedSpec>[] = [
   { kinds: ['task', 'habit'], rules: day('today'), group: 'type' },
   { rules: day('past'), group: 'none', sort: 'time' },
@@ -59,7 +59,7 @@ const gathered: Dashboard = {
 export const widestList = 'l-0';
 const widestColumns = 40;
 
-/** A plan of years of use, the same at every run but for its days, which lie around today. */
+/** A plan as after years of use. It is the same for every run, except that its days are around the current one. */
 export function largePlan(taskCount = 10_000): PlanDocument {
   const random = randomFrom(20_240_605);
   const below = (n: number) => Math.floor(random() * n);
@@ -68,7 +68,7 @@ export function largePlan(taskCount = 10_000): PlanDocument {
     Array.from({ length: count }, (_, i) => make(i));
   const person = { name: 'Ann' };
   const today = todayKey();
-  /** So many half hours after eight in the morning. */
+  /** A time that is so many half hours after eight in the morning. */
   const clock = (halfHours: number) =>
     `${String(8 + Math.floor(halfHours / 2)).padStart(2, '0')}:${halfHours % 2 ? '30' : '00'}`;
   const stamp = (day: string) => `${day}T${String(8 + below(12)).padStart(2, '0')}:15:00.000Z`;
@@ -137,7 +137,7 @@ export function largePlan(taskCount = 10_000): PlanDocument {
           : { kind: 'binary', done: false },
     }),
   );
-  // Each has a list from which it is worked on.
+  // Each goal has a list.
   lists.slice(100).forEach((list, i) => {
     list.servesGoalId = `g-${i}`;
   });
@@ -155,13 +155,13 @@ export function largePlan(taskCount = 10_000): PlanDocument {
       events,
       calendar,
       dashboards: [gathered],
-      // Whoever has used it for years was asked long ago.
+      // Somebody who has used the application for years has answered this question long ago.
       settings: { calendarInviteSeen: true },
     }),
   );
 }
 
-/** Numbers from 0 to 1 that follow from the seed alone. */
+/** Random numbers from 0 to 1 that only depend on the seed. */
 function randomFrom(seed: number): () => number {
   let state = seed;
   return () => {

@@ -13,7 +13,7 @@ const routes = [
   'list?q=l-7',
 ];
 
-/** About as often as somebody goes to another page in an hour. */
+/** About how often somebody goes to another page in an hour. */
 const moves = 300;
 
 async function goThrough({ page }: LargePlanVisitor, count: number): Promise<void> {
@@ -21,7 +21,7 @@ async function goThrough({ page }: LargePlanVisitor, count: number): Promise<voi
     async ({ routes, count }) => {
       for (let move = 0; move < count; move += 1) {
         location.hash = routes[move % routes.length] ?? '';
-        // Long enough for all that a page draws a moment later.
+        // Enough time for everything that a page draws with a delay.
         for (let frame = 0; frame < 4; frame += 1) await new Promise(requestAnimationFrame);
       }
       location.hash = 'today';
@@ -30,7 +30,9 @@ async function goThrough({ page }: LargePlanVisitor, count: number): Promise<voi
   );
 }
 
-/** How much more the page holds after an hour of going from page to page than after it has seen each of them twice. */
+/**
+ * How much more memory the page uses after an hour of going from page to page than after it has shown each page twice.
+ */
 async function heldAfterAnHour(visitor: LargePlanVisitor): Promise<Measured> {
   await visitor.open('today');
   await goThrough(visitor, 2 * routes.length);

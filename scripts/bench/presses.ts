@@ -4,22 +4,25 @@ import { largePlan, widestList } from './large-plan.ts';
 import type { Line, Measured } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
-/** Something that a person does, and waits for. */
+/** An action of a person who then waits for its result. */
 interface Press {
   name: string;
-  /** The most work for the page, in times of one `JSON.stringify` of the plan. */
+  /** The most work that is allowed, in multiples of one `JSON.stringify` of the plan. */
   atMost: number;
-  /** Where it is done. */
+  /** The page on which the action takes place. */
   route: string;
-  /** It is also measured in a much larger plan, where it has to cost the same. */
+  /** Whether it is also measured with a much larger plan, where it must take the same time. */
   isOfAnySize?: true;
-  /** Makes ready, which is not measured, and gives the press itself. */
+  /** Prepares the action, which isn't measured, and returns the function that performs it. */
   ready(page: Page): Promise<() => Promise<unknown>>;
 }
 
 const wideBoard = `list?q=${widestList}`;
 
-/** The middle of the first thing in sight that a selector finds; looking for it is work for the page, too. */
+/**
+ * The centre of the first visible element that matches a selector. It is found before measuring, because this is work
+ * for the page, too.
+ */
 async function placeOf(page: Page, selector: string, nth = 0): Promise<{ x: number; y: number }> {
   const found = await page.evaluate(
     ([selector, nth]) => {
@@ -33,7 +36,7 @@ async function placeOf(page: Page, selector: string, nth = 0): Promise<{ x: numb
     },
     [selector, nth] as const,
   );
-  if (!found) throw new Error(`Nothing in sight is ${selector}`);
+  if (!found) throw new Error(`There is no visible element for ${selector}`);
   return found;
 }
 
@@ -45,7 +48,7 @@ async function clickOn(page: Page, selector: string, nth?: number): Promise<() =
 
 const tick = (page: Page) => clickOn(page, '.task .tick', 3);
 
-/** Has the calendar show a view, and gives the step from there to the next. */
+/** Shows a view of the calendar, and returns the function that goes to the next period. */
 const stepInCalendar = (view: string, next: string) => async (page: Page) => {
   await page.getByRole('button', { name: view, exact: true }).click();
   return clickOn(page, `main [aria-label="${next}"]`);
@@ -56,7 +59,7 @@ async function undoOfTick(page: Page): Promise<() => Promise<void>> {
   return () => page.keyboard.press('Control+z');
 }
 
-/** Takes a card and holds it over the next column. */
+/** Picks up a card and holds it above the next column. */
 async function carriedCard(page: Page): Promise<() => Promise<void>> {
   const card = await placeOf(page, '.task .title');
   await page.mouse.move(card.x, card.y);
@@ -66,7 +69,7 @@ async function carriedCard(page: Page): Promise<() => Promise<void>> {
   return () => page.mouse.up();
 }
 
-/** Has the planner show another tab, and gives the press on this one. */
+/** Opens another tab of the planner, and returns the function that opens this one. */
 const planFor = (tab: string) => async (page: Page) => {
   await page.getByRole('tab', { name: tab === 'Today' ? 'Tomorrow' : 'Today', exact: true }).click();
   const { x, y } = (await page.getByRole('tab', { name: tab, exact: true }).boundingBox()) ?? { x: 0, y: 0 };
@@ -89,7 +92,7 @@ const all: readonly Press[] = [
     isOfAnySize: true,
     async ready(page) {
       await (await clickOn(page, '[aria-label="Add a task"]'))();
-      // Another each time: the same again would be taken for a twin, and merged.
+      // A different title each time, because tasks with the same title would be taken for duplicates and merged.
       await page.keyboard.type(`Call plumber ${String(Math.random()).slice(2, 7)} tomorrow`);
       return () => page.keyboard.press('Enter');
     },
@@ -200,7 +203,7 @@ const all: readonly Press[] = [
     atMost: 0.2,
     route: 'tasks',
     async ready(page) {
-      // Another tab seems to be saving, so that this one has to wait until it is measured.
+      // A lock simulates another tab that is saving, so that this one waits until the measurement starts.
       await page.evaluate(() => {
         const page = globalThis as unknown as { goOn: () => void; orvane: { store: PlanStore } };
         void navigator.locks.request('orvane.save', () => new Promise<void>((done) => (page.goOn = done)));
@@ -247,7 +250,10 @@ const all: readonly Press[] = [
   },
 ];
 
-/** How often each is done. The machine can only add to what it takes. */
+/**
+ * How often each action is repeated. The shortest result counts, because other work of the machine can only make it
+ * longer.
+ */
 const rounds = 3;
 
 async function measurePress(visitor: LargePlanVisitor, { route, ready }: Press): Promise<Measured> {
@@ -267,7 +273,7 @@ export const presses: readonly Line[] = all.map((press) => ({
   measure: (visitor) => measurePress(visitor, press),
 }));
 
-/** How much more work the same press is with five times as many tasks. */
+/** How much more work the same action takes with five times as many tasks. */
 async function costOfSize(visitor: LargePlanVisitor, press: Press): Promise<Measured> {
   const { ms: usual = Number.NaN } = await measurePress(visitor, press);
   const other = await visitor.somebodyWith(largePlan(50_000));

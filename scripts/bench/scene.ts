@@ -1,26 +1,32 @@
 import type { LargePlanVisitor } from './visitor.ts';
 
-/** What a hand does in each frame, told by its number; it runs in the page, over what is moved. */
+/** Performs a frame of a gesture, given by its number. Runs in the page, on the element that is moved. */
 export interface Hand {
-  /** Tells of a pointer at a place, counted from the corner of what it was put down on. */
+  /** Dispatches a pointer event at a position relative to the corner of the element where the gesture started. */
   point(type: string, x: number, y: number): void;
   wheel(more: WheelEventInit): void;
-  /** Tells what lies at a place of the window of something that is dragged; its beginning and end, what is dragged. */
+  /**
+   * Dispatches a drag event on the element at a position in the window. The first and the last event go to the dragged
+   * element itself.
+   */
   drag(type: string, x: number, y: number): void;
 }
 
-/** What is done to the first thing that a selector finds, counted from its top unless that is said. */
+/**
+ * A gesture on the first element that matches a selector. Positions are counted from its top, unless `from` says
+ * otherwise.
+ */
 interface Gesture {
   on: string;
   from?: 'bottom';
   step: (hand: Hand, frame: number) => void;
 }
 
-/** A screen on which something moves. */
+/** A screen with gestures. */
 export interface Scene {
   open(visitor: LargePlanVisitor): Promise<void>;
   pointer: 'pen' | 'mouse';
-  /** It also moves while nobody does anything. */
+  /** Whether the screen is animated even without a gesture. */
   isRestless?: true;
   gestures: Readonly<Record<string, Gesture>>;
 }

@@ -3,7 +3,7 @@ import type { Scene } from './scene.ts';
 
 const on = '.play-canvas';
 
-/** The building site on its own page, with 500 tasks finished today. */
+/** The building site on its own page, with 500 tasks completed today. */
 export const siteScene: Scene = {
   open: async (visitor) => {
     await visitor.open('today');
@@ -27,7 +27,7 @@ export const siteScene: Scene = {
       step: (_hand, frame) => {
         if (frame % 30 > 0) return;
         const mixUp = document.querySelector<HTMLElement>('.play-btn[title^="Shake"]');
-        if (!mixUp) throw new Error('Nothing shakes the site.');
+        if (!mixUp) throw new Error('The site has no shaking gesture.');
         mixUp.click();
       },
     },

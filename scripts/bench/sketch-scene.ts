@@ -4,7 +4,7 @@ import type { Scene } from './scene.ts';
 
 const on = '.sk-live';
 
-/** A sketch with about as many points as it can have, in lines across its page. */
+/** A sketch with almost the maximum number of points, in lines across its page. */
 function fullSketch() {
   const lines = Array.from({ length: 285 }, (_, line) =>
     makeStroke(
@@ -17,9 +17,9 @@ function fullSketch() {
   return makeSketch({ strokes: lines, o: 'l', w: 1600, h: 1200, pw: 1600, ph: 1200 });
 }
 
-/** A full sketch, open to be drawn on. */
+/** A full sketch that is open in the editor. */
 export const sketchScene: Scene = {
-  /** Puts the sketch on a note, and opens it from the wall of notes as a person does. */
+  /** Adds the sketch to a note, and opens it from the wall of notes as a person would. */
   async open(visitor) {
     const { page } = visitor;
     await visitor.open('today');

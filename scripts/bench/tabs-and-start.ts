@@ -7,7 +7,7 @@ interface AppPage {
   orvane: { store: PlanStore };
 }
 
-/** Renames the first task, and gives its new name. */
+/** Renames the first task, and returns its new title. */
 const renameTask = (page: Page): Promise<string> =>
   page.evaluate(() => {
     const { store } = (globalThis as unknown as AppPage).orvane;
@@ -20,7 +20,7 @@ const renameTask = (page: Page): Promise<string> =>
 const hasTask = (title: string) =>
   (globalThis as unknown as AppPage).orvane.store.data.tasks[0]?.title === title;
 
-/** What another tab works after a change in this one, in times of one `JSON.stringify` of the plan. */
+/** The work of another tab after a change in this one, in multiples of one `JSON.stringify` of the plan. */
 async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Promise<Measured> {
   await visitor.open('tasks');
   const other = await visitor.another();
@@ -46,7 +46,7 @@ async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Pro
   return { value: ms / stringify, ms };
 }
 
-/** Reads something of the stored plan and parses it; runs in the page, and leaves it there. */
+/** Reads a value of the stored plan and parses it. Runs in the page, which keeps the result in memory. */
 async function readAndParse(key: string): Promise<void> {
   const database = await new Promise<IDBDatabase>((done) => {
     const opening = indexedDB.open('orvane.plan', 1);
@@ -60,7 +60,7 @@ async function readAndParse(key: string): Promise<void> {
   Object.assign(globalThis, { parsed: JSON.parse(text) });
 }
 
-/** Waits until the next start was made ready, which happens while a person looks at what they have done. */
+/** Waits until the next start has been prepared, which happens while the application is idle. */
 async function waitUntilReady(page: Page): Promise<void> {
   let isReady = false;
   while (!isReady) {
@@ -70,12 +70,12 @@ async function waitUntilReady(page: Page): Promise<void> {
   }
 }
 
-/** A start is short, and what it takes varies. */
+/** How many starts are measured. A start is short, and the results vary. */
 const starts = 7;
 
 /**
- * What a page works until it has opened the plan. It asks who is there, and draws nothing of it. What it prepares in the
- * rest that follows is not part of that.
+ * The work of a page until it has opened the plan. The page is signed out, so it doesn't draw the plan. What it
+ * prepares afterwards while idle isn't included.
  */
 async function workUntilOpen(visitor: LargePlanVisitor): Promise<number> {
   const taken: number[] = [];
@@ -102,7 +102,7 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
   const started = (await workUntilOpen(signedOut)) - (await workUntilOpen(newcomer));
   const read: number[] = [];
   for (let round = 0; round < starts; round++) {
-    // On a new page, as a start is: code that has run before runs faster.
+    // On a new page, as for a real start, because code runs faster the second time.
     await signedOut.page.goto('about:blank');
     await signedOut.page.goto('/terms');
     read.push((await signedOut.workOf(() => signedOut.page.evaluate(readAndParse, 'data'))).spent);
@@ -113,7 +113,7 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
   return { value: started / Math.min(...read), ms: started };
 }
 
-/** What happens without a press in the tab that is measured. */
+/** Work that isn't caused by a press in the measured tab. */
 export const happenings: readonly Line[] = [
   {
     name: 'Another tab in sight, after a change here',

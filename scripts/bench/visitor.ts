@@ -3,22 +3,30 @@ import { signedIn } from '#kit/account.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { largePlan } from './large-plan.ts';
 
-/** What the page's own thread has worked so far, in milliseconds of processor time, and its longest task since asked last. */
+/**
+ * The total work of the page's main thread, in milliseconds of processor time, and its longest task since the last
+ * query.
+ */
 interface Work {
   spent: number;
   longest: number;
 }
 
-/** What asking a page so many times has cost it, told from the last times, when it did nothing else. */
+/**
+ * The work that the queries themselves have caused. It is estimated from the last ones, when the page did nothing else.
+ */
 function costOfAsking(times: readonly number[]): number {
   const usual = times.slice(-stillTimes).sort((one, other) => one - other)[stillTimes / 2] ?? 0;
   return usual * times.length;
 }
 
-/** So many tenths of a second a page does nothing until it is quiet: longer than a ticked task rests before it makes room. */
+/**
+ * For how many tenths of a second a page must do nothing to count as idle. This is longer than the time after which a
+ * completed task disappears.
+ */
 const stillTimes = 8;
 
-/** Puts the plan where the application looks for it. */
+/** Stores the plan in the application's database. */
 function storePlan(text: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open('orvane.plan', 1);
@@ -32,7 +40,7 @@ function storePlan(text: string): Promise<void> {
   });
 }
 
-/** Runs in the page before anything of it. */
+/** Runs in the page before any other script. */
 function noteLongTasks(): void {
   const noted = globalThis as unknown as { longest: number };
   noted.longest = 0;
@@ -41,23 +49,23 @@ function noteLongTasks(): void {
   }).observe({ type: 'longtask' });
 }
 
-/** A device as every visitor has it: what two of them are compared by is only what they do. */
+/** A browser context that is the same for every visitor, so that results can be compared. */
 async function newDevice(browser: Browser, baseURL: string): Promise<BrowserContext> {
   const context = await browser.newContext({
     baseURL,
     viewport: { width: 1440, height: 900 },
-    // It would fetch the files that it keeps while something is measured.
+    // The service worker would load the files for offline use during the measurement.
     serviceWorkers: 'block',
   });
-  // The account is out of reach: sending the plan there is not what is measured.
+  // The account can't be reached, because syncing the plan isn't part of the measurement.
   await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
   return context;
 }
 
-/** Each has an account of their own. */
+/** For giving every visitor their own account. */
 let people = 0;
 
-/** Somebody with a large plan on their device, and the built application open in a tab. */
+/** A person with a large plan on their device, and the built application open in a tab. */
 export class LargePlanVisitor {
   readonly page: Page;
   readonly #inside: CDPSession;
@@ -83,22 +91,22 @@ export class LargePlanVisitor {
     return LargePlanVisitor.in(page);
   }
 
-  /** The same person in another tab. */
+  /** Opens another tab for the same person. */
   async another(): Promise<LargePlanVisitor> {
     return LargePlanVisitor.in(await this.page.context().newPage());
   }
 
-  /** Somebody else with a browser of their own, and another plan. */
+  /** Another person with a browser and a plan of their own. */
   async somebodyWith(plan: PlanDocument): Promise<LargePlanVisitor> {
     const browser = this.page.context().browser();
-    if (!browser) throw new Error('The browser has gone.');
+    if (!browser) throw new Error('The browser was closed.');
     return LargePlanVisitor.arrive(browser, new URL(this.page.url()).origin, plan);
   }
 
-  /** Somebody with a browser of their own that has never seen the application. */
+  /** A person whose browser has never opened the application. */
   async newcomer(): Promise<LargePlanVisitor> {
     const browser = this.page.context().browser();
-    if (!browser) throw new Error('The browser has gone.');
+    if (!browser) throw new Error('The browser was closed.');
     const context = await newDevice(browser, new URL(this.page.url()).origin);
     return LargePlanVisitor.in(await context.newPage());
   }
@@ -110,12 +118,12 @@ export class LargePlanVisitor {
     return new LargePlanVisitor(page, inside);
   }
 
-  /** Opens a page, and waits until nothing goes on any more. */
+  /** Opens a page, and waits until it is idle. */
   async open(route: string): Promise<void> {
     await this.page.goto('about:blank');
     await this.page.goto(`/#${route}`);
     await this.page.locator('[data-page] main .dash, [data-page] main .view').first().waitFor();
-    // A browser that has been here before knows the icon. This one would fetch and draw it at every step to another page.
+    // Returning browsers have cached the icon. This one would load and draw it again on every page.
     await this.page.evaluate(() => {
       for (const icon of document.querySelectorAll<HTMLLinkElement>('link[rel=icon]')) icon.href = 'data:,';
     });
@@ -128,8 +136,8 @@ export class LargePlanVisitor {
   }
 
   /**
-   * Waits until the page has drawn and stored everything, and does nothing for a while; gives what it has worked. What it
-   * was asked meanwhile was work for it as well, which is told apart.
+   * Waits until the page has drawn and stored everything and is idle. Returns its total work. The work that was caused
+   * by the queries is returned separately.
    */
   async quiet(): Promise<Work & { asking: number }> {
     let last = await this.#spent();
@@ -150,17 +158,17 @@ export class LargePlanVisitor {
     return { spent: last, longest, asking: costOfAsking(between) };
   }
 
-  /** What the page still holds once all that nobody uses is gone: its objects in bytes, and its nodes. */
+  /** The memory that the page still uses after garbage collection: its objects in bytes, and its number of nodes. */
   async held(): Promise<{ bytes: number; nodes: number }> {
     await this.quiet();
-    // What was only held by something that has gone goes the next time.
+    // Repeated, because some objects can only be freed after others.
     for (let time = 0; time < 3; time += 1) await this.#inside.send('HeapProfiler.collectGarbage');
     const { metrics } = await this.#inside.send('Performance.getMetrics');
     const of = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN;
     return { bytes: of('JSHeapUsedSize'), nodes: of('Nodes') };
   }
 
-  /** What the page works from a press until all that follows from it is drawn and stored. */
+  /** The work of the page from a press until all of its results are drawn and stored. */
   async workOf(press: () => Promise<unknown>): Promise<Work> {
     await this.quiet();
     const before = await this.#spent();
@@ -169,14 +177,17 @@ export class LargePlanVisitor {
     return { spent: spent - before - asking, longest };
   }
 
-  /** What the page works while something happens, and nothing of what follows. */
+  /** The work of the page while something happens, without anything that follows. */
   async workDuring(happening: () => Promise<unknown>): Promise<number> {
     const { spent } = await this.quiet();
     await happening();
     return (await this.#spent()) - spent;
   }
 
-  /** What one `JSON.stringify` of the plan takes in this page, in milliseconds: the measure of everything else. */
+  /**
+   * The time for one `JSON.stringify` of the plan in this page, in milliseconds. All other results are compared with
+   * it.
+   */
   stringify(): Promise<number> {
     return this.page.evaluate(() => {
       const { orvane } = globalThis as unknown as { orvane: { store: { data: unknown } } };
@@ -185,7 +196,7 @@ export class LargePlanVisitor {
         JSON.stringify(orvane.store.data);
         return performance.now() - before;
       });
-      // The machine can only add to it.
+      // The shortest time counts, because other work of the machine can only make it longer.
       return Math.min(...times);
     });
   }

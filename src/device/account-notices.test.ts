@@ -3,7 +3,7 @@ import { Reads } from '#foundation/reads.ts';
 import { makeStore } from '#kit/stores.ts';
 import { AccountNotices } from './account-notices.ts';
 
-test('what the account holds is read there at once, and is nobody else’s', async () => {
+test('notices that are read here are shown as read at once, and don’t belong to the next person', async () => {
   const row = (id: string, read_at: string | null = null) => ({
     id,
     type: 'announcement',
@@ -25,7 +25,7 @@ test('what the account holds is read there at once, and is nobody else’s', asy
   const before = look();
   await notices.refresh();
   expect(before.hold).toBe(false);
-  // The same answer once more changes nothing on the screen.
+  // Getting the same answer again must not redraw the screen.
   const then = look();
   await notices.refresh();
   expect(then.hold).toBe(true);
@@ -40,7 +40,7 @@ test('what the account holds is read there at once, and is nobody else’s', asy
   await notices.refresh();
   expect(notices.list()).toHaveLength(3);
 
-  // The account has not heard of it, or answers what it knew before.
+  // The account doesn't know about it yet, or returns an older state.
   rest.mockResolvedValue([row('a'), row('b', 'then'), row('c', 'then')]);
   await notices.refresh();
   expect(notices.list().every(({ readAt }) => readAt)).toBe(true);
@@ -50,7 +50,7 @@ test('what the account holds is read there at once, and is nobody else’s', asy
   expect(notices.list()).toEqual([]);
 });
 
-test('what the person does not want to be told of stays unseen and unread', async () => {
+test('notices that the person has turned off are neither shown nor marked as read', async () => {
   const row = (type: string) => ({
     id: type,
     type,

@@ -3,10 +3,10 @@ import { Remembered } from '#foundation/reads.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type LocalNotice, type ServerNoticeSource, setServerNotices } from './notices.ts';
 
-/** What the notices ask of the account. */
+/** What the notices need from the account. */
 interface Account {
   readonly userId: string | null | undefined;
-  /** The backend's answer, or none when nobody is signed in. */
+  /** Sends a request to the backend and returns the answer. Undefined if nobody is signed in. */
   rest(method: string, path: string, body?: unknown): Promise<unknown>;
 }
 
@@ -21,31 +21,31 @@ interface StoredNotice {
 
 const query = 'notifications?select=id,type,text,link,created_at,read_at&order=created_at.desc&limit=30';
 
-/** The settings with which the person turns notices of a type off. */
+/** The settings for turning off each type of notice. */
 const switches: Readonly<Partial<Record<string, 'noticeShared' | 'noticeAssigned' | 'noticeMention'>>> = {
   shared: 'noticeShared',
   assigned: 'noticeAssigned',
   mention: 'noticeMention',
 };
 
-/** Whether the person wants to be told of notices of a type. */
+/** Whether the person wants notices of a type. */
 function isWanted({ settings }: PlanDocument, type: string): boolean {
   const key = switches[type];
   return !key || settings[key] !== false;
 }
 
 interface KnownNotices {
-  /** Whose they are. */
+  /** The person whose notices these are. */
   readonly userId: string | null | undefined;
   readonly notices: readonly LocalNotice[];
 }
 
-/** The notices that the backend holds for whoever is signed in. */
+/** The notices that the backend stores for the signed-in person. */
 export class AccountNotices implements ServerNoticeSource {
   readonly #account: Account;
   readonly #store: { readonly data: PlanDocument };
   readonly #known = new Remembered<KnownNotices>({ userId: undefined, notices: [] });
-  /** When notices were read here, for as long as the account may not know. */
+  /** When notices were read here. Kept until the account has confirmed it. */
   readonly #readHere = new Map<string, IsoTime>();
 
   constructor(account: Account, store: { readonly data: PlanDocument }) {
@@ -67,7 +67,7 @@ export class AccountNotices implements ServerNoticeSource {
     this.#known.value = { userId: this.#account.userId, notices };
   }
 
-  /** Asks for the newest. What can't be reached now is asked for the next time. */
+  /** Loads the latest notices. If that fails, the next call tries again. */
   async refresh(): Promise<void> {
     const { userId } = this.#account;
     const rows = (await this.#account.rest('GET', query).catch(() => undefined)) as
@@ -86,14 +86,14 @@ export class AccountNotices implements ServerNoticeSource {
     await this.#tellRead(unknown.map(({ id }) => id));
   }
 
-  /** Marks notices as read in the account; what does not get there is told again after the next answer. */
+  /** Marks notices as read in the account. If that fails, it is repeated after the next answer. */
   async #tellRead(ids: readonly string[]): Promise<void> {
     if (ids.length === 0) return;
     const path = `notifications?id=in.(${ids.join(',')})`;
     await this.#account.rest('PATCH', path, { read_at: this.#readHere.get(ids[0] ?? '') }).catch(() => {});
   }
 
-  /** Marks notices as read here at once, and then in the account. */
+  /** Marks notices as read, here at once and then in the account. */
   async markRead(ids?: readonly string[]): Promise<void> {
     const read = this.list().filter(({ id, readAt }) => !readAt && (ids?.includes(id) ?? true));
     if (read.length === 0) return;
@@ -106,7 +106,7 @@ export class AccountNotices implements ServerNoticeSource {
 
 const refreshEveryMs = 60_000;
 
-/** Shows the account's notices under the bell: those that are there, and what comes while the page is open. */
+/** Shows the account's notices under the bell, including those that arrive while the page is open. */
 export function followAccountNotices(account: Account, store: { readonly data: PlanDocument }): void {
   const notices = new AccountNotices(account, store);
   setServerNotices(notices);

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 const hour = 60 * 60_000;
 
-// The page gets the plug-in once, whatever the phone app then answers.
+// The page only requests the plug-in once, so all tests share this one.
 const plugin = { confirm: vi.fn(), checkWeb: vi.fn(), info: vi.fn(), installApk: vi.fn() };
 let starts = 0;
 
@@ -17,7 +17,7 @@ afterEach(() => {
   for (const toast of document.querySelectorAll('.toast')) toast.remove();
 });
 
-/** A fresh page inside a phone app that was built from "old", while another app can be downloaded. */
+/** Loads the page in a phone app that was built from the commit "old", while another version can be downloaded. */
 async function startInPhoneApp({ published = 'new', web = 'fine' } = {}) {
   vi.useFakeTimers();
   plugin.confirm.mockReset().mockResolvedValue(undefined);
@@ -52,7 +52,7 @@ const press = (name: string) =>
     ?.click();
 const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
 
-test('a newer app is offered until it is put off, and then no more', async () => {
+test('a newer app is offered until the person postpones it', async () => {
   await startInPhoneApp();
   expect([toast(), plugin.confirm.mock.calls.length]).toEqual(['Update availableUpdateLater', 1]);
   await vi.advanceTimersByTimeAsync(hour);
@@ -64,7 +64,7 @@ test('a newer app is offered until it is put off, and then no more', async () =>
   expect(toast()).toBeDefined();
 });
 
-test('an app that is up to date is left alone, and looked at again an hour later at most', async () => {
+test('if the app is up to date, nothing is offered, and the next check is at least an hour later', async () => {
   await startInPhoneApp({ published: 'old' });
   expect(toast()).toBeUndefined();
   await vi.advanceTimersByTimeAsync(59 * 60_000);
@@ -75,14 +75,14 @@ test('an app that is up to date is left alone, and looked at again an hour later
   expect(plugin.checkWeb).toHaveBeenCalledTimes(2);
 });
 
-test('an app too old for the page is offered in passing, and putting it off is not remembered', async () => {
+test('if the app is too old for the page, an update is offered for a moment, and postponing it isn’t remembered', async () => {
   await startInPhoneApp({ web: 'needs-app' });
   expect(toast()).toBeDefined();
   await vi.advanceTimersByTimeAsync(15_000);
   expect([toast(), localStorage.length]).toEqual([undefined, 0]);
 });
 
-test('installing tells what stands in its way', async () => {
+test('if the installation fails, the reason is shown', async () => {
   const { installAppUpdate } = await startInPhoneApp({ published: 'old' });
   plugin.installApk.mockResolvedValue({ status: 'needs-permission' });
   const said: string[] = [];

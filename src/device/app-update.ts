@@ -2,16 +2,19 @@ import { buildConfig } from '#foundation/build-settings.ts';
 import { phonePlugin } from '#foundation/phone-shell.ts';
 import { afterNextToast, choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
 
-/** What the installed phone app says of itself. */
+/** What the installed phone app reports about itself. */
 export interface InstalledApp {
   /** The commit that it was built from. */
   apkCommit?: string | undefined;
   nativeLevel?: number | string | undefined;
 }
 
-/** The phone app's own plug-in. The web page in it renews itself; the app around it is installed anew. */
+/**
+ * The phone app's plug-in for updates. The web page in it updates itself, but the app around it has to be installed
+ * again.
+ */
 interface AppUpdatePlugin {
-  /** Tells that this web build has started properly. */
+  /** Reports that this build of the web page has started successfully. */
   confirm(): Promise<unknown>;
   checkWeb(live: { base: string }): Promise<{ status: string }>;
   info(): Promise<InstalledApp>;
@@ -36,7 +39,7 @@ let wasOffered = false;
 
 const updater = () => phonePlugin<AppUpdatePlugin>('AppUpdate');
 
-/** What the installed phone app says of itself; nothing outside of it. */
+/** The report of the installed phone app. Undefined in a browser. */
 export async function installedAppInfo(): Promise<InstalledApp | undefined> {
   try {
     return await updater()?.info();
@@ -45,14 +48,14 @@ export async function installedAppInfo(): Promise<InstalledApp | undefined> {
   }
 }
 
-/** The phone app that can be downloaded now. */
+/** The phone app that can currently be downloaded. */
 export interface PublishedApp {
   /** The commit that it was built from. */
   readonly commit: string;
   readonly builtAt?: unknown;
 }
 
-/** Finds out which phone app can be downloaded now. */
+/** Loads the description of the phone app that can currently be downloaded. */
 export async function publishedApp(): Promise<PublishedApp | undefined> {
   const answer = await fetch(`${apkBucket}/version.json?t=${Date.now()}`, {
     cache: 'no-store',
@@ -78,7 +81,7 @@ function skipCommit(commit: string): void {
   }
 }
 
-/** Downloads the newest phone app, which the system then asks to install. */
+/** Downloads the latest phone app. The system then asks the person to install it. */
 export async function installAppUpdate(
   say: (text: string) => void = (text) => showPlainToast(text, statusMs),
 ): Promise<void> {
@@ -94,7 +97,10 @@ export async function installAppUpdate(
   }
 }
 
-/** Offers a newer app once. Put off, an app is not offered again; without a commit the offer just passes. */
+/**
+ * Offers a newer app, at most once per page. If the person postpones it, this version isn't offered again. Without a
+ * commit, the offer disappears after a while and nothing is remembered.
+ */
 function offerAppUpdate(commit?: string): void {
   if (wasOffered) return;
   wasOffered = true;
@@ -126,7 +132,7 @@ async function needsNewerApp(plugin: AppUpdatePlugin): Promise<boolean> {
   }
 }
 
-/** Looks once whether the phone app should be renewed, and offers it. */
+/** Checks once whether there is a newer phone app, and offers it. */
 async function checkForAppUpdate(): Promise<void> {
   const plugin = updater();
   if (!plugin) return;
@@ -140,11 +146,11 @@ async function checkForAppUpdate(): Promise<void> {
     const isNewer = installed?.apkCommit && published && published.commit !== installed.apkCommit;
     if (isNewer && published.commit !== skippedCommit()) offerAppUpdate(published.commit);
   } catch {
-    // Looked for again when the person comes back after an hour.
+    // Checked again when the person returns after an hour.
   }
 }
 
-/** Keeps the phone app up to date from now on; does nothing in a browser. */
+/** Starts checking for newer phone apps. Does nothing in a browser. */
 export function startUpdateChecks(): void {
   const plugin = updater();
   if (!plugin || hasStarted) return;

@@ -3,7 +3,7 @@ import { makePlan, makeTask } from '#kit/plans.ts';
 import { tellOfMentions } from './mentions.ts';
 import { localNotices } from './notices.ts';
 
-test('comments that call the person stand under the bell once, those from before the first look never', () => {
+test('comments that mention the person appear once under the bell, but not those from before the first check', () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept.get(key) ?? null,

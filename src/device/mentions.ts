@@ -3,11 +3,13 @@ import { mentionsOf } from '#plan/changes/comments.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
 
-/** When the last comment was written that this device has told of. */
+/** The storage key for the time of the last comment that was reported on this device. */
 const seenKey = 'orvane.mentionSeen';
 const lookAfterMs = 800;
 
-/** Puts new comments that call the person under the bell. What was written before the first look is not new. */
+/**
+ * Shows new comments that mention the person under the bell. Comments from before the first check don't count as new.
+ */
 export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): void {
   const seen = readStoredText(seenKey);
   const found = seen ? mentionsOf(data, me, seen) : [];
@@ -18,7 +20,10 @@ export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): vo
   if (last !== seen) writeStoredText(seenKey, last);
 }
 
-/** Tells of mentions from now on. Gives what has them looked for when the plan has changed without a word. */
+/**
+ * Starts watching for mentions. Returns a function to call when the plan has changed without the store notifying its
+ * listeners.
+ */
 export function watchMentions(store: PlanStore): () => void {
   let isDue = false;
   const look = () => {

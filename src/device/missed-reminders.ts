@@ -8,7 +8,7 @@ import { closeCard, openCards } from './reminder-card.ts';
 
 const idStart = 'reminder-';
 
-/** Keeps a reminder among the notices, where the person finds it when they are back. */
+/** Adds a reminder to the notices, so that the person finds it when they return. */
 export function keepForBell({ key, kind, objectId, date, fireAt, title, url }: ReminderOccurrence): void {
   localNotices.add({
     id: `${idStart}${key}`,
@@ -19,18 +19,18 @@ export function keepForBell({ key, kind, objectId, date, fireAt, title, url }: R
   });
 }
 
-/** Takes a reminder from the notices again. */
+/** Removes a reminder from the notices. */
 export function takeFromBell(key: string): void {
   localNotices.dismiss(idStart + key);
 }
 
 const lookedKey = 'orvane.reminders.looked.v1';
-/** A page that was away for less has missed nothing. */
+/** If a page was inactive for less than this, in milliseconds, it hasn't missed anything. */
 const longestBlinkMs = 5 * 60_000;
 
 /**
- * Keeps what came due while no page was open here, or the device slept, as far as it is wanted here. `catchUp` first
- * brings what other devices have shown meanwhile.
+ * Adds reminders to the notices that became due while no page was open or the device was asleep, if `isWanted` accepts
+ * them. Before that, `catchUp` loads which ones other devices have shown.
  */
 export async function keepMissed(
   store: PlanStore,
@@ -49,7 +49,10 @@ export async function keepMissed(
 
 const keyOfReminder = /^(task|followup|habit|event|recap|plan):.+:\d{4}-\d\d-\d\d$/;
 
-/** Takes back whatever tells of a reminder that is settled by now: its notice, its card, and what the system shows. */
+/**
+ * Removes everything that shows a reminder which is no longer open: its notice, its card, and the system's
+ * notification.
+ */
 export async function takeBackSettled({ data }: PlanStore): Promise<void> {
   const now = new Date();
   const isSettled = (key = '') => keyOfReminder.test(key) && !isReminderOpen(data, key, now);

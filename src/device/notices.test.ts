@@ -42,7 +42,7 @@ beforeEach(() => {
   });
 });
 
-test('a problem is told once, stays while its channel works, and goes when it is over', () => {
+test('a problem is reported once, stays as long as its channel is affected, and disappears when it is solved', () => {
   const notices = new LocalNotices();
   const see = (change: Partial<SyncSituation>) => {
     notices.reconcile(syncNoticeTexts({ ...calm, ...change }, now), now);
@@ -65,7 +65,7 @@ test('a problem is told once, stays while its channel works, and goes when it is
   ]);
 });
 
-test('that Google is disconnected is not told again once dismissed, also after a reload', () => {
+test('after the notice about disconnected Google was dismissed, it doesn’t come back, even after a reload', () => {
   const notices = new LocalNotices();
   notices.setGoogleSeen(true);
   notices.reconcile(syncNoticeTexts({ ...calm, googleConnected: false }, now), now);
@@ -76,7 +76,7 @@ test('that Google is disconnected is not told again once dismissed, also after a
   expect(syncNoticeTexts({ ...calm, googleConnected: false, googleSeen }, now).texts).toEqual({});
 });
 
-test('a notice is added once, and the oldest makes room', () => {
+test('a notice is only added once, and the oldest ones are dropped', () => {
   const notices = new LocalNotices();
   notices.add(notice('old', '2026-01-01T00:00:00Z'));
   notices.add(notice('old'));
@@ -86,7 +86,7 @@ test('a notice is added once, and the oldest makes room', () => {
   expect(notices.items.some(({ id }) => id === 'old')).toBe(false);
 });
 
-test('invitations and notices of the account count once, and each is marked read where it is kept', () => {
+test('invitations and notices from the account are counted once, and are marked as read where they are stored', () => {
   const markRead = vi.fn();
   setShareInvites({ list: () => [{ id: 's', text: 'Join' }], respond: vi.fn() });
   expect(unreadNoticeCount()).toBe(1);
@@ -102,7 +102,7 @@ test('invitations and notices of the account count once, and each is marked read
   expect(unreadNoticeCount()).toBe(2);
 });
 
-test('copies and ages are told in few words', () => {
+test('numbers of copies and ages are shown in short form', () => {
   expect(gtaskCopiesSentence([])).toBeUndefined();
   expect(gtaskCopiesSentence(['a', 'b'])).toBe('“a” and “b” are in Google Tasks twice.');
   expect(gtaskCopiesSentence(['a', 'b', 'c', 'd'])).toBe('“a”, “b” and 2 more are in Google Tasks twice.');

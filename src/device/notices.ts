@@ -11,34 +11,34 @@ import {
 } from '#plan/reminders/notice-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Something the person should notice. */
+/** A message under the bell. */
 export interface LocalNotice {
   id: string;
   type: string;
   text: string;
-  /** Where it leads. */
+  /** The address that it opens. */
   link: string | null;
   createdAt: IsoTime;
-  /** Null while it is unread. */
+  /** Null if it is unread. */
   readAt: IsoTime | null;
 }
 
-/** Notices that the account holds for the person. */
+/** Provides the notices that the account stores for the person. */
 export interface ServerNoticeSource {
   list(): readonly LocalNotice[];
-  /** Marks these as read, or all of them. */
+  /** Marks these notices as read, or all of them. */
   markRead(ids?: readonly string[]): unknown;
-  /** Asks for the newest. */
+  /** Loads the latest notices. */
   refresh?(): unknown;
 }
 
-/** Shares that wait for the person's answer. */
+/** Provides the invitations to shares that the person hasn't answered. */
 export interface ShareInviteSource {
   list(): readonly { id: string; text: string }[];
   respond(id: string, accept: boolean): unknown;
 }
 
-/** The icon of each kind of notice; any other kind has the bell. */
+/** The icon of each type of notice. Other types have the bell. */
 export const noticeKindIcons: Readonly<Partial<Record<string, IconName>>> = {
   offline: 'wifiOff',
   'sync-error': 'alert',
@@ -61,10 +61,10 @@ function newestFirst(notices: readonly LocalNotice[]): LocalNotice[] {
   return [...notices].sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
 }
 
-/** The notices that this device keeps for itself. */
+/** The notices that are only stored on this device. */
 export class LocalNotices {
   #items: LocalNotice[] = [];
-  /** This device has seen the plan connected with Google, so that it can tell when it no longer is. */
+  /** Whether the plan was connected to Google on this device before. Needed for noticing when it is disconnected. */
   googleSeen = false;
   readonly #changes = new ChangeSignal();
 
@@ -72,7 +72,7 @@ export class LocalNotices {
     this.#read();
   }
 
-  /** All of them, in no order. */
+  /** All notices in no particular order. */
   get items(): readonly LocalNotice[] {
     noteRead(this.#changes);
     return this.#items;
@@ -84,14 +84,14 @@ export class LocalNotices {
     this.googleSeen = Boolean(stored?.googleSeen);
   }
 
-  /** Takes over what another tab has done to them; `key` is what that tab has written. */
+  /** Takes over changes by another tab. `key` is the storage key that it has written. */
   followTabs(key: string | null): void {
     if (key !== null && key !== storageKey) return;
     this.#read();
     this.#changes.note();
   }
 
-  /** Adds a notice unless it is there already; the oldest make room. */
+  /** Adds a notice if it isn't there yet. If there are too many, the oldest ones are dropped. */
   add(notice: Omit<LocalNotice, 'readAt'>): void {
     if (this.#items.some(({ id }) => id === notice.id)) return;
     this.#items = newestFirst([...this.#items, { ...notice, readAt: null }]).slice(0, mostKept);
@@ -106,12 +106,12 @@ export class LocalNotices {
     return this.items.filter(({ readAt }) => !readAt).length;
   }
 
-  /** Something waits to be mended by the person. */
+  /** Whether there is a problem that the person has to solve. */
   get warning(): boolean {
     return this.items.some(({ type }) => warningNoticeTypes.has(type));
   }
 
-  /** Raises, rewords and clears the notices about syncing, and tells whether any changed. */
+  /** Adds, updates and removes the notices about syncing. Returns whether any have changed. */
   reconcile({ texts, clearable }: NoticeTexts, now: Date): boolean {
     let changed = false;
     for (const type of reconciledNoticeTypes) {
@@ -146,7 +146,10 @@ export class LocalNotices {
     if (unread.length > 0) this.save();
   }
 
-  /** Removes a notice. That Google is disconnected is not said again until it has been connected once more. */
+  /**
+   * Removes a notice. If it is the one about disconnected Google, it only comes back after Google has been connected
+   * again.
+   */
   dismiss(id: string): void {
     const notice = this.#items.find((item) => item.id === id);
     if (!notice) return;
@@ -155,7 +158,7 @@ export class LocalNotices {
     this.save();
   }
 
-  /** Forgets what was said to one person, for the next. */
+  /** Deletes the notices, so that the next person on this device doesn't see them. */
   forget(): void {
     this.#items = [];
     this.googleSeen = false;
@@ -174,7 +177,7 @@ export class LocalNotices {
   }
 }
 
-/** The notices of this page. */
+/** The only instance. */
 export const localNotices = new LocalNotices();
 
 const serverNotices = new Remembered<ServerNoticeSource | undefined>(undefined);
@@ -188,7 +191,7 @@ export function setShareInvites(source: ShareInviteSource | undefined): void {
   shareInvites.value = source;
 }
 
-/** A share that waits for the person's answer. */
+/** An invitation to a share that hasn't been answered. */
 export interface OpenInvite {
   readonly id: string;
   readonly text: string;
@@ -204,27 +207,27 @@ export function openInvites(): OpenInvite[] {
   }));
 }
 
-/** The notices of the device and of the account, newest first. */
+/** The notices of this device and of the account, newest first. */
 export function allNotices(): LocalNotice[] {
   const invites = openInvites();
-  // Whoever is asked to join a share need not be told of it as well.
+  // If the person is already asked to join a share, the notice about it is left out.
   const isAsked = ({ type, link }: LocalNotice) =>
     type === 'shared' && invites.some(({ id }) => link?.endsWith(id));
   const ofAccount = (serverNotices.value?.list() ?? []).filter((notice) => !isAsked(notice));
   return newestFirst([...localNotices.list(), ...ofAccount]);
 }
 
-/** Asks for what has come since. */
+/** Loads the latest notices of the account. */
 export function refreshNotices(): void {
   serverNotices.value?.refresh?.();
 }
 
-/** Whether a notice is kept here, and not by the account. */
+/** Whether a notice is stored on this device, not in the account. */
 export function isOwnNotice(id: string): boolean {
   return localNotices.items.some((notice) => notice.id === id);
 }
 
-/** How much waits to be looked at, invitations included. */
+/** The number of unread notices and open invitations. */
 export function unreadNoticeCount(): number {
   return allNotices().filter(({ readAt }) => !readAt).length + openInvites().length;
 }
@@ -240,7 +243,7 @@ export function markAllNoticesRead(): void {
   serverNotices.value?.markRead();
 }
 
-/** Brings the notices about syncing in line with how it stands. */
+/** Updates the notices about syncing to the current state. */
 export function reconcileSyncNotices(
   store: PlanStore,
   sync: { readonly facts: SyncFacts },

@@ -7,7 +7,7 @@ import {
   showSystemNotification,
 } from './notifications.ts';
 
-// The page asks for its worker once: here it has none.
+// The page only requests its service worker once. Here, this fails.
 vi.spyOn(navigator.serviceWorker, 'register').mockRejectedValue(new Error('blocked'));
 
 const occurrence = {
@@ -31,7 +31,7 @@ function withNotifications(permission: NotificationPermission) {
 
 const handlers = () => ({ toast: vi.fn(), open: vi.fn() });
 
-test('without a service worker the page notifies by itself, and a tap leads to the reminder', async () => {
+test('without a service worker the page itself shows a notification, and tapping it opens the reminder', async () => {
   const pageNotification = withNotifications('granted');
   const shown = { close: vi.fn(), onclick: () => {} };
   pageNotification.mockImplementation(function notify() {
@@ -44,7 +44,7 @@ test('without a service worker the page notifies by itself, and a tap leads to t
   expect([open.mock.calls, shown.close.mock.calls.length, toast.mock.calls]).toEqual([[[occurrence]], 1, []]);
 });
 
-test('where the page may not notify either, it shows a toast', async () => {
+test('if the page can’t show notifications either, it shows a toast', async () => {
   const pageNotification = withNotifications('granted');
   pageNotification.mockImplementation(function refuse() {
     throw new TypeError('Illegal constructor');
@@ -54,7 +54,7 @@ test('where the page may not notify either, it shows a toast', async () => {
   expect(toast).toHaveBeenCalledWith('Milk — Now, 9 AM', 'Open', expect.any(Function), expect.any(Function));
 });
 
-test('the person is asked only while they have not answered', async () => {
+test('the person is only asked if they haven’t answered yet', async () => {
   withNotifications('default');
   expect(await askNotificationPermission()).toBe('granted');
   withNotifications('denied');
@@ -64,7 +64,7 @@ test('the person is asked only while they have not answered', async () => {
   expect(await askNotificationPermission()).toBe('denied');
 });
 
-test('the note under the switch speaks only of what stands in the way', async () => {
+test('the text below the switch only mentions actual problems', async () => {
   expect(
     (['default', 'denied', 'granted', 'unsupported'] as const).map((word) => permissionNote(word, true)),
   ).toEqual(['Not allowed yet', blockedNotificationsText, '', 'Not supported in this browser']);

@@ -3,36 +3,36 @@ import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { keepForBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
-/** Whether the browser lets the page notify; "unsupported" where it has no notifications. */
+/** Whether the page may show notifications. "unsupported" if the browser has none. */
 export type NotifyPermission = NotificationPermission | 'unsupported';
 
-/** What reminders ask of the person's account. */
+/** What reminders need from the account. */
 interface ReminderAccount {
-  /** Syncs the plan now; never fails. */
+  /** Syncs the plan now. Never fails. */
   run(): Promise<unknown>;
   accessToken(): Promise<string | null | undefined>;
 }
 
 /** What the page does with a reminder that it shows itself. */
 export interface ReminderHandlers {
-  /** Shows a toast; `onUnanswered` is called when it goes without a press. */
+  /** Shows a toast. `onUnanswered` is called if it disappears without being pressed. */
   toast: (text: string, label: string, action: () => void, onUnanswered: () => void) => void;
-  /** Shows the card of a task's reminder. */
+  /** Shows the card for the reminder of a task. */
   remind?: (occurrence: ReminderOccurrence) => void;
-  /** Leads to what a reminder is about. */
+  /** Opens what a reminder is about. */
   open: (occurrence: ReminderOccurrence) => void;
-  /** Through it other devices tell what they have shown, and are told what is settled. */
+  /** Used to find out which reminders other devices have shown, and to tell them which ones are no longer open. */
   account?: ReminderAccount | undefined;
 }
 
 const icon = '/android-chrome-192.png';
 const badge = '/notification-badge.png';
 
-/** What helps a person whose browser blocks notifications. */
+/** Instructions for people whose browser blocks notifications. */
 export const blockedNotificationsText =
   'Blocked by your browser. To allow: click the icon left of the address, set Notifications to Allow, then reload.';
 
-/** What the person has answered when they were asked for notifications, by the browser or by the phone. */
+/** Signals that the person has answered the question about notifications, in the browser or on the phone. */
 export const permissionAnswers = new ChangeSignal();
 
 export function webNotificationPermission(): NotifyPermission {
@@ -40,7 +40,7 @@ export function webNotificationPermission(): NotifyPermission {
   return 'Notification' in globalThis ? Notification.permission : 'unsupported';
 }
 
-/** Asks the person for notifications unless they have answered before. */
+/** Asks the person to allow notifications, unless they have already answered. */
 export async function askNotificationPermission(): Promise<NotifyPermission> {
   const permission = webNotificationPermission();
   if (permission !== 'default') return permission;
@@ -60,12 +60,14 @@ const permissionNotes: Readonly<Record<NotifyPermission, string>> = {
   default: 'Not allowed yet',
 };
 
-/** What stands under the switch for notifications. */
+/** The text below the switch for notifications. */
 export function permissionNote(permission: NotifyPermission, remindersOn: boolean): string {
   return remindersOn ? permissionNotes[permission] : '';
 }
 
-/** Shows a reminder as a toast that leads to what it is about. Unless that is pressed, the reminder waits under the bell. */
+/**
+ * Shows a reminder as a toast that opens what it is about. If the toast isn't pressed, the reminder moves to the bell.
+ */
 export function showReminderToast(occurrence: ReminderOccurrence, { toast, open }: ReminderHandlers): void {
   toast(
     `${occurrence.title} — ${occurrence.body}`,
@@ -93,8 +95,8 @@ function notifyByPage(occurrence: ReminderOccurrence, open: ReminderHandlers['op
 }
 
 /**
- * Notifies the person outside the page: through the service worker, which a tap reaches even when the page is gone,
- * else from the page itself. Where neither is possible, the page shows a toast.
+ * Shows a notification outside the page. If possible this is done by the service worker, because tapping its
+ * notifications works even if the page was closed. Otherwise the page does it, or shows a toast if it isn't allowed to.
  */
 export async function showSystemNotification(
   occurrence: ReminderOccurrence,
@@ -103,7 +105,7 @@ export async function showSystemNotification(
   try {
     if (await notifyByWorker(occurrence)) return;
   } catch {
-    // A worker that is not running yet refuses; the page can still notify.
+    // A service worker that isn't running yet refuses. The page can still show the notification.
   }
   try {
     notifyByPage(occurrence, handlers.open);
@@ -112,7 +114,7 @@ export async function showSystemNotification(
   }
 }
 
-/** Shows what a reminder looks like, and tells "sent", or why it could not. */
+/** Shows a sample reminder. Returns "sent", or the reason why it couldn't be shown. */
 export async function sendTestWebNotification(): Promise<NotifyPermission | 'sent'> {
   const permission = webNotificationPermission();
   if (permission !== 'granted') return permission;

@@ -34,13 +34,13 @@ test.each([
   ['23:55', '10 min', '2026-04-17T00:05'],
   ['14:55', '1 hour', '2026-04-16T15:55'],
   ['14:55', 'Tomorrow 9 AM', '2026-04-17T09:00'],
-])('at %s the answer "%s" reminds again at %s', (clock, answer, at) => {
+])('at %s, the answer "%s" leads to another reminder at %s', (clock, answer, at) => {
   const { milk } = show(clock);
   press(answer);
   expect([milk()?.remindAt, cards()]).toEqual([at, []]);
 });
 
-test('a task that was ticked elsewhere stays done', () => {
+test('a task that was completed elsewhere stays completed', () => {
   const { milk } = show();
   press('Mark done');
   expect(milk()?.status).toBe('done');
@@ -50,7 +50,7 @@ test('a task that was ticked elsewhere stays done', () => {
   expect(other.milk()?.status).toBe('done');
 });
 
-test('each reminder has one card, the newest last, until it is answered', () => {
+test('each reminder has one card, with the newest last, until it is answered', () => {
   const { remind, open } = show();
   remind('t-bread', 'Bread');
   remind('t-milk', 'Milk');
@@ -61,7 +61,7 @@ test('each reminder has one card, the newest last, until it is answered', () => 
   expect(document.querySelector('.rc-stack')).toBeNull();
 });
 
-test('whoever was writing goes on there after answering a card, in the same words when that was by mouse', async () => {
+test('after answering a card the focus returns to the previous field, and with a mouse it never leaves it', async () => {
   const field = document.createElement('input');
   document.body.append(field);
   field.focus();
@@ -76,7 +76,7 @@ test('whoever was writing goes on there after answering a card, in the same word
   expect(document.activeElement).toBe(field);
 });
 
-test('a card says how long it is until then, and later when that was', () => {
+test('a card shows how long it is until the time, and later when it was', () => {
   let keepUp = () => {};
   vi.spyOn(globalThis, 'setInterval').mockImplementation((callback) => {
     keepUp = callback as () => void;

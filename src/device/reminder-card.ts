@@ -14,7 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const keepUpEveryMs = 15_000;
 
-/** The cards that wait for an answer, in the corner of the page. */
+/** The container for the unanswered cards, in the corner of the page. */
 function cardStack(): HTMLElement {
   const open = document.querySelector<HTMLElement>('.rc-stack');
   if (open) return open;
@@ -23,12 +23,12 @@ function cardStack(): HTMLElement {
   return stack;
 }
 
-/** The cards that nobody has answered. */
+/** The cards that haven't been answered. */
 export function openCards(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>('.rc-card')];
 }
 
-/** Takes a card away, and with the last one the place where they stand. */
+/** Removes a card. With the last card, the container is removed as well. */
 export function closeCard(card: HTMLElement): void {
   const stack = card.parentElement;
   card.remove();
@@ -43,7 +43,7 @@ export function showReminderCard(
 ): void {
   const stack = cardStack();
   const close = () => closeCard(card);
-  // Where the person was before they came here: they go on there.
+  // The control that had the focus before the card. It gets the focus back.
   let left: ControlIdentity | undefined;
   const answer = (run: () => void) => () => {
     run();
@@ -68,7 +68,7 @@ export function showReminderCard(
   dismiss.title = dismiss.ariaLabel = 'Dismiss';
 
   const time = makeDiv('rc-body', reminderTextByNow(date, atMinutes));
-  // A card may stand for days.
+  // The text is updated regularly, because a card can stay for days.
   whileShown(time, keepUpEveryMs, () => {
     const text = reminderTextByNow(date, atMinutes);
     if (time.textContent !== text) time.textContent = text;
@@ -95,14 +95,14 @@ export function showReminderCard(
       again(() => `${addDays(todayKey(), 1)}T${morning}`, `Tomorrow ${clockText(morning)}`),
     ),
   );
-  // The focus stays where it is, so that the card itself would not be heard.
+  // The card doesn't get the focus, so it has to be read out explicitly.
   sayAloud(() => `Reminder: ${title}. ${time.textContent}`);
-  // Whoever is writing goes on in the same words: a field that is left takes them for finished.
+  // Keeps the focus in the field in which the person is writing. Losing it would end the edit.
   card.addEventListener('mousedown', (event) => event.preventDefault());
   card.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !card.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });
-  // Only the newest card of a reminder stays.
+  // Older cards of the same reminder are removed.
   for (const other of stack.querySelectorAll<HTMLElement>('.rc-card')) {
     if (other.dataset.key === key) other.remove();
   }

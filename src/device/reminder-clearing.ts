@@ -9,7 +9,7 @@ import {
 import { reminderSettings } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Asks the server to take reminders off the person's phones; nobody waits for it, and it is not tried again. */
+/** Asks the server to remove reminders from the person's phones. It isn't repeated if it fails. */
 async function clearOnPhones(kind: string, ids: readonly string[], token: string): Promise<void> {
   await fetch(apiUrl('/api/push/clear'), {
     method: 'POST',
@@ -18,7 +18,10 @@ async function clearOnPhones(kind: string, ids: readonly string[], token: string
   }).catch(() => {});
 }
 
-/** Has reminders that were settled here taken off the person's phones, which show them while the application is closed. */
+/**
+ * Removes the notifications of reminders that were completed here from the person's phones, where they are shown while
+ * the application is closed.
+ */
 export class ReminderClearing {
   readonly #store: PlanStore;
   readonly #token: () => Promise<string | null | undefined>;
@@ -30,7 +33,7 @@ export class ReminderClearing {
     this.#token = token;
   }
 
-  /** Notes what has fired by now, or does before the next look: from here on it can be settled. */
+  /** Remembers the reminders that have rung, or will before the next call. From then on, they can be cleared. */
   look(): void {
     const { day, minutes } = reminderNow();
     this.#day = day;
@@ -39,11 +42,11 @@ export class ReminderClearing {
     this.#fired = enabled ? firedReminders(data, { day, minutes: minutes + 1 }) : new Map();
   }
 
-  /** Clears what has been done, moved or deleted since the last look. */
+  /** Clears reminders whose subject was completed, moved or deleted since the last call. */
   async clear(): Promise<void> {
     const [day, fired] = [this.#day, this.#fired];
     this.look();
-    // Yesterday's reminders fall out of sight at midnight, and are not settled by that.
+    // At midnight, yesterday's reminders are no longer in the list, but that doesn't mean that they were completed.
     const settled = day === this.#day ? changedReminders(fired, this.#fired) : new Map<string, string[]>();
     if (settled.size === 0) return;
     if (isNativeApp()) {

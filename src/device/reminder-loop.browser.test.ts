@@ -18,7 +18,7 @@ beforeEach(() => {
   localNotices.forget();
 });
 
-/** Opens the page at a time of the day with something due at nine, and tells what has shown it. */
+/** Opens the page at a certain time with something due at nine, and returns what was shown. */
 function openAt(clock: string, records: Parameters<typeof makeStore>[0] = {}) {
   setClock(`2026-04-16T${clock}:00Z`);
   const milk = makeTask('Milk', { scheduledFor: '2026-04-16', remindAt: '2026-04-16T09:00' });
@@ -46,12 +46,12 @@ test.each([
   ['09:00', ['Milk']],
   ['09:10', ['Milk']],
   ['09:11', []],
-])('a task to be reminded of at nine shows at %s as %j', (clock, titles) => {
+])('a task with a reminder at nine is shown at %s as %j', (clock, titles) => {
   openAt(clock);
   expect(shown()).toEqual(titles);
 });
 
-test('a reminder shows once, when it becomes due or when the person comes back', () => {
+test('a reminder is shown once, when it becomes due or when the person returns', () => {
   const store = openAt('08:58');
   setClock('2026-04-16T09:01:00Z');
   window.dispatchEvent(new Event('focus'));
@@ -61,7 +61,7 @@ test('a reminder shows once, when it becomes due or when the person comes back',
   expect(store.data.notified[nineMark]).toBeDefined();
 });
 
-test('what another tab has shown meanwhile is not shown again', async () => {
+test('a reminder that another tab has shown in the meantime isn’t shown again', async () => {
   const store = openAt('08:58');
   store.catchUp = async () => store.markNotified(nineMark);
   setClock('2026-04-16T09:01:00Z');
@@ -70,7 +70,7 @@ test('what another tab has shown meanwhile is not shown again', async () => {
   expect(shown()).toEqual([]);
 });
 
-test('a loop that has ended, or that another took the place of, shows nothing', () => {
+test('a loop that was stopped or replaced shows nothing', () => {
   openAt('08:58');
   const other = vi.fn();
   startReminderLoop(makeStore(), { ...handlers, remind: other })();
@@ -79,8 +79,8 @@ test('a loop that has ended, or that another took the place of, shows nothing', 
   expect([shown(), other.mock.calls]).toEqual([[], []]);
 });
 
-describe('marked for every device, but not shown', () => {
-  test('what has been done meanwhile', () => {
+describe('reminders that are marked as shown for all devices without being shown', () => {
+  test('because their task was completed in the meantime', () => {
     const habit = makeHabit('Run', { at: '09:00', remind: true });
     const entry = { habitId: habit.id, date: '2026-04-16', state: 'done' as const };
     const store = openAt('09:01', { tasks: [], habits: [habit], habitEntries: [entry] });
@@ -88,7 +88,7 @@ describe('marked for every device, but not shown', () => {
     expect(Object.keys(store.data.notified)).toEqual(['habit:hb-run~540:2026-04-16']);
   });
 
-  test('what the person wants on other devices only', () => {
+  test('because the person only wants them on other devices', () => {
     const reminders = { where: { tasks: { computer: false } } };
     const store = openAt('09:01', { settings: { reminders: reminders as never } });
     expect(shown()).toEqual([]);
@@ -96,7 +96,7 @@ describe('marked for every device, but not shown', () => {
   });
 });
 
-test('a habit is told by a toast that leads to it', () => {
+test('a habit is shown as a toast that opens it', () => {
   openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
   const [text, label, open] = handlers.toast.mock.calls[0] ?? [];
   expect([text, label]).toEqual(['Run — Your habit for today.', 'Open']);
@@ -104,7 +104,7 @@ test('a habit is told by a toast that leads to it', () => {
   expect(handlers.open).toHaveBeenCalledWith(expect.objectContaining({ objectId: 'hb-run' }));
 });
 
-test('what nobody has answered waits under the bell while nobody sees the page, which may not come back', () => {
+test('unanswered reminders move to the bell while the page is hidden, because it may be closed', () => {
   const habits = [
     makeHabit('Run', { at: '09:00', remind: true }),
     makeHabit('Read', { at: '09:00', remind: true }),
@@ -114,7 +114,7 @@ test('what nobody has answered waits under the bell while nobody sees the page, 
   const waiting = () => localNotices.items.map(({ text }) => text).sort();
   const all = ['Milk', 'Read', 'Run'].map((title) => `Missed reminder: ${title} (9 AM)`);
   expect(waiting()).toEqual([]);
-  // Another toast takes its place.
+  // Another toast replaces it.
   handlers.toast.mock.calls[0]?.[3]();
   expect(waiting()).toEqual([all[2]]);
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
@@ -127,7 +127,7 @@ test('what nobody has answered waits under the bell while nobody sees the page, 
   expect(waiting()).toEqual(all);
 });
 
-test('a hidden page notifies where it may, and else keeps the card for later', async () => {
+test('a hidden page shows a notification if it may, otherwise the card is there when the person returns', async () => {
   const notify = hidePage('granted');
   openAt('09:01');
   await vi.waitFor(() =>
@@ -142,7 +142,7 @@ test('a hidden page notifies where it may, and else keeps the card for later', a
   expect(shown()).toEqual(['Milk']);
 });
 
-test('what came due while the device slept is kept for the bell, unless another device has shown it', async () => {
+test('reminders that became due while the device was asleep move to the bell, unless another device has shown them', async () => {
   const bread = makeTask('Bread', { remindAt: '2026-04-16T09:30' });
   const milk = makeTask('Milk', { remindAt: '2026-04-16T09:00' });
   const store = openAt('08:58', { tasks: [milk, bread] });
@@ -158,7 +158,7 @@ test('what came due while the device slept is kept for the bell, unless another 
   expect(shown()).toEqual([]);
 });
 
-test('what came due while no page was open is under the bell as soon as one is', async () => {
+test('reminders that became due while no page was open are under the bell at the next start', async () => {
   localStorage.setItem('orvane.reminders.looked.v1', String(Date.parse('2026-04-16T08:00:00Z')));
   openAt('11:00');
   await vi.waitFor(() =>
@@ -166,7 +166,7 @@ test('what came due while no page was open is under the bell as soon as one is',
   );
 });
 
-test('what the phone has rung is not told again by its page, and what it never heard of is', async () => {
+test('a page in the phone app doesn’t repeat reminders that the phone has rung for, but shows those that it didn’t have', async () => {
   openOnPhone();
   setClock('2026-04-16T07:00:00Z');
   localStorage.setItem('orvane.reminders.looked.v1', String(Date.now()));
@@ -180,13 +180,13 @@ test('what the phone has rung is not told again by its page, and what it never h
   expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: New 08:00 (8 AM)' }]);
 });
 
-test('a toast that nobody can see is kept for the bell as well', () => {
+test('a reminder whose toast can’t be seen also moves to the bell', () => {
   hidePage('default');
   openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
   expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Run (9 AM)', link: '#today' }]);
 });
 
-test('what tells of a reminder goes once its matter is settled, wherever that was', async () => {
+test('a reminder disappears everywhere when its task is completed, on whichever device', async () => {
   const bread = makeTask('Bread', { remindAt: '2026-04-16T09:00' });
   const close = vi.fn();
   const notification = (tag: string) => ({ tag, close: () => close(tag) });
@@ -207,7 +207,7 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
   expect([...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent)).toEqual([
     'Bread',
   ]);
-  // The phones are told as well.
+  // The phones are told to remove it as well.
   await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
   expect(asked).toHaveBeenCalledWith(
     '/api/push/clear',
@@ -218,7 +218,7 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
   expect(localNotices.items).toEqual([]);
 });
 
-test('what is done as soon as a phone rings goes from it, before the page has looked for itself', async () => {
+test('if a task is completed right after a phone has rung, the reminder is removed there although the page hasn’t checked yet', async () => {
   const asked = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
   Object.assign(handlers, { account: { run: async () => {}, accessToken: async () => 'token' } });
   const store = openAt('08:59');

@@ -19,19 +19,19 @@ import { openCards } from './reminder-card.ts';
 import { ReminderClearing } from './reminder-clearing.ts';
 
 const checkEveryMs = 30_000;
-/** Nothing that a press waits for. */
+/** In milliseconds. Clearing old reminders isn't urgent, so it waits until a press has been handled. */
 const settleAfterMs = 1_500;
 
 type ReminderTest = (reminder: ReminderOccurrence) => boolean;
 
 const neverRung: ReminderTest = () => false;
 
-/** Tells for which reminders the phone around the page has rung by itself. */
+/** Returns a function that says whether the phone itself has rung for a reminder. */
 async function askWhatHasRung(): Promise<ReminderTest> {
   return (await import('./phone/rung-alarms.ts')).rungByPhone();
 }
 
-/** What this page has shown and nobody has answered yet, by key. */
+/** The reminders that this page has shown and nobody has answered, by key. */
 const shown = new Map<string, ReminderOccurrence>();
 
 function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
@@ -57,8 +57,9 @@ function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): vo
 const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
 
 /**
- * Shows what is due now. Each reminder is marked in the plan before it is shown, also when it is not for this device
- * or what it was about is done: no device shows it a second time. `isKnown` tells what the person has been told here.
+ * Shows the reminders that are due. Each one is first marked in the plan, even if it isn't wanted on this device or its
+ * task is completed, so that no device shows it again. `isKnown` says whether the person already knows about it on this
+ * device.
  */
 function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: ReminderTest): void {
   const now = new Date();
@@ -71,20 +72,23 @@ function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: R
   }
 }
 
-/** The reminders that still stand on the page. */
+/** The reminders that are still shown on the page. */
 function unanswered(): ReminderOccurrence[] {
   const cards = new Set(openCards().map(({ dataset }) => dataset.key));
   return [...shown.values()].filter(({ kind, key }) => kind !== 'task' || cards.has(key));
 }
 
-/** Keeps what nobody has answered when the page goes, also for a new build, or is left in the background, where it may end. */
+/**
+ * Moves unanswered reminders to the bell when the page is closed, reloaded or hidden, because a hidden page may be
+ * closed by the system.
+ */
 function keepUnanswered(): void {
   for (const reminder of unanswered()) keepForBell(reminder);
 }
 
 let stopRunning: (() => void) | undefined;
 
-/** Shows reminders as they become due for as long as the page is open, and gives what ends that. */
+/** Shows reminders when they become due, for as long as the page is open. Returns the function that stops this. */
 export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
   stopRunning?.();
   const clearing = new ReminderClearing(store, async () => handlers.account?.accessToken());
@@ -103,12 +107,13 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     let isDone = false;
     const show = () => {
       isDone = true;
-      // A phone rings also while somebody looks at the page, where they can answer at once.
+      // If the person is looking at the page, the reminder is shown there even if the phone has rung, because they can
+      // answer it at once.
       const isLate: ReminderTest = ({ date, fireAt }) =>
         document.hidden || stampOf(date, fireAt) <= seenSince;
       checkReminders(store, handlers, (reminder) => hasRung(reminder) && isLate(reminder));
     };
-    // Another tab may have shown them, or be about to.
+    // Another tab may have shown them, or may be about to.
     if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) {
       await store.catchUp(show);
     }
@@ -126,13 +131,13 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     if (document.hidden) keepUnanswered();
     else {
       seenSince = nowStamp();
-      // They can be answered where they stand.
+      // Their cards are still on the page, so they don't have to be under the bell.
       for (const { key } of unanswered()) takeFromBell(key);
     }
     void look();
   };
   const timer = setInterval(look, checkEveryMs);
-  // A hidden page is let sleep for longer.
+  // Browsers run timers of hidden pages less often, so it also checks when the page becomes visible.
   document.addEventListener('visibilitychange', lookAgain);
   window.addEventListener('focus', look);
   window.addEventListener('pagehide', keepUnanswered);

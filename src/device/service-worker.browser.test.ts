@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { sendTestWebNotification } from './notifications.ts';
 import { waitForServiceWorker } from './service-worker.ts';
 
-test('one service worker notifies, where the person allows it, and nobody waits for one that never runs', async () => {
+test('a single service worker shows notifications if they are allowed, and waiting for one that never starts ends', async () => {
   const worker = { showNotification: vi.fn() };
   const register = vi.spyOn(navigator.serviceWorker, 'register').mockResolvedValue(worker as never);
   const permission = vi.spyOn(Notification, 'permission', 'get').mockReturnValue('default');

@@ -11,13 +11,16 @@ async function register(): Promise<ServiceWorkerRegistration | undefined> {
   }
 }
 
-/** The page's service worker, registered on the first call; none where the browser has none or refuses it. */
+/**
+ * The service worker of the page. It is registered on the first call. Undefined if the browser doesn't support or allow
+ * it.
+ */
 export function registerServiceWorker(): Promise<ServiceWorkerRegistration | undefined> {
   registration ??= register();
   return registration;
 }
 
-/** The service worker once it runs; none when that takes too long. */
+/** The service worker after it has started. Undefined if that takes too long. */
 export async function waitForServiceWorker(
   timeoutMs = readyWithinMs,
 ): Promise<ServiceWorkerRegistration | undefined> {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { openInvites, setShareInvites } from './notices.ts';
 import { showShareInvitations } from './share-invitations.ts';
 
-test('the bell asks about what others want to share', () => {
+test('invitations to shares can be answered under the bell', () => {
   onTestFinished(() => setShareInvites(undefined));
   const pending = [{ id: 's', name: 'Trip', owner_email: 'ben@example.org' }];
   const respond = vi.fn(async () => true);

@@ -1,7 +1,7 @@
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { refreshNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
 
-/** Something that somebody offers to share with the person. */
+/** A share to which the person is invited. */
 interface OfferedShare {
   readonly id: string;
   readonly name: string;
@@ -9,10 +9,10 @@ interface OfferedShare {
   readonly board_kind?: string;
 }
 
-/** What the bell asks of whoever knows the shares. */
+/** What the bell needs from the engine for shares. */
 interface ShareOffers {
   pending(): readonly OfferedShare[];
-  /** False when the account did not take the answer. */
+  /** Returns false if the account hasn't accepted the answer. */
   respond(shareId: string, accept: boolean): Promise<boolean>;
 }
 
@@ -21,14 +21,14 @@ function invitationText({ name, owner_email: owner, board_kind: kind }: OfferedS
   return `${owner || 'Someone'} wants to share “${what}” with you`;
 }
 
-/** Lets the bell ask the person about what others want to share with them. */
+/** Shows invitations to shares under the bell, where the person can answer them. */
 export function showShareInvitations(offers: ShareOffers): void {
   const list: ShareInviteSource['list'] = () =>
     offers.pending().map((share) => ({ id: share.id, text: invitationText(share) }));
   const respond = async (id: string, accept: boolean) => {
     const isTaken = await offers.respond(id, accept);
     if (!isTaken) showPlainToast('Your answer didn’t get through. Please try again.');
-    // The account's own notice of the invitation is read now, or gone.
+    // The account has marked its own notice about the invitation as read, or deleted it.
     refreshNotices();
   };
   setShareInvites({ list, respond });

@@ -3,7 +3,7 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { askNotificationPermission, blockedNotificationsText } from './notifications.ts';
 
-/** Asks for notifications on the phone around the page, which then holds the alarms. */
+/** Asks the person to allow notifications on the phone, and then sets its alarms. */
 async function askOnPhone(store: PlanStore): Promise<undefined> {
   const [{ requestNotificationPermission }, { syncNativeAlarms }] = await Promise.all([
     import('./phone/permission.ts'),
@@ -14,12 +14,12 @@ async function askOnPhone(store: PlanStore): Promise<undefined> {
 }
 
 /**
- * Turns reminders on, and asks the person to allow notifications here. What they answer changes nothing about the wish:
- * they are told what is in its way.
+ * Turns reminders on, and asks the person to allow notifications on this device. Reminders stay turned on whatever the
+ * answer is, but the person is told if notifications are blocked.
  */
 export async function turnRemindersOn(store: PlanStore): Promise<void> {
   const asked = isNativeApp() ? askOnPhone(store) : askNotificationPermission();
-  // Whoever looks past the browser's question never answers it.
+  // The setting is changed before the answer, because some people ignore the browser's question.
   store.setReminders({ enabled: true });
   const permission = await asked;
   if (permission === 'denied') showLightToast(blockedNotificationsText, 9_000, 'is-top');

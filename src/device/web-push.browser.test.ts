@@ -34,7 +34,7 @@ beforeEach(() => {
   });
 });
 
-test('a browser is subscribed for the account, and no longer once that is ended', async () => {
+test('a browser can be subscribed for the account, and unsubscribed again', async () => {
   expect(await webPushState(ann)).toBe('off');
   expect(await subscribePush(ann)).toEqual({ state: 'on' });
   expect(subscribe).toHaveBeenCalledWith({ userVisibleOnly: true, applicationServerKey: 'public' });
@@ -54,14 +54,14 @@ test('a browser is subscribed for the account, and no longer once that is ended'
   expect(await webPushState(ann)).toBe('off');
 });
 
-test('a browser that the account does not know of is not left subscribed', async () => {
+test('if the account refuses the subscription, the browser is unsubscribed', async () => {
   rest.mockRejectedValue(Object.assign(new Error(`No. ${'x'.repeat(200)}`), { status: 403 }));
   const { state, error } = await subscribePush(ann);
   expect([state, here]).toEqual(['off', null]);
   expect(error).toMatch(/^The server refused the subscription \(403\)\. No\. x{136}$/);
 });
 
-test('what the account never heard of is not called refused, nor stored', async () => {
+test('if the account can’t be reached, this isn’t reported as a refusal, and nothing is stored', async () => {
   rest.mockRejectedValueOnce(Object.assign(new Error('Failed to fetch'), { status: 0 }));
   await expect(subscribePush(ann)).rejects.toThrow('Failed to fetch');
   expect(here).toBeNull();
@@ -78,13 +78,13 @@ test.each([
   ['where it is blocked', () => vi.stubGlobal('Notification', { permission: 'denied' }), 'denied', 0],
   ['when the question is put off', () => ask.mockResolvedValueOnce('default'), 'off', 1],
   ['when the person says no', () => ask.mockResolvedValueOnce('denied'), 'denied', 1],
-])('nothing is subscribed %s', async (_, arrange, state, questions) => {
+])('there is no subscription %s', async (_, arrange, state, questions) => {
   arrange();
   expect(await subscribePush(ann)).toEqual({ state, error: expect.stringMatching(/\.$/) });
   expect([ask.mock.calls.length, subscribe.mock.calls.length]).toEqual([questions, 0]);
 });
 
-test('nobody is asked who is signed out', async () => {
+test('signed-out people aren’t asked', async () => {
   expect((await subscribePush({ ...ann, userId: null })).state).toBe('signed-out');
   expect(ask).not.toHaveBeenCalled();
 });

@@ -4,7 +4,10 @@ import { cutText } from '#foundation/text.ts';
 import { askNotificationPermission, webNotificationPermission } from './notifications.ts';
 import { waitForServiceWorker } from './service-worker.ts';
 
-/** Whether the person is reached in this browser while the application is closed, or what is in the way of it. */
+/**
+ * Whether push notifications are on in this browser, or what prevents them. They reach the person even if the
+ * application is closed.
+ */
 export type WebPushState = 'unsupported' | 'unconfigured' | 'denied' | 'signed-out' | 'on' | 'off';
 
 export const webPushStateLabels: Readonly<Record<WebPushState, string>> = {
@@ -16,20 +19,20 @@ export const webPushStateLabels: Readonly<Record<WebPushState, string>> = {
   on: 'On',
 };
 
-/** What became of a try to change it. */
+/** The result of turning push notifications on or off. */
 export interface WebPushResult {
   readonly state: WebPushState;
-  /** Why it is not as the person wants it. */
+  /** The reason why it didn't work. */
   readonly error?: string;
 }
 
-/** Whoever is to be reached. */
+/** The account for which push notifications are turned on. */
 export interface PushAccount {
   readonly userId: string | null | undefined;
   rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown>;
 }
 
-/** What is in the way before anybody is asked. */
+/** What prevents push notifications, without asking the person anything. */
 function obstacle({ userId }: Pick<PushAccount, 'userId'>): WebPushState | undefined {
   if (!('serviceWorker' in navigator) || !('PushManager' in globalThis)) return 'unsupported';
   if (!buildConfig.pushPublicKey) return 'unconfigured';
@@ -57,10 +60,16 @@ function refused(state: WebPushState, error = refusals[state] ?? ''): WebPushRes
   return { state, error };
 }
 
-/** Before the worker runs, it keeps all files of the page, which takes a while on a slow line. */
+/**
+ * How long to wait for the service worker, in milliseconds. Before it starts, it stores all files of the page, which
+ * takes a while on a slow connection.
+ */
 const workerMs = 60_000;
 
-/** Has the account reach the person in this browser. Nothing stays half done: without the account's word the browser ends it. */
+/**
+ * Turns push notifications on in this browser. If the account doesn't store the subscription, the browser is
+ * unsubscribed again.
+ */
 export async function subscribePush(account: PushAccount): Promise<WebPushResult> {
   const before = obstacle(account);
   if (before) return refused(before);
@@ -84,16 +93,16 @@ export async function subscribePush(account: PushAccount): Promise<WebPushResult
   } catch (failure) {
     await subscription.unsubscribe().catch(() => {});
     const { status, message = '' } = Object(failure) as { status?: number; message?: string };
-    // Nobody has refused what the server never heard of.
+    // Without a status, the server couldn't be reached, so this isn't a refusal.
     if (!status) throw failure;
     return refused('off', `The server refused the subscription (${status}). ${cutText(message, 140)}`);
   }
-  // The session has ended while the person was asked, and nobody has stored anything.
+  // The session has expired while the person was being asked, so nothing was stored.
   await subscription.unsubscribe().catch(() => {});
   return refused('signed-out');
 }
 
-/** Ends it in this browser, whether or not the account hears of it. */
+/** Turns push notifications off in this browser, even if the account can't be reached. */
 export async function unsubscribePush(rest: PushAccount['rest']): Promise<WebPushResult> {
   const subscription = await subscriptionHere();
   if (subscription) {

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startWidgetRefresh } from './widget-refresh.ts';
 
-test('other devices are asked to draw their widgets a while after a change, and not for each of many', async () => {
+test('after a change, other devices are asked once to redraw their widgets, not for each of many changes', async () => {
   vi.useFakeTimers();
   onTestFinished(() => {
     vi.useRealTimers();
@@ -10,7 +10,7 @@ test('other devices are asked to draw their widgets a while after a change, and 
   const asked: number[] = [];
   const began = Date.now();
   vi.stubGlobal('fetch', async (address: string) => {
-    // What an earlier test has left running may still be asking for something else.
+    // A request from an earlier test may still be running.
     if (String(address).includes('/push/widgets')) asked.push((Date.now() - began) / 1000);
   });
   let token: string | undefined;
@@ -25,7 +25,7 @@ test('other devices are asked to draw their widgets a while after a change, and 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(asked).toEqual([]);
   token = 'token';
-  // At 30, 35 and 38 seconds, at 40 and at 100.
+  // These changes are at 30, 35 and 38 seconds, at 40 and at 100.
   for (const wait of [5_000, 3_000, 2_000, 60_000, 30_000]) {
     push();
     await vi.advanceTimersByTimeAsync(wait);

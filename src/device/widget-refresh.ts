@@ -1,18 +1,20 @@
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 
-/** What the refresh asks of the engine that syncs the plan. */
+/** What the refresh needs from the engine that syncs the plan. */
 interface PushingAccount {
-  /** Calls a function after every write that the account took. */
+  /** Calls a function after every write that the account has accepted. */
   onPushed(listener: () => void): void;
   accessToken(): Promise<string | null | undefined>;
 }
 
-/** So long other devices can go on with their own work before they are asked, and then before they are asked again. */
+/**
+ * In milliseconds: how long to wait after a change before other devices are asked, and how long between two requests.
+ */
 const soonestMs = 3_000;
 const restMs = 20_000;
 
-/** This phone needs no word of what was done on it. */
+/** The push token of this phone, which doesn't have to be notified of its own changes. Empty in a browser. */
 async function ownPhone(): Promise<string> {
   if (!isNativeApp()) return '';
   const { nativePushToken } = await import('./phone/push-token.ts');
@@ -21,7 +23,7 @@ async function ownPhone(): Promise<string> {
 
 let hasStarted = false;
 
-/** Has the person's other devices draw their widgets anew after the plan has changed in the account. */
+/** Asks the person's other devices to redraw their widgets after the account's plan has changed. */
 export function startWidgetRefresh(account: PushingAccount): void {
   if (hasStarted || !hasServerPart('push')) return;
   hasStarted = true;
@@ -41,7 +43,7 @@ export function startWidgetRefresh(account: PushingAccount): void {
   account.onPushed(() => {
     if (isWaiting) return;
     isWaiting = true;
-    // Nobody waits for it, and the next change brings the next one.
+    // If this fails, the next change causes another request.
     const wait = Math.max(soonestMs, restMs - (Date.now() - askedAt));
     setTimeout(() => void ask().catch(() => {}), wait);
   });

@@ -16,13 +16,13 @@ const token = 'x'.repeat(20);
 
 beforeEach(() => localStorage.clear());
 
-/** Somebody's account, which answers each procedure with what a test gives it. */
+/** An account that returns the given answers to procedure calls. */
 function makeAccount(answers: Record<string, unknown>) {
   const rest = vi.fn(async (_method: string, path: string, _body?: unknown) => answers[path] ?? null);
   return { storedUserId: 'ann' as string | undefined, rest };
 }
 
-test('presses that the account has kept are done once, in the order in which they were made', async () => {
+test('presses that the account has stored are applied once, in the order in which they were made', async () => {
   const press = (action: string, pressed_at: string) => ({
     action,
     kind: 'task',
@@ -42,7 +42,7 @@ test('presses that the account has kept are done once, in the order in which the
   expect([await claimReminderPresses(store, account), account.rest.mock.calls.length]).toEqual([0, 1]);
 });
 
-test('a phone gets a relay only with a token that can be one', async () => {
+test('a phone only gets a relay with a valid token', async () => {
   const phone = openOnPhone();
   const registerWith = (answer: string) =>
     registerPressRelay(
@@ -55,7 +55,7 @@ test('a phone gets a relay only with a token that can be one', async () => {
   expect(phone.relay).toEqual({ ...backend, token });
 });
 
-test('a phone gets another relay whenever it is opened, and whoever signs out takes along what it does for them', async () => {
+test('a phone gets a new relay whenever the application is opened, and signing out ends it', async () => {
   const phone = openOnPhone();
   const remindAt = new Date(Date.now() + 86_400_000).toISOString().slice(0, 16);
   const store = makeStore({
@@ -87,7 +87,7 @@ test('a phone gets another relay whenever it is opened, and whoever signs out ta
     hidden.mockRestore();
     document.dispatchEvent(new Event('visibilitychange'));
   });
-  // What it had has just ended.
+  // The previous relay has just become invalid.
   await isRenewedBy(() => account.onSecured());
 
   await forgetPhone(account.rest);

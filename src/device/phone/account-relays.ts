@@ -7,21 +7,21 @@ import { nativePushToken } from './push-token.ts';
 import { type PressRelay, remindersPlugin } from './reminders-plugin.ts';
 import { clearStaleShownReminders } from './shown-notifications.ts';
 
-/** What the phone's relays ask of the account. */
+/** What the phone's relays need from the account. */
 interface Account {
   readonly storedUserId: string | null | undefined;
-  /** The backend's answer, or none when nobody is signed in. */
+  /** Sends a request to the backend and returns the answer. Undefined if nobody is signed in. */
   rest(method: string, path: string, body?: unknown): Promise<unknown>;
-  /** Called when the account has a new password or second step. */
+  /** Called when the password or the second step of the account has changed. */
   onSecured?: (() => void) | undefined;
 }
 
-/** Where the phone records presses, and the public key for that. */
+/** The backend in which the phone records presses, and its public key. */
 type Backend = Pick<PressRelay, 'url' | 'anonKey'>;
 
-/** The person for whom this phone records presses while the application is closed. */
+/** The storage key for the person for whom this phone records presses while the application is closed. */
 const relayKey = 'orvane.pressRelay.v1';
-/** The person and the token by which the server reaches them on this phone. */
+/** The storage key for the push token with which the server reaches the person on this phone. */
 const pushTokenKey = 'orvane.pushToken.v1';
 const shortestToken = 20;
 const claimEveryMs = 60_000;
@@ -43,8 +43,9 @@ function momentOf(time: string): number {
 let isClaiming = false;
 
 /**
- * Does in the plan what was pressed while the application was closed, and gives how many presses have changed it. The
- * account hands out each press once, so that a hidden page, which may end any moment, asks for none.
+ * Applies the presses on notifications that were made while the application was closed. Returns how many of them have
+ * changed the plan. The account returns each press only once, so a hidden page, which may be closed at any moment,
+ * doesn't request them.
  */
 export async function claimReminderPresses(store: PlanStore, account: Account): Promise<number> {
   if (isClaiming || !account.storedUserId || document.hidden) return 0;
@@ -75,7 +76,7 @@ interface RecordedNoteEdit {
   edited_at: string;
 }
 
-/** Takes into the plan what was written on widgets while the application was closed, and gives how many edits there were. */
+/** Applies what was written on widgets while the application was closed. Returns the number of edits. */
 export async function claimNoteEdits(store: PlanStore, account: Account): Promise<number> {
   if (!account.storedUserId || document.hidden) return 0;
   try {
@@ -89,7 +90,7 @@ export async function claimNoteEdits(store: PlanStore, account: Account): Promis
   }
 }
 
-/** Gives the phone its relay, or takes it away; tells whether it was taken. */
+/** Gives the phone a relay, or removes it. Returns whether the phone has accepted that. */
 async function setPressRelay(relay: PressRelay | Record<string, never>): Promise<boolean> {
   try {
     const plugin = remindersPlugin();
@@ -101,12 +102,12 @@ async function setPressRelay(relay: PressRelay | Record<string, never>): Promise
 }
 
 /**
- * The person whose relay the phone has got since it was last opened. What it had before may have ended: with a new
- * password, the account takes nothing from phones that could be anybody's by now.
+ * The person whose relay the phone has got since the application was opened. Earlier ones may have become invalid:
+ * after a password change, the account no longer accepts anything from phones, because they could be in other hands.
  */
 let relayedFor: string | undefined;
 
-/** Lets the phone record presses for whoever is signed in, and for nobody else. */
+/** Lets the phone record presses for the signed-in person, and stops it for anybody else. */
 export async function registerPressRelay(account: Account, backend: Backend | undefined): Promise<void> {
   const { storedUserId: userId } = account;
   const known = readStoredText(relayKey);
@@ -120,7 +121,7 @@ export async function registerPressRelay(account: Account, backend: Backend | un
   writeStoredText(relayKey, userId);
 }
 
-/** Tells the account by what the server reaches this phone, once for each person and token. */
+/** Tells the account how to reach this phone. This is only done once for each person and token. */
 export async function registerPushDevice(account: Account): Promise<void> {
   const { storedUserId: userId } = account;
   const token = userId && (await nativePushToken());
@@ -130,15 +131,18 @@ export async function registerPushDevice(account: Account): Promise<void> {
     await account.rest('POST', 'rpc/register_push_device', { p_token: token, p_platform: 'android' });
     if (account.storedUserId === userId) writeStoredText(pushTokenKey, registration);
   } catch {
-    // Tried again when the person comes back.
+    // Tried again when the person returns.
   }
 }
 
-/** Has the server neither take anything from this phone for whoever signs out, nor reach them there. */
+/**
+ * Makes the server stop accepting anything from this phone for the person who signs out, and stop sending them
+ * notifications here.
+ */
 export async function forgetPhone(rest: Account['rest']): Promise<void> {
   await rest('POST', 'rpc/forget_press_device', {}).catch(() => {});
   const token = await nativePushToken();
-  // Should the same person come back, they are told of anew.
+  // Deleted, so that the phone is registered again if the same person signs in later.
   removeStoredKey(pushTokenKey);
   if (token) await rest('DELETE', `push_devices?token=eq.${encodeURIComponent(token)}`);
 }
@@ -146,8 +150,8 @@ export async function forgetPhone(rest: Account['rest']): Promise<void> {
 let hasStarted = false;
 
 /**
- * Brings what was pressed and written on this person's phones into the plan while the page is looked at, and has the
- * phone work for whoever is signed in.
+ * Applies what was pressed and written on the person's phones while this page is visible, and keeps the phone
+ * registered for the signed-in person.
  */
 export function startAccountRelays(store: PlanStore, account: Account, backend: Backend | undefined): void {
   if (hasStarted) return;
@@ -164,7 +168,7 @@ export function startAccountRelays(store: PlanStore, account: Account, backend: 
     userId = account.storedUserId;
     relayedFor = undefined;
     register();
-    // The phone neither goes on ringing for whoever has left, nor shows what it has rung.
+    // After signing out, the phone must neither ring for the previous person nor show their notifications.
     void syncNativeAlarms(store).then(() => clearStaleShownReminders(store));
   };
   const comeBack = async () => {

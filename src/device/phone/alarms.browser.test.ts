@@ -23,7 +23,7 @@ const makeReminding = ({ settings, ...records }: Records): PlanStore =>
 const minuteMs = 60_000;
 
 test.each([
-  // Berlin’s clocks leave out an hour from two on, and half a year later they show it twice.
+  // In Berlin, the hour after two o'clock is skipped on this night, and half a year later it occurs twice.
   [
     '2026-03-28',
     ['28T22:30 Flight', '29T01:00 Night', '29T04:50 Shop', '29T07:00 Run', '29T10:00 Plan tomorrow'],
@@ -32,32 +32,35 @@ test.each([
     '2026-10-24',
     ['24T21:30 Flight', '25T00:30 Night', '25T05:50 Shop', '25T08:00 Run', '25T11:00 Plan tomorrow'],
   ],
-])('from %s on, everything rings once and at its minute, wherever the phone is', async (day, rings) => {
-  const sunday = `${day.slice(0, 8)}${Number(day.slice(8)) + 1}`;
-  setClock(`${day}T12:00:00Z`, 'Europe/Berlin');
-  const phone = openOnPhone();
-  const plan = { tomorrow: { on: true, at: 12 * 60, days: [0] } };
-  const store = makeReminding({
-    settings: { reminders: { ...reminderDefaults, enabled: true, quietBefore: 0, plan: plan as never } },
-    tasks: [
-      makeTask('Shop', { scheduledFor: sunday, scheduledStart: '07:00' }),
-      makeTask('Night', { remindAt: `${sunday}T02:30` }),
-    ],
-    habits: [makeHabit('Run', { at: '09:00', remind: true, recurrence: { kind: 'fixed', days: [0] } })],
-    events: [makeEvent('Flight', sunday, { sourceId: 'orvane-local', start: '00:30', reminders: [60] })],
-  });
-  const rung: string[] = [];
-  for (let minute = 0; minute < 24 * 60; minute++) {
-    vi.setSystemTime(Date.now() + minuteMs);
-    // The application is opened now and then, also in the minute of a reminder.
-    if (minute % 7 === 0) await syncNativeAlarms(store);
-    const at = new Date().toISOString().slice(8, 16);
-    rung.push(...phone.ring().map((title) => `${at} ${title}`));
-  }
-  expect(rung).toEqual(rings);
-});
+])(
+  'from %s on, every reminder rings once and at its time, in whichever time zone the phone is',
+  async (day, rings) => {
+    const sunday = `${day.slice(0, 8)}${Number(day.slice(8)) + 1}`;
+    setClock(`${day}T12:00:00Z`, 'Europe/Berlin');
+    const phone = openOnPhone();
+    const plan = { tomorrow: { on: true, at: 12 * 60, days: [0] } };
+    const store = makeReminding({
+      settings: { reminders: { ...reminderDefaults, enabled: true, quietBefore: 0, plan: plan as never } },
+      tasks: [
+        makeTask('Shop', { scheduledFor: sunday, scheduledStart: '07:00' }),
+        makeTask('Night', { remindAt: `${sunday}T02:30` }),
+      ],
+      habits: [makeHabit('Run', { at: '09:00', remind: true, recurrence: { kind: 'fixed', days: [0] } })],
+      events: [makeEvent('Flight', sunday, { sourceId: 'orvane-local', start: '00:30', reminders: [60] })],
+    });
+    const rung: string[] = [];
+    for (let minute = 0; minute < 24 * 60; minute++) {
+      vi.setSystemTime(Date.now() + minuteMs);
+      // The application is opened now and then, sometimes in the same minute as a reminder.
+      if (minute % 7 === 0) await syncNativeAlarms(store);
+      const at = new Date().toISOString().slice(8, 16);
+      rung.push(...phone.ring().map((title) => `${at} ${title}`));
+    }
+    expect(rung).toEqual(rings);
+  },
+);
 
-test('what is done, snoozed or put off on a notification is so in the plan, as of the press', async () => {
+test('completing, snoozing and postponing on a notification changes the plan as of the time of the press', async () => {
   setClock('2026-04-17T08:00:00Z');
   const phone = openOnPhone();
   const at = { scheduledFor: '2026-04-17', scheduledStart: '09:10' };
@@ -81,7 +84,7 @@ test('what is done, snoozed or put off on a notification is so in the plan, as o
   expect(eggs?.scheduledFor).toBe('2026-04-18');
   expect(store.isHabitMarked('hb-run')).toBe(true);
 
-  // The phone itself rings again, and only then.
+  // The phone itself rings again, and only at that time.
   const rung: string[] = [];
   for (let minute = 0; minute < 120; minute++) {
     await syncNativeAlarms(store);
@@ -91,7 +94,7 @@ test('what is done, snoozed or put off on a notification is so in the plan, as o
   expect(rung).toEqual(['10:00 Bread']);
 });
 
-test('a task that was snoozed and then moved to another day does not ring on this one', async () => {
+test('a task that was snoozed and then moved to another day doesn’t ring on the old day', async () => {
   setClock('2026-04-17T08:00:00Z');
   const phone = openOnPhone();
   const at = { scheduledFor: '2026-04-17', scheduledStart: '09:10' };
@@ -107,7 +110,7 @@ test('a task that was snoozed and then moved to another day does not ring on thi
   expect(phone.alarms.map(({ key }) => key)).toEqual(['task:t-milk:2026-04-18']);
 });
 
-test('a press that is taken back or comes too late changes nothing else', async () => {
+test('a press that is undone or arrives too late changes nothing else', async () => {
   setClock('2026-04-17T09:00:00Z');
   const phone = openOnPhone();
   const store = makeReminding({ tasks: [makeTask('Milk', { scheduledFor: '2026-04-17' })] });
@@ -126,7 +129,7 @@ test('a press that is taken back or comes too late changes nothing else', async 
   expect(phone.presses).toHaveLength(1);
 });
 
-test('alarms move with the zone, and go when the person allows none any more', async () => {
+test('alarms follow the time zone, and are removed if the person no longer allows notifications', async () => {
   setClock('2026-04-17T06:00:00Z');
   const phone = openOnPhone();
   const store = makeReminding({ tasks: [makeTask('Milk', { remindAt: '2026-04-17T12:00' })] });
@@ -143,7 +146,7 @@ test('alarms move with the zone, and go when the person allows none any more', a
   expect(await pendingAlarmCount()).toBe(0);
 });
 
-test('what was settled or moved elsewhere goes from the phone’s screen', async () => {
+test('notifications disappear from the phone when their task is completed or moved elsewhere', async () => {
   setClock('2026-04-17T08:59:00Z');
   const phone = openOnPhone();
   const titles = ['Done', 'Moved', 'Later', 'Open'];

@@ -20,7 +20,10 @@ import {
 } from './reminders-plugin.ts';
 import { noteGivenAlarms } from './rung-alarms.ts';
 
-/** The zone for which the phone's alarms were set: in another one the same minutes are other moments. */
+/**
+ * The storage key for the time zone in which the phone's alarms were set. In another zone, the same times are different
+ * moments.
+ */
 const zoneKey = 'orvane.alarms.zone.v1';
 
 const idsOf = (alarms: readonly { id: number }[]) => alarms.map(({ id }) => id);
@@ -29,10 +32,12 @@ async function cancelAlarms(plugin: RemindersPlugin, ids: number[]): Promise<voi
   if (ids.length > 0) await plugin.cancel({ ids });
 }
 
-/** What rings only once: a task at whatever time it has, anything else on each of its days. */
+/**
+ * What an alarm is about. A task only rings once, at whatever time it has. Everything else rings on each of its days.
+ */
 const subjectOf = (key: string) => (/^(task|followup):/.test(key) ? key.slice(0, key.lastIndexOf(':')) : key);
 
-/** From when on the plan reminds of what an alarm is about; nothing when it names no time. */
+/** The time from which the plan reminds of the subject of an alarm. Undefined if it has no time. */
 function timeInPlan(
   { data }: PlanStore,
   { key, kind, objectId }: PendingAlarm,
@@ -46,8 +51,8 @@ function timeInPlan(
 }
 
 /**
- * Splits the alarms that the phone has put off into the subjects of those that still stand, and those that don't: what
- * they are about is settled, or the person has moved it further away since.
+ * Splits the alarms that the phone has snoozed into those that are still valid and those that are over. An alarm is
+ * over if its subject was completed, or if the person has since moved it to a later time. Returns their subjects.
  */
 function sortSnoozed(
   store: PlanStore,
@@ -87,7 +92,8 @@ async function matchAlarms(store: PlanStore): Promise<void> {
 
   const zone = currentTimeZone();
   const isSameZone = readStoredText(zoneKey) === zone;
-  // An alarm whose time has just come is left to ring. What was put off rings once, when the person has said.
+  // Alarms that are due right now aren't set again, so that they can ring. A snoozed alarm rings once, at the time that
+  // the person has chosen.
   const { cancel, schedule } = diffAlarms(isSameZone ? set : [], wanted);
   await cancelAlarms(plugin, [...idsOf(over), ...(isSameZone ? cancel : idsOf(set))]);
   const alarms = alarmsAfterNow(schedule)
@@ -100,14 +106,14 @@ async function matchAlarms(store: PlanStore): Promise<void> {
 
 let lastRun: Promise<void> = Promise.resolve();
 
-/** Has the phone hold the alarms that the plan asks for, one call after the other; never fails. */
+/** Sets the phone's alarms as the plan requires. Calls run one after the other, and never fail. */
 export function syncNativeAlarms(store: PlanStore): Promise<void> {
-  // What fails is set right by the next run.
+  // If this fails, the next call corrects it.
   lastRun = lastRun.then(() => matchAlarms(store)).catch(() => {});
   return lastRun;
 }
 
-/** How many alarms the phone holds; nothing when that can't be found out. */
+/** The number of alarms that are set on the phone. Undefined if it can't be determined. */
 export async function pendingAlarmCount(): Promise<number | undefined> {
   try {
     return (await remindersPlugin()?.pending())?.alarms.length;

@@ -1,7 +1,7 @@
 import { permissionAnswers } from '#device/notifications.ts';
 import { localNotificationsPlugin, type PhonePermission, remindersPlugin } from './reminders-plugin.ts';
 
-/** What the person has said about notifications on this phone; nothing outside the phone app. */
+/** Whether the person allows notifications on this phone. Undefined in a browser. */
 export async function nativeNotificationPermission(): Promise<PhonePermission | undefined> {
   try {
     return (await localNotificationsPlugin()?.checkPermissions())?.display;
@@ -27,7 +27,9 @@ async function askPerson(): Promise<Answer> {
 
 let question: Promise<Answer> | undefined;
 
-/** Asks the person for notifications on this phone unless they have allowed them; whoever asks meanwhile gets that answer. */
+/**
+ * Asks the person to allow notifications on this phone, unless they already do. Simultaneous calls share the answer.
+ */
 export function requestNotificationPermission(): Promise<Answer> {
   question ??= askPerson().finally(() => {
     question = undefined;
@@ -37,7 +39,7 @@ export function requestNotificationPermission(): Promise<Answer> {
 
 const testAfterMs = 1_500;
 
-/** Shows on the phone what a reminder looks like, and tells whether it could. */
+/** Shows a sample reminder on the phone, and returns whether that was possible. */
 export async function sendTestNotification(): Promise<'sent' | 'denied' | 'unavailable'> {
   const plugin = localNotificationsPlugin();
   const permission = await nativeNotificationPermission();
@@ -57,7 +59,7 @@ export async function sendTestNotification(): Promise<'sent' | 'denied' | 'unava
   }
 }
 
-/** Opens the phone's own settings for notifications; false when it can't. */
+/** Opens the phone's settings for notifications. Returns false if that isn't possible. */
 export async function openNotificationSettings(): Promise<boolean> {
   try {
     const plugin = remindersPlugin();

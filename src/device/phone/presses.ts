@@ -4,16 +4,22 @@ import { snoozeMinutes } from '#plan/reminders/alarm-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type NotificationAction, remindersPlugin } from './reminders-plugin.ts';
 
-/** A press that is older than this tells when something was done; a newer one was just now. */
+/**
+ * A press that is at least this old, in milliseconds, is recorded with its own time. A newer one counts as happening
+ * now.
+ */
 const justNowMs = 60_000;
 
-/** Moves a task to an hour after the press, and tells whether that was needed; the phone itself rings again then. */
+/**
+ * Moves a task to an hour after the press, if that is still in the future. Returns whether the task was moved. The
+ * phone itself rings again at that time.
+ */
 function snoozeTask(store: PlanStore, id: string, pressedAt: number): boolean {
   const until = new Date(pressedAt + snoozeMinutes * 60_000);
   if (until.getTime() <= Date.now()) return false;
   return store.batch('Snoozed the reminder', () => {
     const hasMoved = store.pushTaskWith(id, localDateKey(until), padClock(minutesNow(until)));
-    // Those after one that repeats ring as it did.
+    // The next occurrences of a repeating task keep its reminder.
     const { repeat = null, remindRule = null } = recordById(store.data.tasks, id) ?? {};
     if (hasMoved) {
       store.updateTask(id, { remindAt: null, remindOffset: null, remindRule: repeat && remindRule });
@@ -35,7 +41,7 @@ function moveToNextDay(store: PlanStore, id: string, pressedAt: number): void {
   });
 }
 
-/** Does with a task what was pressed for it, and tells whether that has changed it. */
+/** Applies a press to a task, and returns whether the task has changed. */
 function pressForTask(store: PlanStore, { action, objectId: id, at }: NotificationAction): boolean {
   const status = recordById(store.data.tasks, id)?.status;
   if (action === 'undo' && status === 'done') {
@@ -57,7 +63,7 @@ function pressForTask(store: PlanStore, { action, objectId: id, at }: Notificati
   }
 }
 
-/** Does with a habit what was pressed for it, and tells whether that has changed it. */
+/** Applies a press to a habit, and returns whether the habit has changed. */
 function pressForHabit(store: PlanStore, { action, objectId: id, at }: NotificationAction): boolean {
   const day = localDateKey(new Date(at));
   const isWanted = action === 'done';
@@ -73,22 +79,22 @@ const pressesByKind: Readonly<Record<string, (store: PlanStore, press: Notificat
   habit: pressForHabit,
 };
 
-/** Does in the plan what was pressed on notifications, in that order, and gives how many presses have changed it. */
+/** Applies presses on notifications in chronological order. Returns how many of them have changed the plan. */
 export function applyNotificationActions(store: PlanStore, actions: readonly NotificationAction[]): number {
   return actions
     .toSorted((one, other) => one.at - other.at)
     .filter((press) => pressesByKind[press.kind]?.(store, press)).length;
 }
 
-/** Does in the plan what was pressed on this phone since the last time, and gives how many presses have changed it. */
+/** Applies the presses on this phone since the last call. Returns how many of them have changed the plan. */
 export async function takePendingActions(store: PlanStore): Promise<number> {
-  // A hidden page may end before it has saved anything.
+  // A hidden page may be closed before it has saved anything.
   if (document.hidden) return 0;
   try {
     const { actions } = (await remindersPlugin()?.takeActions()) ?? { actions: [] };
     return applyNotificationActions(store, actions);
   } catch {
-    // They are still there the next time.
+    // The phone keeps them for the next call.
     return 0;
   }
 }

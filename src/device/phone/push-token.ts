@@ -1,6 +1,6 @@
 import { remindersPlugin } from './reminders-plugin.ts';
 
-/** By what the server reaches this phone; nothing outside the phone app. */
+/** The token with which the server can reach this phone. Undefined in a browser. */
 export async function nativePushToken(): Promise<string | undefined> {
   try {
     return (await remindersPlugin()?.pushToken())?.token || undefined;

@@ -2,77 +2,77 @@ import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { phonePlugin } from '#foundation/phone-shell.ts';
 import type { NativeAlarm } from '#plan/reminders/native-alarms.ts';
 
-/** An alarm that the phone holds, and rings while the application is closed. */
+/** An alarm on the phone, which rings even if the application is closed. */
 interface HeldAlarm {
   id: number;
-  /** The key of the reminder that it rings for. */
+  /** The key of its reminder. */
   key: string;
   title: string;
   body: string;
-  /** The minute at which it rings, in the plan's zone. */
+  /** The minute at which it rings, in the plan's time zone. */
   stamp: MinuteStamp;
-  /** Where a tap leads. */
+  /** The address that is opened by tapping it. */
   url: string;
   kind: string;
   objectId: string;
 }
 
-/** An alarm as the phone is given it. */
+/** An alarm in the form in which it is passed to the phone. */
 export interface PhoneAlarm extends HeldAlarm {
-  /** The moment at which it rings. */
+  /** The moment at which it rings, in epoch milliseconds. */
   at: number;
   actions: string[];
   route: NativeAlarm['route'];
 }
 
-/** An alarm as the phone tells of it. */
+/** An alarm as the phone reports it. */
 export interface PendingAlarm extends HeldAlarm {
-  /** The phone has put it off because the person pressed for that. */
+  /** Whether the person has snoozed it on the phone. */
   snoozed?: boolean;
-  /** Not every build of the phone app tells it. */
+  /** Older versions of the phone app don't return it. */
   route?: NativeAlarm['route'];
 }
 
-/** A button that was pressed on a notification. */
+/** A press on a button of a notification. */
 export interface NotificationAction {
   action: string;
   kind: string;
   objectId: string;
-  /** The moment of the press. */
+  /** The time of the press, in epoch milliseconds. */
   at: number;
 }
 
-/** How the phone records presses in the backend while the application is closed. */
+/** The data with which the phone can record presses in the backend while the application is closed. */
 export interface PressRelay {
   url: string;
   anonKey: string;
   token: string;
 }
 
-/** The phone app's own plug-in for reminders; every call may fail. */
+/** The phone app's plug-in for reminders. Every call can fail. */
 export interface RemindersPlugin {
   pending(): Promise<{ alarms: PendingAlarm[] }>;
   cancel(alarms: { ids: number[] }): Promise<unknown>;
   schedule(alarms: { alarms: PhoneAlarm[] }): Promise<unknown>;
-  /** The notifications on the phone's screen. */
+  /** The notifications that are currently shown. */
   shown(): Promise<{ shown: { kind: string; objectId: string }[] }>;
   clearShown(settled: { kind: string; ids: string[] }): Promise<{ cleared: number }>;
-  /** By it the server reaches the phone. */
+  /** The token with which the server can reach the phone. */
   pushToken(): Promise<{ token: string }>;
-  /** Without anything in it, the phone forgets the relay that it has. */
+  /** An empty object deletes the current relay. */
   setRelay(relay: PressRelay | Record<string, never>): Promise<unknown>;
-  /** The buttons pressed since the last call. */
+  /** The presses since the last call. */
   takeActions(): Promise<{ actions: NotificationAction[] }>;
-  /** Opens the phone's own settings for the application's notifications. */
+  /** Opens the phone's settings for the application's notifications. */
   openSettings(): Promise<unknown>;
   addListener(event: 'tap', listener: (tap: { url?: unknown }) => void): unknown;
   addListener(event: 'actions', listener: () => void): unknown;
 }
 
-/** What the person has said about notifications; "prompt" while they were not asked. */
+/** Whether the person allows notifications. "prompt" means that they haven't been asked. */
 export type PhonePermission = 'granted' | 'denied' | 'prompt';
 
-/** The phone's plain notifications. */
+/** The phone app's plug-in for simple notifications. */
 export interface LocalNotificationsPlugin {
   checkPermissions(): Promise<{ display: PhonePermission }>;
   requestPermissions(): Promise<{ display: PhonePermission }>;
@@ -86,9 +86,9 @@ export interface LocalNotificationsPlugin {
   }): Promise<unknown>;
 }
 
-/** The plug-in for reminders; none outside the phone app. */
+/** The plug-in for reminders. Undefined in a browser. */
 export const remindersPlugin = (): RemindersPlugin | undefined => phonePlugin('Reminders');
 
-/** The plug-in for plain notifications; none outside the phone app. */
+/** The plug-in for simple notifications. Undefined in a browser. */
 export const localNotificationsPlugin = (): LocalNotificationsPlugin | undefined =>
   phonePlugin('LocalNotifications');

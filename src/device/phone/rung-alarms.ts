@@ -3,14 +3,14 @@ import { addDays, nowStamp, stampOf } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 
-/** For which reminders, by key, this phone was given an alarm, and when each rings or has rung. */
+/** The alarms that were set on this phone: the key of each reminder, and when it rings or has rung. */
 type GivenAlarms = Readonly<Record<string, MinuteStamp>>;
 
 const givenKey = 'orvane.alarms.given.v1';
-/** Nobody asks about older ones. */
+/** How many days they are kept. */
 const keptDays = 8;
 
-/** Remembers the alarms that the phone holds from now on, beside those that have rung by now. */
+/** Remembers the alarms that are now set on the phone, together with those that have already rung. */
 export function noteGivenAlarms(held: readonly { key: string; at: MinuteStamp }[]): void {
   const now = nowStamp();
   const oldest = addDays(now.slice(0, 10), -keptDays);
@@ -20,7 +20,10 @@ export function noteGivenAlarms(held: readonly { key: string; at: MinuteStamp }[
   writeStoredJson(givenKey, Object.fromEntries([...rung, ...held.map(({ key, at }) => [key, at])]));
 }
 
-/** Gives what tells whether the phone has rung for a reminder that has come due: it can't for those it never heard of. */
+/**
+ * Returns a function that says whether the phone has rung for a due reminder. It hasn't if the alarm was never set
+ * there.
+ */
 export function rungByPhone(): (reminder: Pick<ReminderOccurrence, 'key' | 'date' | 'fireAt'>) => boolean {
   const given = readStoredJson<GivenAlarms>(givenKey) ?? {};
   return ({ key, date, fireAt }) => given[key] === stampOf(date, fireAt);

@@ -2,7 +2,7 @@ import { staleReminders } from '#plan/reminders/fired-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { remindersPlugin } from './reminders-plugin.ts';
 
-/** What the phone shows notifications of. */
+/** What the currently shown notifications of the phone are about. */
 export async function shownNotifications(): Promise<{ kind: string; objectId: string }[]> {
   try {
     return (await remindersPlugin()?.shown())?.shown ?? [];
@@ -11,7 +11,7 @@ export async function shownNotifications(): Promise<{ kind: string; objectId: st
   }
 }
 
-/** Takes the notifications of some things off the phone's screen, and tells how many there were. */
+/** Removes the notifications about some records from the phone. Returns their number. */
 export async function clearShownNotifications(kind: string, ids: readonly string[]): Promise<number> {
   if (ids.length === 0) return 0;
   try {
@@ -21,7 +21,7 @@ export async function clearShownNotifications(kind: string, ids: readonly string
   }
 }
 
-/** Takes off the phone's screen what was settled or moved while the application was closed here. */
+/** Removes notifications whose subject was completed or moved while the application was closed on this phone. */
 export async function clearStaleShownReminders({ data }: PlanStore): Promise<void> {
   const shown = await shownNotifications();
   for (const [kind, ids] of staleReminders(data, shown)) await clearShownNotifications(kind, ids);

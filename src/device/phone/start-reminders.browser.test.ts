@@ -15,11 +15,11 @@ beforeEach(() => localStorage.clear());
 const reminders = { ...reminderDefaults, enabled: true };
 const tomorrow = () => new Date(Date.now() + 86_400_000).toISOString().slice(0, 16);
 
-test('the phone follows the plan, and the page what is tapped and pressed there', async () => {
+test('the phone’s alarms follow the plan, and the page follows taps and presses on the phone', async () => {
   const phone = openOnPhone();
   const store = makeStore({ settings: { reminders }, tasks: [makeTask('Milk', { remindAt: tomorrow() })] });
   const route = vi.fn();
-  // The tap that has opened the application comes before there is anything to see.
+  // The tap that has opened the application is reported before anything is drawn.
   listenNotificationTaps();
   phone.tapWidget('task:t-bread');
   phone.tapWidget('task:t-milk');
@@ -28,7 +28,7 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
   const held = () => phone.alarms.map(({ title }) => title);
   await vi.waitFor(() => expect(held()).toEqual(['Milk']));
 
-  // The phone may end a hidden page at once: nothing there may wait.
+  // The phone may close a hidden page at once, so nothing must wait there.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   store.addTask('Bread', { remindAt: tomorrow() });
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
@@ -43,7 +43,7 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
   phone.tap('Bread');
   expect(route).toHaveBeenLastCalledWith('#today');
 
-  // As when another device switches reminders off and on again, and nobody was asked on this one.
+  // As if another device had turned reminders off and on again, while nobody was asked on this one.
   Object.assign(phone, { permission: 'prompt', answer: 'granted', calls: [] });
   store.setReminders({ enabled: false });
   await vi.waitFor(() => expect(phone.calls).toContain('Reminders.pending'));
@@ -52,7 +52,7 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
   await vi.waitFor(() => expect(held()).toContain('Eggs'));
 });
 
-test('whoever wants reminders is asked for notifications once, and then told what keeps them', async () => {
+test('people who want reminders are asked once to allow notifications, and then told what blocks them', async () => {
   await page.viewport(360, 740);
   const phone = openOnPhone({ permission: 'prompt', answer: 'denied' });
   const store = makeStore({ settings: { reminders: reminderDefaults } });
@@ -69,7 +69,7 @@ test('whoever wants reminders is asked for notifications once, and then told wha
   phone.app = { apkCommit: 'newer' };
   await askForNotifications(store);
   expect(toastText()).toBe('Notifications are off');
-  // They have found the way to the phone's settings by themselves.
+  // The person has allowed notifications in the phone's settings without using the link.
   phone.permission = 'granted';
   await lookAgainAtPermission(store);
   expect(toastText()).toBeUndefined();

@@ -12,8 +12,8 @@ const restMs = 2_000;
 let hasStarted = false;
 
 /**
- * Keeps the phone's alarms in step with the plan from now on, and does in the plan what is pressed on them. `routeTap`
- * leads to what a tapped notification or widget asks for.
+ * Keeps the phone's alarms in sync with the plan, and applies presses on them to the plan. `routeTap` opens the address
+ * of a tapped notification or widget.
  */
 export function startPhoneReminders(store: PlanStore, routeTap: (url: string) => void): void {
   setTapRouter(routeTap);
@@ -30,11 +30,11 @@ export function startPhoneReminders(store: PlanStore, routeTap: (url: string) =>
     const { enabled } = reminderSettings(store.data);
     if (enabled === isWanted) return;
     isWanted = enabled;
-    // On a new phone the wish comes with the account's plan.
+    // On a new phone, this setting arrives with the account's plan.
     void askForNotifications(store);
   };
   const comeBack = async () => {
-    // First what was done there: it decides what still rings.
+    // Presses are applied first, because they change which alarms are needed.
     await takePendingActions(store);
     await sync();
     await lookAgainAtPermission(store);
@@ -46,13 +46,13 @@ export function startPhoneReminders(store: PlanStore, routeTap: (url: string) =>
   });
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) void comeBack();
-    // The phone may end the page before the wait is over.
+    // The phone may close the page before the waiting time is over.
     else if (waiting !== undefined) void sync();
   });
   try {
     plugin.addListener('actions', () => void takePendingActions(store));
   } catch {
-    // They are taken when the person comes back.
+    // Presses are read when the person returns.
   }
   void comeBack();
 }

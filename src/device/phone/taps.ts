@@ -9,7 +9,7 @@ function follow(url: string): void {
   else waiting = url;
 }
 
-/** Begins to follow the notifications and widgets that are tapped; the last tap waits for the router. */
+/** Starts listening for taps on notifications and widgets. The last tap is kept until there is a router. */
 export function listenNotificationTaps(): void {
   if (isListening) return;
   try {
@@ -17,11 +17,11 @@ export function listenNotificationTaps(): void {
     plugin?.addListener('tap', ({ url }) => follow(typeof url === 'string' ? url : ''));
     isListening = plugin !== undefined;
   } catch {
-    // The application opens all the same.
+    // The application opens anyway, just not at the tapped item.
   }
 }
 
-/** Names what leads to where a tap asks to go. */
+/** Sets the function that opens the address of a tap. */
 export function setTapRouter(router: (url: string) => void): void {
   route = router;
   const url = waiting;

@@ -10,9 +10,12 @@ import {
   requestNotificationPermission,
 } from './permission.ts';
 
-/** When the person was asked for notifications, which happens by itself only once. */
+/**
+ * The storage key for the time at which the person was asked to allow notifications. They are only asked once
+ * automatically.
+ */
 const askedKey = 'orvane.notify.asked.v1';
-/** The phone app in which the person has put the question off. */
+/** The storage key for the version of the phone app in which the person has postponed the question. */
 const laterKey = 'orvane.notify.later.v1';
 const hintMs = 8_000;
 
@@ -28,7 +31,7 @@ async function turnOn(store: PlanStore): Promise<void> {
   await syncNativeAlarms(store);
 }
 
-/** Turns reminders on; where the person has refused notifications, they are led to the phone's settings. */
+/** Turns reminders on. If the person has blocked notifications, the phone's settings are opened. */
 export async function turnOnNotifications(store: PlanStore): Promise<void> {
   const answer = await requestNotificationPermission();
   if (answer === 'granted') await turnOn(store);
@@ -37,7 +40,7 @@ export async function turnOnNotifications(store: PlanStore): Promise<void> {
   }
 }
 
-/** Tells that the phone keeps reminders back, until the person says what is to be done about it. */
+/** Tells the person that the phone blocks reminders. The message stays until they choose what to do. */
 export function showNotificationsOffToast(store: PlanStore, build: string): void {
   if (removeOffToast) return;
   const choices = [
@@ -57,13 +60,13 @@ export function showNotificationsOffToast(store: PlanStore, build: string): void
   });
 }
 
-/** Takes back that the phone keeps reminders back once the person has allowed them in its settings. */
+/** Removes this message after the person has allowed notifications in the phone's settings. */
 export async function lookAgainAtPermission(store: PlanStore): Promise<void> {
   permissionAnswers.note();
   if (removeOffToast) await askForNotifications(store);
 }
 
-/** Sees to it that a person who wants reminders gets them on this phone; never fails. */
+/** Makes sure that a person who wants reminders gets them on this phone. Never fails. */
 export async function askForNotifications(store: PlanStore): Promise<void> {
   if (store.data.settings.reminders?.enabled === false) {
     forgetOffToast();

@@ -20,7 +20,7 @@ const edit = (body: string, fields = {}) => ({
   ...fields,
 });
 
-test('every widget gets what it shows by its settings, out of all spaces', async () => {
+test('every widget gets its content according to its settings, from all spaces', async () => {
   const phone = openOnPhone({
     widgets: [
       { id: 4, kind: 'tasks', config: '{"source":"all","header":false}', w: 300, h: 200 },
@@ -59,7 +59,7 @@ test('every widget gets what it shows by its settings, out of all spaces', async
   expect(phone.wentHome).toBe(1);
 });
 
-test('what was written on a widget comes into the plan once, and not into the background', async () => {
+test('text that was written on a widget is added to the plan once, and not while the page is hidden', async () => {
   const phone = openOnPhone({ noteEdits: [edit('Milk\nEggs')] });
   const store = makeStore({ notes: [makeNote('Shop', { body: 'Milk' })] });
   const body = () => store.data.notes[0]?.body;
@@ -70,7 +70,7 @@ test('what was written on a widget comes into the plan once, and not into the ba
   await syncWidgets(store);
   expect([body(), phone.noteEdits.length]).toEqual(['Milk\nEggs', 0]);
 
-  // The phone fails before it hears that the next one is merged, and the person goes on in the application.
+  // The phone fails before it knows that the next edit was merged, and the person continues in the application.
   phone.noteEdits = [edit('Bread', { at: now + 1 })];
   const stopFailing = store.subscribe(() => {
     phone.failing = ['Widgets'];
@@ -84,7 +84,7 @@ test('what was written on a widget comes into the plan once, and not into the ba
   expect([body(), phone.noteEdits.length]).toEqual(['Butter', 0]);
 });
 
-test('an edit that went to the account is kept until it has come back, or for ten minutes', async () => {
+test('an edit that was sent to the account is kept until it has arrived in the plan, or for ten minutes', async () => {
   const sent = (id: string, fields = {}) => edit('Milk\nEggs', { id, sent: true, ...fields });
   const phone = openOnPhone({
     noteEdits: [
@@ -104,7 +104,7 @@ test('an edit that went to the account is kept until it has come back, or for te
 
 const exchanges = (calls: readonly string[]) => calls.filter((call) => call === 'Widgets.setContent').length;
 
-test('asked for again while it goes on, an exchange is followed by one more', async () => {
+test('if an exchange is requested while one is running, only one more follows', async () => {
   const phone = openOnPhone();
   const store = makeStore({});
   const first = syncWidgets(store);
@@ -115,7 +115,7 @@ test('asked for again while it goes on, an exchange is followed by one more', as
   expect(exchanges(phone.calls)).toBe(3);
 });
 
-test('the widgets follow the plan, and the plan what is written on them', async () => {
+test('widgets follow the plan, and the plan follows what is written on them', async () => {
   const store = makeStore({ notes: [makeNote('Shop', { body: 'Milk' })] });
   startWidgetSync(store);
   expect(await listWidgets()).toEqual([]);

@@ -13,27 +13,27 @@ import { buildWidgetContent } from '#plan/widgets/widget-content.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type AppliedEdit, mergeNoteEdits, type NoteEdit } from './note-edits.ts';
 
-/** An edit that the phone may have sent to the account itself, whence it comes into the plan. */
+/** An edit that the phone may already have sent to the account. In this case it arrives with the account's plan. */
 type PhoneNoteEdit = NoteEdit & { sent?: boolean };
 
-/** A widget as the phone knows it. */
+/** A widget as the phone reports it. */
 interface ListedWidget {
   id: number;
   kind: WidgetKind;
-  /** Its settings as the application has last given them. */
+  /** Its settings as the application last stored them. */
   config?: string | null;
   w?: number | null;
   h?: number | null;
 }
 
-/** What the phone has to do with widgets; content and settings are texts to it. */
+/** The phone app's plug-in for widgets. It treats content and settings as plain text. */
 interface WidgetsPlugin {
   list(): Promise<{ widgets?: ListedWidget[] }>;
   setConfig(settings: { id: number; config: string }): Promise<unknown>;
   noteEdits(): Promise<{ edits?: PhoneNoteEdit[] }>;
   setContent(content: {
     items: { id: number; content: string }[];
-    /** What a new widget shows until it has content of its own. */
+    /** The content of new widgets until they get their own. */
     defaults: Record<string, string>;
     applied: AppliedEdit[];
   }): Promise<unknown>;
@@ -47,12 +47,12 @@ export interface PlacedWidget {
   id: number;
   kind: WidgetKind;
   config: WidgetConfig;
-  /** Its size, 0 where the phone does not tell. */
+  /** Its size, or 0 if the phone doesn't report it. */
   w: number;
   h: number;
 }
 
-/** Has the phone do something; nothing comes of it outside the phone app or when it fails. */
+/** Calls a function of the plug-in. Undefined in a browser, and if the call fails. */
 async function askPhone<Answer>(
   ask: (plugin: WidgetsPlugin) => Promise<Answer> | Answer,
 ): Promise<Answer | undefined> {
@@ -72,7 +72,7 @@ function readConfig(text: string | null | undefined): unknown {
   }
 }
 
-/** The widgets that are on the home screen of this phone. */
+/** The widgets on the home screen of this phone. */
 export async function listWidgets(): Promise<PlacedWidget[]> {
   const listed = await askPhone((plugin) => plugin.list());
   return (listed?.widgets ?? []).map(({ id, kind, config, w, h }) => ({
@@ -86,7 +86,7 @@ export async function listWidgets(): Promise<PlacedWidget[]> {
 
 const sentEditCountsMs = 10 * 60_000;
 
-/** Whether an edit that went to the account has come back from there, or will not any more. */
+/** Whether an edit that was sent to the account has arrived in the plan, or won't arrive any more. */
 function hasArrived({ data }: PlanStore, { id, title, body, at }: PhoneNoteEdit): boolean {
   const note = recordById(data.notes, id);
   return !note || (note.body === body && note.title === title) || Date.now() - at > sentEditCountsMs;
@@ -94,14 +94,14 @@ function hasArrived({ data }: PlanStore, { id, title, body, at }: PhoneNoteEdit)
 
 const editKey = ({ id, at }: AppliedEdit) => `${at} ${id}`;
 
-/** Edits that are in the plan, while the phone has not heard of it: a second time they could undo later changes. */
+/** Edits that are in the plan without the phone knowing it. Applying them a second time could revert later changes. */
 const merged = new Map<string, AppliedEdit>();
 
-/** Takes what was written on widgets into the plan, and gives the edits that the phone may forget. */
+/** Applies what was written on widgets to the plan. Returns the edits that the phone can delete. */
 async function takeNoteEdits(store: PlanStore): Promise<AppliedEdit[]> {
   const edits = (await askPhone((plugin) => plugin.noteEdits()))?.edits ?? [];
   const fresh = edits.filter((edit) => !edit.sent && !merged.has(editKey(edit)));
-  // A page in the background may end before what it has merged is stored.
+  // A hidden page may be closed before the merged edits are stored.
   if (fresh.length > 0 && !document.hidden) {
     for (const edit of mergeNoteEdits(store, fresh)) merged.set(editKey(edit), edit);
   }
@@ -109,16 +109,16 @@ async function takeNoteEdits(store: PlanStore): Promise<AppliedEdit[]> {
   return [...merged.values(), ...arrived.map(({ id, at }) => ({ id, at }))];
 }
 
-/** One exchange with the phone: its note edits come into the plan, and every widget gets what it shows. */
+/** An exchange with the phone: edits of notes are applied to the plan, and every widget gets its current content. */
 async function pushWidgetContent(store: PlanStore): Promise<void> {
   if (!isNativeApp()) return;
-  // An edit that can't be read does not keep the widgets from showing the plan.
+  // If an edit can't be read, the widgets still get their content.
   const applied = await takeNoteEdits(store).catch(() => [...merged.values()]);
   const widgets = await listWidgets();
   const today = todayKey();
   const contentOf = (config: WidgetConfig, id: number) =>
     JSON.stringify(buildWidgetContent(store.data, config, today, id));
-  // The home screen knows no spaces.
+  // Widgets show all spaces.
   const content = withSpace('all', () => ({
     items: widgets.map(({ id, config }) => ({ id, content: contentOf(config, id) })),
     defaults: Object.fromEntries(widgetKinds.map((kind) => [kind, contentOf(defaultWidgetConfig(kind), 0)])),
@@ -133,8 +133,8 @@ let running: Promise<void> | undefined;
 let isMoreWanted = false;
 
 /**
- * Brings the widgets up to date, and gives the end of the exchange that does it or that goes on already. However often this
- * is asked for meanwhile, one more follows.
+ * Updates the widgets. Resolves at the end of the exchange. If one is already running, another one follows, however
+ * often this is called.
  */
 export function syncWidgets(store: PlanStore): Promise<void> {
   if (running) {
@@ -150,14 +150,13 @@ export function syncWidgets(store: PlanStore): Promise<void> {
   return running;
 }
 
-/** Gives a widget its settings, and what it shows by them. */
+/** Sets the settings of a widget, and updates its content. */
 export async function saveWidgetConfig(store: PlanStore, id: number, config: WidgetConfig): Promise<void> {
   if (!isNativeApp()) return;
   await askPhone((plugin) => plugin.setConfig({ id, config: JSON.stringify(config) }));
   await syncWidgets(store);
 }
 
-/** Shows the phone's home screen. */
 export async function goHome(): Promise<void> {
   await askPhone((plugin) => plugin.home());
 }
@@ -166,7 +165,7 @@ const restMs = 1_200;
 
 let hasStarted = false;
 
-/** Keeps the widgets in step with the plan from now on. */
+/** Keeps the widgets in sync with the plan. */
 export function startWidgetSync(store: PlanStore): void {
   if (hasStarted || !isNativeApp()) return;
   hasStarted = true;

@@ -3,7 +3,7 @@ import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { mergeNoteEdits, type NoteEdit } from './note-edits.ts';
 
-/** What a note says after an edit of "Milk" on a widget. */
+/** The text of a note after "Milk" was edited on a widget. */
 function merged(now: string, edited: string, { html, ...edit }: Partial<NoteEdit & { html: string }> = {}) {
   const store = makeStore({ notes: [makeNote('Shop', { body: now, ...(html && { html }) })] });
   const given = { id: 'n-shop', title: 'Shop', body: edited, base: 'Milk', at: 5, ...edit };
@@ -34,7 +34,7 @@ test.each([
   expect(merged(now, edited).body).toBe(body);
 });
 
-test('an edit changes the title, and keeps how the text was written', () => {
+test('an edit changes the title, and keeps the formatting of the text', () => {
   const html = '<p><b>Milk</b></p>';
   expect(merged('Milk\nBread', 'Milk', { title: 'Food', html })).toEqual({
     title: 'Food',
@@ -45,12 +45,12 @@ test('an edit changes the title, and keeps how the text was written', () => {
   expect(merged('Milk', 'Milk\n<Eggs>', { html: '<p>Milk</p>' }).html).toBe('<p>Milk</p><p>&lt;Eggs&gt;</p>');
 });
 
-test('the first words of a note stand in its first line, and what was deleted meanwhile stays away', () => {
+test('text added to an empty note starts on its first line, and deleted text doesn’t come back', () => {
   expect(merged('', 'Eggs', { base: '' })).toMatchObject({ body: 'Eggs', html: '<p>Eggs</p>' });
   expect(merged('Milk', 'Milk\nEggs\nBread', { base: 'Milk\nEggs' }).body).toBe('Milk\nBread');
 });
 
-test('a note that was renamed elsewhere keeps its name when something is written on a widget with the old one', () => {
+test('a note that was renamed elsewhere keeps its new title when a widget with the old one is edited', () => {
   const store = makeStore({ notes: [makeNote('Shop', { body: 'Milk' }), makeNote('', { body: 'Milk' })] });
   const before = structuredClone(store.data.notes);
   for (const { id } of before) store.updateNote(id, { title: 'Food' });
@@ -64,7 +64,7 @@ test('a note that was renamed elsewhere keeps its name when something is written
   ]);
 });
 
-test('an edit of a note that has gone is done with, and one of nothing is passed over', () => {
+test('an edit of a deleted note is discarded, and one without a note is skipped', () => {
   const store = makeStore({});
   const edits = [{ id: 'n-gone', body: 'Eggs', at: 3 }, { body: 'Eggs', at: 4 } as NoteEdit];
   expect(mergeNoteEdits(store, edits)).toEqual([{ id: 'n-gone', at: 3 }]);

@@ -4,35 +4,38 @@ import { plainTextToHtml } from '#plan/notes/markup.ts';
 import { maxWidgetBody } from '#plan/widgets/widget-notes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A note as the person has left it on a widget. */
+/** A note as the person has edited it on a widget. */
 export interface NoteEdit {
   id: string;
   title?: string | null;
   body?: string | null;
-  /** The text that the widget had been given. */
+  /** The text that the widget had shown before. */
   base?: string | null;
-  /** When it was written, in epoch milliseconds. */
+  /** When it was edited, in epoch milliseconds. */
   at: number;
 }
 
-/** An edit that need not be kept any longer. */
+/** An edit that can be deleted. */
 export type AppliedEdit = Pick<NoteEdit, 'id' | 'at'>;
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 const withoutFirstBreak = (text: string) => text.replace(/^\r?\n/, '');
 
-/** What was written behind a text that the widget or the application knows, or nothing when that was rewritten. */
+/**
+ * The text that was added at the end of what the widget or the application had shown. Undefined if the existing text
+ * was changed.
+ */
 function addedText(current: string, base: string, edited: string): string | undefined {
   const hasBase = edited.startsWith(base);
-  // What the application has taken off the end of the base must not count as added.
+  // Text that the application has removed from the end of the base must not count as added.
   const isShortened = hasBase && current.length < base.length;
   if (current && !isShortened && edited.startsWith(current)) return edited.slice(current.length);
   if (!hasBase) return undefined;
   const added = edited.slice(base.length);
   const words = withoutFirstBreak(added);
   const isOwnLine = words !== added || !base || base.endsWith('\n');
-  // "Butter" is not there yet because "Peanut butter" is.
+  // For example, "Butter" still has to be added even if the text ends with "Peanut butter".
   const isThere = isOwnLine ? `\n${current}`.endsWith(`\n${words}`) : current.endsWith(words);
   if (isThere || !words) return '';
   if (!current) return words;
@@ -49,20 +52,23 @@ function withAdded(note: Note, added: string): Pick<Note, 'body' | 'html'> {
   return { body: body + added, html: html + plainTextToHtml(withoutFirstBreak(added)) };
 }
 
-/** What an edit changes of the text of a note, if anything; undefined when it has no place there any more. */
+/** The changes of a note's text that an edit makes. Undefined if the edit can't be applied any more. */
 function changedText(note: Note, edit: NoteEdit): Partial<Pick<Note, 'body' | 'html'>> | undefined {
   const [body, base] = [textOf(edit.body), textOf(edit.base)];
   if (body === base || body === note.body) return {};
   const added = addedText(note.body, base, body);
   if (added !== undefined) return added ? withAdded(note, added) : {};
   if (note.body.length <= maxWidgetBody) return plainText(body);
-  // A widget has only the beginning of a longer note, and what it says must not take the place of all.
+  // A widget only has the start of a longer note, which must not replace the whole text.
   return base && note.body.startsWith(base) && isPlain(note)
     ? plainText(body + note.body.slice(base.length))
     : undefined;
 }
 
-/** The title after an edit. Who writes the text under a title that was changed meanwhile does not mean to change it back. */
+/**
+ * The title after an edit. If the edit has an older title of the note, the person only wanted to change the text, so
+ * the current title is kept.
+ */
 function changedTitle({ title, history = [] }: Note, edit: NoteEdit): string {
   const given = textOf(edit.title);
   const isFormer = history.some(({ field, from = '' }) => field === 'title' && from === given);
@@ -70,8 +76,8 @@ function changedTitle({ title, history = [] }: Note, edit: NoteEdit): string {
 }
 
 /**
- * Takes what was written on widgets into the plan. What was added there is added to what the note says by now. Gives the
- * edits that need not be kept any longer.
+ * Applies edits from widgets to the plan. Text that was added on a widget is added to the current text of the note.
+ * Returns the edits that can be deleted.
  */
 export function mergeNoteEdits(store: PlanStore, edits: readonly NoteEdit[]): AppliedEdit[] {
   const known = edits.filter(({ id }) => typeof id === 'string');
