@@ -452,23 +452,20 @@ test('a column that a co-owner adds while the owner saves the arrangement is kep
   expect(bob.engine.share(id)).toMatchObject({ name: 'Journey', meta: { lanes: { length: 3 } } });
 });
 
-test.each(['a column that a co-owner adds to a %s is kept', 'project'] as const)(
-  'a column that a co-owner adds to a %s stays',
-  async (kind) => {
-    const { id } =
-      kind === 'goal' ? ann.store.addGoal({ title: 'Run' }) : ann.store.addProject('Run', 'p-health');
-    const made = await share('coowner', kind, id);
-    const { lanes = [] } = bob.engine.share(made.id)?.meta ?? {};
-    const added = [...lanes, { id: 'ln-new', name: 'Later', order: lanes.length }];
-    expect(await bob.engine.setLook(made.id, { lanes: added, look: { sort: 'title' } })).toBe(true);
-    await passes(ann, bob);
-    expect(ann.store.lanes(kind, id).map(({ name }) => name)).toContain('Later');
-    expect(bob.engine.share(made.id)?.meta).toMatchObject({
-      lanes: added.map(({ name }) => ({ name })),
-      look: { sort: 'title' },
-    });
-  },
-);
+test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s is kept', async (kind) => {
+  const { id } =
+    kind === 'goal' ? ann.store.addGoal({ title: 'Run' }) : ann.store.addProject('Run', 'p-health');
+  const made = await share('coowner', kind, id);
+  const { lanes = [] } = bob.engine.share(made.id)?.meta ?? {};
+  const added = [...lanes, { id: 'ln-new', name: 'Later', order: lanes.length }];
+  expect(await bob.engine.setLook(made.id, { lanes: added, look: { sort: 'title' } })).toBe(true);
+  await passes(ann, bob);
+  expect(ann.store.lanes(kind, id).map(({ name }) => name)).toContain('Later');
+  expect(bob.engine.share(made.id)?.meta).toMatchObject({
+    lanes: added.map(({ name }) => ({ name })),
+    look: { sort: 'title' },
+  });
+});
 
 test('pages of a shared notebook come back without harmful markup', async () => {
   const notebook = {
