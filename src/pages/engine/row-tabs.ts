@@ -92,7 +92,8 @@ function tabKeys(tabs: readonly RowTab[]): string[] {
 export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement | undefined {
   const tabs = rowTabs(page, row);
   const keys = tabKeys(tabs);
-  const rowKey = `${page.layout.id}:${row.id}`;
+  // Not by their ids: these change when a page is stored that nobody has arranged yet.
+  const rowKey = `${page.layout.target ?? page.layout.id}:${page.layout.rows.findIndex(({ id }) => id === row.id)}`;
   const at = Math.max(0, keys.indexOf(rowPicks().value[rowKey] ?? ''));
   const chosen = tabs[at];
   if (!chosen) return undefined;
