@@ -20,7 +20,9 @@ test.each([
       if ((await goTo(page, id)) !== id) continue;
       shown.push(id);
       await expectAccessible(page, `the page ${id}`);
-      expect(await focusFaults(page), `the focus on the page ${id}`).toEqual([]);
+      // The calendar has a month of days in its sidebar.
+      const part = id === 'calendar' ? 'body' : 'main';
+      expect(await focusFaults(page, part), `the focus on the page ${id}`).toEqual([]);
       expect(await listenerFaults(page), `the page ${id} read aloud`).toEqual([]);
       const width = await page.evaluate(() => document.documentElement.scrollWidth);
       if (width > device.viewport.width) tooWide.push(id);

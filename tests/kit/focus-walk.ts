@@ -73,6 +73,11 @@ function beginWalk(part: 'main' | 'body'): number {
       stop.checkVisibility({ visibilityProperty: true }) &&
       !stop.matches(':disabled, [tabindex="-1"], [inert] *'),
   );
+  // A month of days is one stop, with the arrow keys to go through it.
+  const days = stops.filter((stop) =>
+    /^\d{1,2}$/.test(stop.getAttribute('data-number') ?? stop.textContent.trim()),
+  );
+  if (days.length > 14) faults.add(`${days.length} days take a press of the Tab key each`);
   const further = 3 * stops.filter((stop) => stop.matches('[type="date"], [type="time"]')).length;
   return Math.max(stops.length + further, mostPresses) + 1;
 }
