@@ -4,16 +4,13 @@ import { signedIn } from './kit/account.ts';
 import { makePlan } from './kit/plans.ts';
 import { expectAccessible, press, visit } from './kit/visit.ts';
 
-test.each(['the page opens in the theme "%s" of the plan', 'black'])(
-  'the page opens in the theme "%s" of the plan',
-  async (theme) => {
-    const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
-    const page = await visit('/', { stored });
-    await page.getByRole('heading', { level: 1 }).waitFor();
-    expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
-    await expectAccessible(page);
-  },
-);
+test.each(['draft', 'black'])('the page opens in the theme "%s" of the plan', async (theme) => {
+  const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
+  const page = await visit('/', { stored });
+  await page.getByRole('heading', { level: 1 }).waitFor();
+  expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
+  await expectAccessible(page);
+});
 
 test('from other hosts, only the allowed scripts can run', async () => {
   const page = await visit('/terms');

@@ -214,66 +214,60 @@ test('the rest of a series keeps its video meeting, and saving without changes s
   ]);
 });
 
-describe.each(['splitting a series on a device in %s', 'America/New_York'])(
-  'a series divided on a device in %s',
-  (zone) => {
-    beforeEach(() => setDeviceZone(zone));
+describe.each(['Asia/Tokyo', 'America/New_York'])('splitting a series on a device in %s', (zone) => {
+  beforeEach(() => setDeviceZone(zone));
 
-    const daily = async (recurrence: string) => {
-      await ann.addEvent({
-        summary: 'Walk',
-        start: at('2026-03-05T08:00', zone),
-        end: at('2026-03-05T08:30', zone),
-        recurrence: [recurrence],
-      });
-      const [, , third] = await shown();
-      return client.getEvent(calendarId, third?.id ?? '');
-    };
-    const days = async () => (await shown()).map(({ date, start }) => `${date.slice(8)} ${start}`);
-
-    test('deletes the chosen event and the following ones, and no others', async () => {
-      await deleteFollowing(calendarId, await daily('RRULE:FREQ=DAILY'), false);
-      expect(await days()).toEqual(['05 08:00', '06 08:00']);
+  const daily = async (recurrence: string) => {
+    await ann.addEvent({
+      summary: 'Walk',
+      start: at('2026-03-05T08:00', zone),
+      end: at('2026-03-05T08:30', zone),
+      recurrence: [recurrence],
     });
+    const [, , third] = await shown();
+    return client.getEvent(calendarId, third?.id ?? '');
+  };
+  const days = async () => (await shown()).map(({ date, start }) => `${date.slice(8)} ${start}`);
 
-    test('continues at another time for the remaining number of times', async () => {
-      const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
-      const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
-      await saveFollowing(calendarId, third, times, {});
-      expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '08 20:00', '09 20:00']);
-    });
+  test('deletes the chosen event and the following ones, and no others', async () => {
+    await deleteFollowing(calendarId, await daily('RRULE:FREQ=DAILY'), false);
+    expect(await days()).toEqual(['05 08:00', '06 08:00']);
+  });
 
-    test('keeps changes and cancellations of later occurrences', async () => {
-      const third = await daily('RRULE:FREQ=DAILY;COUNT=6');
-      const [, , , fourth, fifth] = await shown();
-      await ann.deleteEvent(fourth?.id ?? '');
-      await ann.changeEvent(fifth?.id ?? '', {
-        start: at('2026-03-09T11:00', zone),
-        end: at('2026-03-09T11:30', zone),
-      });
-      const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
-      await saveFollowing(calendarId, third, times, {});
-      expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '09 11:00', '10 20:00']);
-    });
+  test('continues at another time for the remaining number of times', async () => {
+    const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
+    const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
+    await saveFollowing(calendarId, third, times, {});
+    expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '08 20:00', '09 20:00']);
+  });
 
-    test.each<[string, Fault]>([
-      ['the rest can’t be made', { fault: 500, method: 'POST' }],
-      ['it is not known whether the rest was made', { fault: 'lost-answer', method: 'POST', times: 1 }],
-      ['its first part can’t be ended', { fault: 'no-answer', method: 'PATCH', times: 1 }],
-      [
-        'it is not known whether its first part has ended',
-        { fault: 'lost-answer', method: 'PATCH', times: 1 },
-      ],
-    ])('leaves a complete series when %s', async (_, fault) => {
-      const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
-      const before = await days();
-      standIn.faults.add({ ...fault, at: 'googleCalendar' });
-      await expect(saveFollowing(calendarId, third, { summary: 'Run' }, {})).rejects.toThrow();
-      standIn.faults.clear();
-      expect(await days()).toEqual(before);
+  test('keeps changes and cancellations of later occurrences', async () => {
+    const third = await daily('RRULE:FREQ=DAILY;COUNT=6');
+    const [, , , fourth, fifth] = await shown();
+    await ann.deleteEvent(fourth?.id ?? '');
+    await ann.changeEvent(fifth?.id ?? '', {
+      start: at('2026-03-09T11:00', zone),
+      end: at('2026-03-09T11:30', zone),
     });
-  },
-);
+    const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
+    await saveFollowing(calendarId, third, times, {});
+    expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '09 11:00', '10 20:00']);
+  });
+
+  test.each<[string, Fault]>([
+    ['the rest can’t be made', { fault: 500, method: 'POST' }],
+    ['it is not known whether the rest was made', { fault: 'lost-answer', method: 'POST', times: 1 }],
+    ['its first part can’t be ended', { fault: 'no-answer', method: 'PATCH', times: 1 }],
+    ['it is not known whether its first part has ended', { fault: 'lost-answer', method: 'PATCH', times: 1 }],
+  ])('leaves a complete series when %s', async (_, fault) => {
+    const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
+    const before = await days();
+    standIn.faults.add({ ...fault, at: 'googleCalendar' });
+    await expect(saveFollowing(calendarId, third, { summary: 'Run' }, {})).rejects.toThrow();
+    standIn.faults.clear();
+    expect(await days()).toEqual(before);
+  });
+});
 
 test('saving again after the response was lost creates the event only once', async () => {
   const id = newGoogleEventId();

@@ -282,11 +282,8 @@ test('if the owner deletes a task on one device and restores it on another, a me
   expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
 });
 
-test.each([
+test.each(['after', 'before'])(
   'a member’s change to a deleted task is still there when another of the owner’s devices restores it %s others know about the deletion',
-  'before',
-])(
-  'what a member wrote on a task that the owner deleted is there when another device has it back %s others hear of that',
   async (when) => {
     const made = await share('coowner');
     const phone = openSharer(ann.visitor);

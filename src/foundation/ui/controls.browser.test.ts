@@ -163,16 +163,13 @@ test('a two-step button acts on the second press, and is disarmed by Escape, Kee
   expect([onConfirm.mock.calls.length, armedConfirms.size]).toEqual([1, 0]);
 });
 
-test.each(['a double click at the %s of a two-step button only arms it', 'right'])(
-  'a double click on a two-step button at the %s only asks',
-  async (side) => {
-    const onConfirm = vi.fn();
-    host.style.textAlign = side;
-    setChildren(host, confirmButton({ label: 'Clear', confirm: 'Go', key: side, onConfirm }));
-    await userEvent.dblClick(host.querySelector('button') ?? host);
-    expect([host.textContent, onConfirm.mock.calls.length]).toEqual(['GoKeep', 0]);
-  },
-);
+test.each(['left', 'right'])('a double click at the %s of a two-step button only arms it', async (side) => {
+  const onConfirm = vi.fn();
+  host.style.textAlign = side;
+  setChildren(host, confirmButton({ label: 'Clear', confirm: 'Go', key: side, onConfirm }));
+  await userEvent.dblClick(host.querySelector('button') ?? host);
+  expect([host.textContent, onConfirm.mock.calls.length]).toEqual(['GoKeep', 0]);
+});
 
 test('a redraw keeps a two-step button armed for a minute from the first press, and arms no other', () => {
   vi.useFakeTimers();

@@ -271,8 +271,8 @@ describe('text boxes', () => {
     expect(saved()?.texts).toMatchObject([{ id: 'skt-1', v: 'Bread' }]);
   });
 
-  test.each(['are wide enough to show and find all of their text: %s', '一週間の予定を立てる'])(
-    'are seen and found to their end: %s',
+  test.each(['WEDNESDAY', '一週間の予定を立てる'])(
+    'are wide enough to show and find all of their text: %s',
     async (words) => {
       openStored({ texts });
       const placeOn = await placesOfSketch();
