@@ -1,5 +1,8 @@
-import { readFile } from 'node:fs/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { openDatabase } from './database.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
 import { Visitor } from './test-visitor.ts';
 
@@ -49,7 +52,7 @@ test('those who run the service see how it is doing', async () => {
     active_prev_7: 0,
     email: 2,
   });
-  expect(metrics.usage).toEqual({
+  expect(metrics.usage).toMatchObject({
     tasks: 3,
     open: 1,
     done: 2,
@@ -57,13 +60,14 @@ test('those who run the service see how it is doing', async () => {
     done_prev_7: 0,
     added_7: 3,
     overdue: 1,
+    repeating: 1,
+    lists: 1,
+    avg_lists: 0.5,
+    notes: 0,
   });
-  expect(metrics.parts).toMatchObject({
-    planner: { n: 2, accounts: 1 },
-    goalsSomeday: { n: 1 },
-    milestones: { n: 2 },
-  });
-  expect(metrics.parts).toMatchObject({ lists: { n: 1, accounts: 1 }, pin: { n: 1 }, repeating: { n: 1 } });
+  expect(metrics.features).toMatchObject({ planner: 1, lists: 1, pin: 1, repeating: 1, notes: 0 });
+  expect(metrics.design).toMatchObject({ goals: 1, goals_someday: 1, milestones: 2, milestones_done: 1 });
+  expect(metrics.google).toEqual({ connected: 0, calendars: 0, task_lists: 0, errors: 0 });
   expect(metrics.series.signups).toHaveLength(30);
   expect(metrics.series.signups.at(-1).n).toBe(2);
 
@@ -71,7 +75,7 @@ test('those who run the service see how it is doing', async () => {
   expect(insights.sources).toMatchObject({
     answers: [{ source: 'friend', n: 1 }],
     noted: 1,
-    refs: [{ name: 'news.example', n: 1 }],
+    refs: [{ ref: 'news.example', n: 1 }],
   });
   expect(insights.cohorts).toEqual([{ week: expect.any(String), n: 2, w1: null, w2: null, w4: null }]);
 
@@ -105,7 +109,7 @@ test('the numbers tell what people share, with how many others, and who joined b
   await newcomer.call('claim_shares');
   await newcomer.call('respond_share', { sid: groceries, accept: true });
 
-  const { sharing, parts } = (await boss.call('admin_metrics')).body;
+  const { sharing, features } = (await boss.call('admin_metrics')).body;
   expect(sharing).toEqual({
     by_kind: [
       { kind: 'list', shared: 2, members: 1, waiting: 2 },
@@ -114,7 +118,7 @@ test('the numbers tell what people share, with how many others, and who joined b
     invites_30: 3,
     accepted_30: 1,
   });
-  expect(parts.sharing).toEqual({ n: 3, accounts: 1 });
+  expect(features.sharing).toBe(1);
   expect((await boss.call('admin_insights')).body.sources.invited).toBe(1);
 });
 
@@ -124,13 +128,59 @@ test('the numbers tell what phones do, even after it has reached the plan', asyn
   for (const p_pressed_at of [new Date().toISOString(), '2026-01-01T08:00:00Z']) {
     await ann.call('record_reminder_press', { ...press, p_pressed_at });
   }
-  const parts = async () => (await boss.call('admin_metrics')).body.parts;
-  expect(await parts()).toMatchObject({ phone: { n: 1 }, presses: { n: 2 }, pressesWaiting: { n: 1 } });
+  const metrics = async () => (await boss.call('admin_metrics')).body;
+  expect(await metrics()).toMatchObject({
+    phone: { devices: 1, device_accounts: 1, presses_7: 2 },
+    health: { presses_waiting: 1 },
+  });
   const { body: accounts } = await boss.call('admin_accounts');
   for (const { email, phone } of accounts) expect([email, phone]).toEqual([email, email === ann.email]);
   await ann.call('claim_reminder_presses');
-  expect(await parts()).toMatchObject({ widgets: { accounts: 1 }, presses: { n: 2, accounts: 1 } });
-  expect(await parts()).not.toHaveProperty('pressesWaiting');
+  expect(await metrics()).toMatchObject({
+    features: { widgets: 1 },
+    phone: { presses_7: 2 },
+    health: { presses_waiting: 0 },
+  });
+});
+
+test('of events from long ago the counts and the days are kept, also in a database that still has them all', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'administration-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const start = () => startStandIn({ folder, administrators: ['boss@example.com'] });
+  const now = Date.now();
+  const daysAgo = (days: number) => new Date(now - days * 86_400_000).toISOString();
+  let site = await start();
+  const cleo = await Visitor.arrive(site, 'cleo@example.com');
+  await site.close();
+  const database = await openDatabase(folder);
+  await database.asHost(async (sql) => {
+    await sql('drop table active_days, past_events');
+    await sql('create view days_used as select distinct user_id, at::date as day from usage_events');
+    await sql("update auth.users set created_at = now() - interval '1 year'");
+    const add = "insert into usage_events (user_id, name, at) values ($1, 'old', $2)";
+    for (const days of [200, 100, 46, 44, 3]) await sql(add, [cleo.id, daysAgo(days)]);
+  });
+  await database.close();
+
+  site = await start();
+  onTestFinished(() => site.close());
+  const boss = await Visitor.arrive(site, 'boss@example.com');
+  const returning = new Visitor(site, cleo.email);
+  returning.take(await returning.signIn());
+  const events = async () => (await boss.call('admin_events', { p_email: cleo.email, p_limit: 300 })).body;
+  const counts = [{ name: 'old', d1: 0, d7: 1, d45: 2 }];
+  expect(await events()).toMatchObject({ counts, older: [{ name: 'old', n: 3 }] });
+  for (const days of [50, 0]) {
+    await returning.call('log_events', { p_rows: [{ at: daysAgo(days), name: 'new' }] });
+  }
+  const after = await events();
+  expect(after.older).toEqual([
+    { name: 'old', n: 3 },
+    { name: 'new', n: 1 },
+  ]);
+  expect(after.rows.map(({ name }: { name: string }) => name)).toEqual(['new', 'old', 'old']);
+  const { series } = (await boss.call('admin_metrics')).body;
+  expect(series.active_since).toBe(daysAgo(200).slice(0, 10));
 });
 
 test('the numbers are shown whatever an account stores and reports', async () => {
@@ -202,7 +252,7 @@ test('an ordinary account gets nothing from any administration procedure, and ca
   const thief = new Visitor(standIn, boss.email);
   thief.take(await thief.signIn());
   for (const visitor of [ann, thief, new Visitor(standIn, boss.email)]) {
-    const answers = [await visitor.ask('GET', table), await visitor.ask('GET', '/rest/v1/days_used')];
+    const answers = [await visitor.ask('GET', table), await visitor.ask('GET', '/rest/v1/active_days')];
     for (const { name, body } of procedures) answers.push(await visitor.call(name, body));
     answers.push(await visitor.ask('GET', '/rest/v1/announcements'));
     answers.push(await visitor.call('admin_announce_save', { p: draft }));

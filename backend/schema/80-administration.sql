@@ -22,11 +22,6 @@ begin
 end;
 $$;
 
--- The days on which an account did something.
-create or replace view public.days_used with (security_invoker = true) as
-  select distinct user_id, (at at time zone 'utc')::date as day from public.usage_events;
-revoke all on public.days_used from public, anon, authenticated;
-
 -- A plan in a form that can be counted. Plans are stored as they were sent, and some texts that pass for one can't be
 -- searched. Such a plan counts as empty, and so does one that would take so long to count that it could no longer be
 -- saved.
@@ -184,7 +179,7 @@ begin
         (last_sign_in_at at time zone 'utc')::date as signed_in, coalesce(encrypted_password, '') <> '' as has_password
       from auth.users where email_confirmed_at is not null
     ),
-    used as materialized (select * from public.days_used where day > today - 30),
+    used as materialized (select * from public.active_days where day > today - 30),
     counted as materialized (
       select user_id, name, n::bigint from public.plan_counts, jsonb_each_text(counts) as found (name, n)
     ),
@@ -192,7 +187,7 @@ begin
       select user_id, name, day, n::bigint
       from public.plan_counts, jsonb_each(by_day) as found (name, days), jsonb_each_text(days) as of_day (day, n)
     ),
-    -- What else is in the plans, by the account and by the name of the feature that it belongs to.
+    -- What else is in the plans and on phones, by the account and by the name of what it belongs to.
     part as (
       select user_id, name, n from counted where name not in ('tasks', 'open', 'done')
       union all select user_id, name, n from dated where name = 'checkins' and day > week
@@ -206,6 +201,27 @@ begin
       union all select user_id, 'push', 1 from public.push_subscriptions
       union all select user_id, 'pressesWaiting', 1 from public.reminder_presses
         where pressed_at < now() - interval '1 hour'
+    ),
+    summed as materialized (
+      select name, sum(n) as n, count(distinct user_id) as accounts from part group by name
+    ),
+    figure (section, key, name) as (values
+      ('usage', 'repeating', 'repeating'), ('usage', 'lists', 'lists'), ('usage', 'views', 'views'),
+      ('usage', 'notes', 'notes'), ('usage', 'notebooks', 'notebooks'), ('usage', 'habits', 'habits'),
+      ('usage', 'checkins_7', 'checkins'), ('usage', 'events', 'events'), ('usage', 'reminders', 'reminders'),
+      ('design', 'pillars', 'pillars'), ('design', 'goals', 'goals'), ('design', 'goals_active', 'goalsActive'),
+      ('design', 'goals_someday', 'goalsSomeday'), ('design', 'goals_achieved', 'goalsAchieved'),
+      ('design', 'vision_items', 'vision'), ('design', 'milestones', 'milestones'),
+      ('design', 'milestones_done', 'milestonesReached'),
+      ('google', 'connected', 'gcal'), ('google', 'calendars', 'calendars'), ('google', 'task_lists', 'gtasks'),
+      ('google', 'errors', 'calendarErrors'),
+      ('phone', 'devices', 'phone'), ('phone', 'devices_7', 'phonesUsed'), ('phone', 'presses_7', 'presses'),
+      ('phone', 'note_edits_7', 'noteEdits'), ('phone', 'push', 'push'),
+      ('health', 'presses_waiting', 'pressesWaiting'), ('health', 'calendar_errors', 'calendarErrors')
+    ),
+    sections as materialized (
+      select section, jsonb_object_agg(key, coalesce(n, 0)) as figures
+      from figure left join summed using (name) group by section
     ),
     month as (select (today - 29 + at) as day from generate_series(0, 29) at)
     select json_build_object(
@@ -243,10 +259,25 @@ begin
           'added_7', coalesce(sum(n) filter (where name = 'added' and day > week), 0),
           'overdue', coalesce(sum(n) filter (where name = 'due' and day < today::text), 0)
         )::jsonb from dated
+      ) || (
+        select figures || jsonb_build_object(
+          'avg_lists', round((figures ->> 'lists')::numeric / nullif((select count(*) from person), 0), 1)
+        ) from sections where section = 'usage'
       ),
-      'parts', (
-        select coalesce(json_object_agg(name, json_build_object('n', n, 'accounts', accounts)), '{}')
-        from (select name, sum(n) as n, count(distinct user_id) as accounts from part group by name) summed
+      -- How many accounts use each feature.
+      'features', (
+        select json_object_agg(name, coalesce(accounts, 0))
+        from unnest(array[
+          'lists', 'notes', 'pin', 'habits', 'gcal', 'pillars', 'repeating', 'planner', 'goals', 'views', 'gtasks',
+          'vision', 'phone', 'sharing', 'widgets'
+        ]) name left join summed using (name)
+      ),
+      'design', (select figures from sections where section = 'design'),
+      'google', (select figures from sections where section = 'google'),
+      'phone', (
+        select figures || jsonb_build_object(
+          'device_accounts', coalesce((select accounts from summed where name = 'phone'), 0)
+        ) from sections where section = 'phone'
       ),
       'sharing', json_build_object(
         'by_kind', (
@@ -269,7 +300,9 @@ begin
         )
       ),
       'health', (
-        select json_build_object('avg_bytes', round(avg(bytes)), 'max_bytes', max(bytes)) from public.plan_counts
+        select figures || (
+          select jsonb_build_object('avg_bytes', round(avg(bytes)), 'max_bytes', max(bytes)) from public.plan_counts
+        ) from sections where section = 'health'
       ),
       'series', json_build_object(
         'signups', (
@@ -282,7 +315,7 @@ begin
             'day', day, 'n', (select count(*) from used where used.day = month.day)
           ) order by day) from month
         ),
-        'active_since', (select min(day) from public.days_used)
+        'active_since', (select min(day) from public.active_days)
       )
     )
   );
@@ -302,7 +335,7 @@ begin
     ),
     -- Who came back in which week after the day on which they joined.
     back as materialized (
-      select distinct id, (day - joined + 6) / 7 as week from person join public.days_used on user_id = id
+      select distinct id, (day - joined + 6) / 7 as week from person join public.active_days on user_id = id
     ),
     cohort as (
       select date_trunc('week', joined)::date as week, id from person where joined > today - 56
@@ -329,16 +362,16 @@ begin
         ),
         'direct', (select count(*) from public.account_sources where first_touch ->> 'ref' = ''),
         'refs', (
-          select coalesce(json_agg(json_build_object('name', name, 'n', n) order by n desc, name), '[]')
+          select coalesce(json_agg(json_build_object('ref', ref, 'n', n) order by n desc, ref), '[]')
           from (
-            select split_part(first_touch ->> 'ref', '/', 1) as name, count(*) as n from public.account_sources
+            select split_part(first_touch ->> 'ref', '/', 1) as ref, count(*) as n from public.account_sources
             where first_touch ->> 'ref' <> '' group by 1 order by 2 desc limit 20
           ) sent
         ),
         'utm', (
-          select coalesce(json_agg(json_build_object('name', name, 'n', n) order by n desc, name), '[]')
+          select coalesce(json_agg(json_build_object('utm', utm, 'n', n) order by n desc, utm), '[]')
           from (
-            select first_touch ->> 'utm_source' as name, count(*) as n from public.account_sources
+            select first_touch ->> 'utm_source' as utm, count(*) as n from public.account_sources
             where first_touch ->> 'utm_source' <> '' group by 1 order by 2 desc limit 20
           ) sent
         )
@@ -359,12 +392,12 @@ begin
           from cohort left join back on back.id = cohort.id group by cohort.week
         ) weeks
       ),
-      'tracked_since', (select min(day) from public.days_used),
+      'tracked_since', (select min(day) from public.active_days),
       'activation', (
         select json_build_object(
           'eligible', count(*),
           'activated', count(*) filter (where (
-            select count(*) from public.days_used where user_id = id and day >= joined and day < joined + 7
+            select count(*) from public.active_days where user_id = id and day >= joined and day < joined + 7
           ) >= 3),
           'rule', 'used on 3 of the first 7 days'
         ) from person where joined <= today - 7 and joined > today - 97
@@ -385,7 +418,7 @@ begin
     with used as (
       select user_id, max(day) as last_active, count(*) filter (where day > today - 30) as days_30,
         count(*) filter (where day > today - 7) as days_7
-      from public.days_used group by user_id
+      from public.active_days group by user_id
     )
     select coalesce(json_agg(json_build_object(
       'email', person.email,
@@ -414,12 +447,15 @@ begin
 end;
 $$;
 
--- The newest events of one account or of all, and how many there were of each kind.
+-- The newest events of one account or of all, and how many there were of each name: for one account in the last 7 and
+-- 45 days and before, for all in the last day and 7 days. Accounts can make up any number of names, so the lists are
+-- limited.
 create or replace function public.admin_events(p_email text, p_limit int) returns json
 language plpgsql stable security definer set search_path = ''
 as $$
 declare
   wanted uuid := (select id from auth.users where lower(email) = lower(trim(p_email)));
+  kept_from timestamptz := now() - interval '45 days';
 begin
   perform public.require_admin();
   if p_email is not null and wanted is null then
@@ -429,16 +465,26 @@ begin
     with event as (select * from public.usage_events where wanted is null or user_id = wanted)
     select json_build_object(
       'at', now(),
-      'email', p_email,
+      'email', coalesce(p_email, ''),
       'counts', (
         select coalesce(json_agg(json_build_object('name', name, 'd1', d1, 'd7', d7, 'd45', d45)
-          order by d45 desc, name), '[]')
+          order by n desc, name), '[]')
         from (
-          select name, count(*) filter (where at > now() - interval '1 day') as d1,
-            count(*) filter (where at > now() - interval '7 days') as d7, count(*) as d45
-          from event where at > now() - interval '45 days' group by name
-          -- An account can make up any number of names, so the list is limited.
-          order by d45 desc, name limit 200
+          select name, count(*) as n, count(*) filter (where at > now() - interval '1 day') as d1,
+            count(*) filter (where at > now() - interval '7 days') as d7,
+            case when wanted is not null then count(*) end as d45
+          from event where at > case when wanted is null then now() - interval '7 days' else kept_from end
+          group by name order by n desc, name limit 200
+        ) counted
+      ),
+      'older', (
+        select coalesce(json_agg(json_build_object('name', name, 'n', n) order by n desc, name), '[]')
+        from (
+          select name, sum(n) as n from (
+            select name, n from public.past_events where user_id = wanted
+            -- Those that will be removed when the account logs the next ones.
+            union all select name, 1 from public.usage_events where user_id = wanted and at <= kept_from
+          ) past group by name order by n desc, name limit 200
         ) counted
       ),
       'rows', (

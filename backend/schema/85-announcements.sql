@@ -31,8 +31,8 @@ as $$
   cross join lateral (
     select
       person.created_at > now() - interval '90 days' or exists (
-        select from public.usage_events event
-        where event.user_id = person.id and event.at > now() - interval '90 days'
+        select from public.active_days active
+        where active.user_id = person.id and active.day > (now() at time zone 'utc')::date - 90
       ) as is_active,
       jsonb_typeof(aud -> 'testers') is distinct from 'array' or aud -> 'testers' ? lower(person.email) as is_tester
   ) facts

@@ -28,6 +28,7 @@ function openAdmin(email: string, answer: (path: string, body: { p_email?: strin
 }
 
 const text = () => document.body.textContent;
+const cells = (part: string) => [...document.querySelectorAll(part)].map((cell) => cell.textContent);
 const emails = () => [...document.querySelectorAll('tbody td:first-child')].map((cell) => cell.textContent);
 
 test('who does not administer sees nothing, and nothing is asked for them', () => {
@@ -46,7 +47,9 @@ test('accounts that were never active come last either way, and each leads to it
   openAdmin('boss@example.org', async (path, { p_email }) => {
     if (path === 'rpc/admin_accounts') return people;
     if (path !== 'rpc/admin_events') throw new Error('Not an admin');
-    if (p_email) return { rows: [{ at: '2026-01-02T10:00:00Z', name: `${p_email} was here` }] };
+    if (p_email) {
+      return { email: p_email, rows: [{ at: '2026-01-02T10:00:00Z', name: `${p_email} was here` }] };
+    }
     return new Promise((done) => {
       answerAll = done;
     });
@@ -71,4 +74,50 @@ test('accounts that were never active come last either way, and each leads to it
   answerAll({ rows: [{ at: '2026-01-02T10:00:00Z', name: 'everybody was here' }] });
   await Promise.resolve();
   expect(text()).not.toContain('everybody');
+});
+
+test('events are counted over a longer time for one account than for all', async () => {
+  const counts = [{ name: 'task_created', d1: 2, d7: 5, d45: 1200 }];
+  const older = [{ name: 'task_deleted', n: 3400 }];
+  openAdmin('boss@example.org', async (path, { p_email }) => {
+    if (path === 'rpc/admin_accounts') return [account('ann', null)];
+    if (path !== 'rpc/admin_events') return undefined;
+    return { at: '2026-01-02T10:00:00Z', email: p_email ?? '', counts, older: p_email ? older : [] };
+  });
+  press('Events');
+  choose('Account', 'All accounts');
+  await vi.waitFor(() => expect(text()).toContain('By event, every account — last day and 7 days'));
+  expect(cells('th, td')).toEqual(['Event', '1 day', '7 days', 'task_created', '2', '5']);
+  choose('Account', 'ann');
+  await vi.waitFor(() => expect(text()).toContain('By event — last 7 and 45 days'));
+  expect(cells('th, td')).toEqual(['Event', '7 days', '45 days', 'task_created', '5', '1,200']);
+  expect(text()).toContain('Before the last 45 days (counts only)task_deleted 3,400');
+});
+
+test('the numbers are shown without what can’t be told, and each section is reached from any tab', async () => {
+  const none = new Proxy({}, { get: () => 0 });
+  const accounts = { total: 200, new_7: 4, active_7: 90, active_prev_7: 120 };
+  openAdmin('boss@example.org', async (path) => {
+    if (path === 'rpc/admin_insights') {
+      throw new Error('Could not find the function public.admin_insights');
+    }
+    if (path !== 'rpc/admin_metrics') return [];
+    return {
+      ...{ at: '2026-01-02T10:00:00Z', accounts, usage: { ...accounts, done_7: 8, done_prev_7: 0 } },
+      ...{ features: none, design: none, google: none, phone: none },
+      health: { avg_bytes: 1023, max_bytes: 1024 ** 2, presses_waiting: 0, calendar_errors: 0 },
+      series: { signups: [], active: [], active_since: null },
+      sharing: { by_kind: [], invites_30: 0, accepted_30: 0 },
+    };
+  });
+  press('Power users');
+  await vi.waitFor(() => expect(text()).toContain('0 accounts'));
+  press('Health');
+  await vi.waitFor(() => expect(text()).toContain('1023 Blargest 1.0 MB'));
+  const notes = cells('.adm-section').filter((section) =>
+    section?.includes('Not set up on this project yet'),
+  );
+  expect(notes).toHaveLength(2);
+  expect(cells('.adm-down')).toEqual(['−30']);
+  expect(cells('.adm-stat')).toContain('Tasks completed, 7 days8');
 });

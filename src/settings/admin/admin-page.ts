@@ -1,16 +1,20 @@
 import './admin-page.css';
 import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync } from '#cloud/engines.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { isDevBuild } from '#foundation/build-settings.ts';
-import { clockTextOfMoment } from '#foundation/dates.ts';
+import { currentTimeZone } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
+import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { accountsReport, eventsReport, insightsReport, numbersReport, type Report } from './admin-reports.ts';
 import { renderAnnouncements } from './announcements.ts';
 import { renderEvents } from './events.ts';
-import { renderNumbers } from './numbers.ts';
+import { smallLine } from './figures.ts';
+import { numbersSections, renderNumbers } from './numbers.ts';
 import { renderPowerUsers } from './power-users.ts';
 
 /** What a tab is drawn from. */
@@ -21,10 +25,13 @@ interface TabContext {
 type TabId = 'numbers' | 'people' | 'events' | 'announce';
 
 interface AdminTab {
-  readonly label: string;
-  /** What it shows, of which the first tells when it was made; asked for when the tab is opened. */
+  readonly title: string;
+  /** What it shows; asked for when the tab is opened. */
   readonly reports: readonly Report<unknown>[];
+  /** What the first of them is asked with. */
   readonly body?: () => object;
+  /** When what it shows was true. */
+  readonly at?: () => IsoTime | undefined;
   draw(context: TabContext): Child;
 }
 
@@ -35,48 +42,98 @@ const shown = remembered({
 });
 
 function shownReport<Reply>(report: Report<Reply>, draw: (reply: Reply) => HTMLElement): Child {
-  if (report.error) return buildElement('p', { class: 'adm-about', role: 'alert' }, report.error);
-  return report.reply ? draw(report.reply) : makeDiv('adm-about', 'Loading…');
+  if (report.error) return buildElement('p', { class: 'adm-problem', role: 'alert' }, report.error);
+  return report.reply ? draw(report.reply) : smallLine('Loading…');
 }
 
-function showEventsOf(email: string): void {
+function openAccountEvents(email: string): void {
   shown.eventsOf = email;
   eventsReport.forget();
   shown.tab = 'events';
 }
 
-function accountPicker(): HTMLElement {
+/** Chooses between the events of all accounts and those of one. */
+function renderEventPicker(): HTMLElement {
   const { eventsOf } = shown;
-  const emails = new Set([...(accountsReport.reply ?? []).map(({ email }) => email).sort(), eventsOf]);
-  emails.delete('');
-  const choices = [{ id: '', label: 'All accounts' }, ...[...emails].map((id) => ({ id, label: id }))];
-  const picker = selectControl('Account', eventsOf, choices, showEventsOf);
+  const known = (accountsReport.reply ?? []).map(({ email }) => email);
+  const emails = known.toSorted((one, other) => one.localeCompare(other));
+  if (eventsOf && !known.includes(eventsOf)) emails.unshift(eventsOf);
+  const choices = [{ id: '', label: 'All accounts' }, ...emails.map((id) => ({ id, label: id }))];
+  const picker = selectControl('Account', eventsOf, choices, openAccountEvents);
   picker.dataset.keepSelect = '';
-  return makeDiv('adm-account', picker);
+  return buildElement('label', { class: 'adm-account' }, makeSpan('adm-label', 'Account'), picker);
 }
 
-const tabs = {
+const tabs: Readonly<Record<TabId, AdminTab>> = {
   numbers: {
-    label: 'Numbers',
+    title: 'Admin',
     reports: [numbersReport, insightsReport],
+    at: () => numbersReport.reply?.at,
     draw: () => shownReport(numbersReport, (numbers) => renderNumbers(numbers, insightsReport)),
   },
   people: {
-    label: 'Power users',
+    title: 'Power users',
     reports: [accountsReport],
-    draw: () => shownReport(accountsReport, (accounts) => renderPowerUsers(accounts, showEventsOf)),
+    draw: () => shownReport(accountsReport, (accounts) => renderPowerUsers(accounts, openAccountEvents)),
   },
   events: {
-    label: 'Events',
+    title: 'Events',
     reports: [eventsReport, accountsReport],
     body: () => ({ p_email: shown.eventsOf || null, p_limit: 300 }),
-    draw: () => [
-      accountPicker(),
-      shownReport(eventsReport, (events) => renderEvents(events, shown.eventsOf)),
-    ],
+    at: () => eventsReport.reply?.at,
+    draw: () => [renderEventPicker(), shownReport(eventsReport, renderEvents)],
   },
-  announce: { label: 'Announcements', reports: [], draw: renderAnnouncements },
-} satisfies Record<TabId, AdminTab>;
+  announce: { title: 'Announcements', reports: [], draw: renderAnnouncements },
+};
+
+function openSection(id: string): void {
+  shown.tab = 'numbers';
+  drawNow();
+  const behavior = prefersReducedMotion() ? 'auto' : 'smooth';
+  document.getElementById(id)?.scrollIntoView({ behavior });
+}
+
+function sideNavigation(): HTMLElement {
+  const tabButton = (id: TabId) => {
+    const open = () => {
+      shown.tab = id;
+    };
+    const isShown = id === shown.tab;
+    const button = makeButton(isShown ? 'on' : '', open, tabs[id].title);
+    if (isShown) button.ariaCurrent = 'page';
+    return button;
+  };
+  return buildElement(
+    'nav',
+    { class: 'adm-side', 'aria-label': 'Sections' },
+    makeDiv(
+      '',
+      numbersSections.map(({ id, title }) => makeButton('', () => openSection(id), title)),
+    ),
+    makeDiv('', (['people', 'events', 'announce'] as const).map(tabButton)),
+  );
+}
+
+function topBar({ reports, body, at }: AdminTab, sync: AccountSync, email: Child): HTMLElement {
+  const bodyOf = (report: Report<unknown>) => (report === reports[0] ? body?.() : undefined);
+  for (const report of reports) report.need(sync, bodyOf(report));
+  const refresh = () => {
+    for (const report of reports) report.load(sync, bodyOf(report));
+  };
+  const isLoading = reports.some((report) => report.isLoading);
+  const refreshButton = makeButton('mini-btn', refresh, isLoading ? 'Loading…' : 'Refresh');
+  refreshButton.disabled = isLoading;
+  const madeAt = at?.();
+  const clock = { hour: 'numeric', minute: '2-digit', timeZone: currentTimeZone() } as const;
+  return makeDiv(
+    'adm-top',
+    makeSpan('adm-tag', 'Admin'),
+    makeSpan('adm-tag', isDevBuild() ? 'Dev' : 'Live'),
+    makeSpan('adm-updated', madeAt && `Updated ${new Date(madeAt).toLocaleTimeString('en-US', clock)}`),
+    reports.length > 0 && refreshButton,
+    makeSpan('adm-about', email),
+  );
+}
 
 /** How the service does, for those who run it. The backend answers nobody else. */
 export function renderAdminPage({ sync }: PageContext): HTMLElement {
@@ -88,37 +145,11 @@ export function renderAdminPage({ sync }: PageContext): HTMLElement {
       makeDiv('empty', 'Sign in with an admin account to see this page.'),
     );
   }
-  const tab: AdminTab = tabs[shown.tab];
-  const bodyOf = (report: Report<unknown>) => (report === tab.reports[0] ? tab.body?.() : undefined);
-  for (const report of tab.reports) report.need(sync, bodyOf(report));
-  const refresh = () => {
-    for (const report of tab.reports) report.load(sync, bodyOf(report));
-  };
-  const isLoading = tab.reports.some((report) => report.isLoading);
-  const refreshButton = makeButton('mini-btn', refresh, isLoading ? 'Loading…' : 'Refresh');
-  refreshButton.disabled = isLoading;
-  const { answeredAt } = tab.reports[0] ?? {};
+  const tab = tabs[shown.tab];
   return makeDiv(
     'view adm-page',
-    makeDiv(
-      'adm-top',
-      buildElement('h1', { class: 'page-title' }, 'Admin'),
-      makeSpan('adm-copy', isDevBuild() ? 'Dev' : 'Live'),
-      Object.entries(tabs).map(([id, { label }]) => {
-        const button = makeButton(
-          id === shown.tab ? 'mini-btn on' : 'mini-btn',
-          () => {
-            shown.tab = id as TabId;
-          },
-          label,
-        );
-        button.ariaPressed = String(id === shown.tab);
-        return button;
-      }),
-      makeSpan('adm-updated', answeredAt && `Updated ${clockTextOfMoment(answeredAt)}`),
-      tab.reports.length > 0 && refreshButton,
-      makeSpan('adm-about', email),
-    ),
-    tab.draw({ sync }),
+    topBar(tab, sync, email),
+    sideNavigation(),
+    makeDiv('adm-main', buildElement('h1', { class: 'page-title' }, tab.title), tab.draw({ sync })),
   );
 }

@@ -10,40 +10,78 @@ export interface DayCount {
   readonly n: number;
 }
 
-/** How many there are under a name. */
-export interface NamedCount {
-  readonly name: string;
-  readonly n: number;
-}
+type Counts<Name extends string> = Readonly<Record<Name, number>>;
+
+/** How many accounts use each feature. */
+export type FeatureCounts = Counts<
+  | 'lists'
+  | 'notes'
+  | 'pin'
+  | 'habits'
+  | 'gcal'
+  | 'pillars'
+  | 'repeating'
+  | 'planner'
+  | 'goals'
+  | 'views'
+  | 'gtasks'
+  | 'vision'
+  | 'phone'
+  | 'sharing'
+  | 'widgets'
+>;
 
 /** The numbers of the whole service. */
 export interface ServiceNumbers {
   readonly at: IsoTime;
-  readonly accounts: Readonly<
-    Record<
-      // Whoever asked for a code, and perhaps never typed it.
-      | 'begun'
-      | 'total'
-      | 'new_today'
-      | 'new_7'
-      | 'new_30'
-      | 'signed_in_today'
-      | 'google'
-      | 'email'
-      | 'terms'
-      | 'active_today'
-      | 'active_7'
-      | 'active_prev_7'
-      | 'active_30'
-      | 'not_seen_30',
-      number
-    >
+  readonly accounts: Counts<
+    // Whoever asked for a code, and perhaps never typed it.
+    | 'begun'
+    | 'total'
+    | 'new_today'
+    | 'new_7'
+    | 'new_30'
+    | 'signed_in_today'
+    | 'google'
+    | 'email'
+    | 'terms'
+    | 'active_today'
+    | 'active_7'
+    | 'active_prev_7'
+    | 'active_30'
+    | 'not_seen_30'
   >;
-  readonly usage: Readonly<
-    Record<'tasks' | 'open' | 'done' | 'done_7' | 'done_prev_7' | 'added_7' | 'overdue', number>
+  readonly usage: Counts<
+    | 'tasks'
+    | 'open'
+    | 'done'
+    | 'done_7'
+    | 'done_prev_7'
+    | 'added_7'
+    | 'overdue'
+    | 'repeating'
+    | 'lists'
+    | 'views'
+    | 'notes'
+    | 'notebooks'
+    | 'habits'
+    | 'checkins_7'
+    | 'events'
+    | 'reminders'
+  > & { readonly avg_lists: number | null };
+  readonly features: FeatureCounts;
+  readonly design: Counts<
+    | 'pillars'
+    | 'goals'
+    | 'goals_active'
+    | 'goals_someday'
+    | 'goals_achieved'
+    | 'vision_items'
+    | 'milestones'
+    | 'milestones_done'
   >;
-  /** What else is in the plans: how many in all, and in how many accounts. */
-  readonly parts: Readonly<Record<string, { readonly n: number; readonly accounts: number }>>;
+  readonly google: Counts<'connected' | 'calendars' | 'task_lists' | 'errors'>;
+  readonly phone: Counts<'devices' | 'device_accounts' | 'devices_7' | 'presses_7' | 'note_edits_7' | 'push'>;
   readonly sharing: {
     /** By what is shared: how many there are, with how many people in them, and how many who have yet to answer. */
     readonly by_kind: readonly {
@@ -55,7 +93,10 @@ export interface ServiceNumbers {
     readonly invites_30: number;
     readonly accepted_30: number;
   };
-  readonly health: { readonly avg_bytes: number | null; readonly max_bytes: number | null };
+  readonly health: Counts<'presses_waiting' | 'calendar_errors'> & {
+    readonly avg_bytes: number | null;
+    readonly max_bytes: number | null;
+  };
   readonly series: {
     readonly signups: readonly DayCount[];
     readonly active: readonly DayCount[];
@@ -75,8 +116,8 @@ export interface ServiceInsights {
     readonly noted: number;
     /** How many of them no other site has sent. */
     readonly direct: number;
-    readonly refs: readonly NamedCount[];
-    readonly utm: readonly NamedCount[];
+    readonly refs: readonly { readonly ref: string; readonly n: number }[];
+    readonly utm: readonly { readonly utm: string; readonly n: number }[];
   };
   /** The accounts by the week in which they began, with how many came back in their first, second and fourth. */
   readonly cohorts: readonly {
@@ -112,16 +153,22 @@ export interface AccountNumbers {
 /** What has happened in the application. */
 export interface EventReport {
   readonly at: IsoTime;
-  /** There is no account with the address that was asked for. */
+  /** The account that was asked for; empty for all. */
+  readonly email: string;
+  /** There is no account with that address. */
   readonly missing?: boolean;
-  readonly counts?: readonly (NamedCount & {
-    readonly d1: number;
+  /** How many there were of each name in the last day, 7 days and 45 days, of which the last is counted for one account. */
+  readonly counts?: readonly {
+    readonly name: string;
+    readonly d1?: number | null;
     readonly d7: number;
-    readonly d45: number;
-  })[];
+    readonly d45?: number | null;
+  }[];
+  /** How many one account had before. */
+  readonly older?: readonly { readonly name: string; readonly n: number }[];
   readonly rows?: readonly {
     readonly at: IsoTime;
-    readonly email: string;
+    readonly email: string | null;
     readonly name: string;
     readonly object_type: string | null;
     readonly object_id: string | null;
@@ -131,27 +178,32 @@ export interface EventReport {
   }[];
 }
 
-const failures = [
-  { message: /not an admin|permission/i, text: 'This account is not an admin.' },
-  {
-    message: /could not find the function public\.admin_announce/i,
-    text: 'Announcements are not set up on this project yet (backend/schema/85-announcements.sql).',
-  },
-  {
-    message: /could not find the function/i,
-    text: 'The administration is not set up on this project yet (backend/schema/80-administration.sql).',
-  },
-];
+const administration = 'on this project yet (backend/schema/80-administration.sql).';
+
+/** What is said when something of the administration fails. */
+export interface AdminFailureWords {
+  /** The backend knows no such procedure. */
+  readonly notSetUp: string;
+  /** The failure says nothing itself. */
+  readonly otherwise: string;
+}
+
+export const announcementsNotSetUp =
+  'Announcements are not set up on this project yet (backend/schema/85-announcements.sql).';
 
 /** Tells in words why the administration did not do what was asked of it. */
-export function failureText(failure: unknown, otherwise = 'That could not be loaded.'): string {
+export function failureText(failure: unknown, { notSetUp, otherwise }: AdminFailureWords): string {
   const message = failureMessage(failure);
-  return failures.find((each) => each.message.test(message))?.text ?? (message || otherwise);
+  if (/not an admin|42501|permission/i.test(message)) return 'This account is not an admin.';
+  return /could not find the function|PGRST202/i.test(message) ? notSetUp : message || otherwise;
+}
+
+interface ReportWords extends AdminFailureWords {
+  readonly signedOut: string;
 }
 
 interface Known<Reply> {
   readonly reply?: Reply;
-  readonly answeredAt?: Date;
   /** Why there was no answer to the last question. */
   readonly error?: string;
 }
@@ -159,13 +211,15 @@ interface Known<Reply> {
 /** What an administration procedure answers, for as long as the page is open. */
 export class Report<Reply> {
   readonly #procedure: string;
+  readonly #words: ReportWords;
   readonly #changes = new ChangeSignal();
   #known: Known<Reply> = {};
   /** The request whose answer is awaited. */
   #asked: object | undefined;
 
-  constructor(procedure: string) {
+  constructor(procedure: string, words: ReportWords) {
     this.#procedure = procedure;
+    this.#words = words;
     onLeavePage(() => this.forget());
   }
 
@@ -183,10 +237,6 @@ export class Report<Reply> {
     return this.#look().reply;
   }
 
-  get answeredAt(): Date | undefined {
-    return this.#look().answeredAt;
-  }
-
   get error(): string {
     return this.#look().error ?? '';
   }
@@ -201,6 +251,7 @@ export class Report<Reply> {
   /** Asks anew, unless an answer is on its way. */
   load(sync: Pick<AccountSync, 'rest'>, body = {}): void {
     if (this.#asked) return;
+    this.#known = { ...this.#known, error: '' };
     void this.#ask(sync, body);
     this.#changes.note();
   }
@@ -212,13 +263,13 @@ export class Report<Reply> {
     let error = '';
     try {
       reply = await sync.rest('POST', `rpc/${this.#procedure}`, body);
-      if (!reply) error = 'Sign in to see this.';
+      if (!reply) error = this.#words.signedOut;
     } catch (failure) {
-      error = failureText(failure);
+      error = failureText(failure, this.#words);
     }
     if (this.#asked !== asked) return;
     this.#asked = undefined;
-    this.#known = reply ? { reply: reply as Reply, answeredAt: new Date() } : { ...this.#known, error };
+    this.#known = reply ? { reply: reply as Reply } : { ...this.#known, error };
     this.#changes.note();
   }
 
@@ -231,7 +282,23 @@ export class Report<Reply> {
   }
 }
 
-export const numbersReport = new Report<ServiceNumbers>('admin_metrics');
-export const insightsReport = new Report<ServiceInsights>('admin_insights');
-export const accountsReport = new Report<readonly AccountNumbers[]>('admin_accounts');
-export const eventsReport = new Report<EventReport>('admin_events');
+export const numbersReport = new Report<ServiceNumbers>('admin_metrics', {
+  signedOut: 'Sign in to see the numbers.',
+  notSetUp: `The admin numbers are not set up ${administration}`,
+  otherwise: 'The numbers could not be loaded.',
+});
+export const insightsReport = new Report<ServiceInsights>('admin_insights', {
+  signedOut: 'Sign in to see the numbers.',
+  notSetUp: `Not set up ${administration}`,
+  otherwise: 'Could not be loaded.',
+});
+export const accountsReport = new Report<readonly AccountNumbers[]>('admin_accounts', {
+  signedOut: 'Sign in to see the accounts.',
+  notSetUp: `Power users are not set up ${administration}`,
+  otherwise: 'The accounts could not be loaded.',
+});
+export const eventsReport = new Report<EventReport>('admin_events', {
+  signedOut: 'Sign in to see the events.',
+  notSetUp: `Events are not set up ${administration}`,
+  otherwise: 'The events could not be loaded.',
+});

@@ -3,7 +3,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { ChangeSignal, RememberedSet } from '#foundation/reads.ts';
-import { failureText, Report } from './admin-reports.ts';
+import { announcementsNotSetUp, failureText, Report } from './admin-reports.ts';
 import {
   type Announcement,
   type AnnouncementAudience,
@@ -51,8 +51,19 @@ export const draftChanges = new ChangeSignal();
 /** Anything else has changed but what is typed. */
 export const deskChanges = new ChangeSignal();
 
-export const reachReport = new Report<ReachCount>('admin_announce_count');
-export const sentReport = new Report<readonly Announcement[]>('admin_announce_list');
+const problemText = (failure: unknown, otherwise: string) =>
+  failureText(failure, { notSetUp: announcementsNotSetUp, otherwise });
+
+export const reachReport = new Report<ReachCount>('admin_announce_count', {
+  signedOut: 'Sign in first.',
+  notSetUp: announcementsNotSetUp,
+  otherwise: 'The count could not be loaded.',
+});
+export const sentReport = new Report<readonly Announcement[]>('admin_announce_list', {
+  signedOut: 'Sign in first.',
+  notSetUp: announcementsNotSetUp,
+  otherwise: 'Announcements could not be loaded.',
+});
 
 /** The account of whoever writes. */
 export type DeskAccount = Pick<AccountSync, 'rest' | 'accessToken'>;
@@ -150,7 +161,7 @@ async function whileBusy(beginning: string, work: () => Promise<void>): Promise<
   try {
     await work();
   } catch (failure) {
-    say(failureText(failure, 'It could not be sent.'), true);
+    say(problemText(failure, 'It could not be sent.'), true);
   }
   desk.isBusy = false;
   deskChanges.note();
@@ -233,7 +244,7 @@ export async function cancelAnnouncement(sync: DeskAccount, id: string): Promise
     if (desk.draft.id === id) open({ ...desk.draft, id: undefined });
     say('Cancelled.');
   } catch (failure) {
-    say(failureText(failure, 'It could not be cancelled.'), true);
+    say(problemText(failure, 'It could not be cancelled.'), true);
   }
   desk.cancelling.delete(id);
   sentReport.forget();

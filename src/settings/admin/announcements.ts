@@ -83,7 +83,7 @@ function waysText({ match, phone, email, optout }: ReachCount, channels: Announc
 
 function reach(): Child {
   const { reply, error } = reachReport;
-  if (error) return buildElement('p', { class: 'ann-problem', role: 'alert' }, error);
+  if (error) return buildElement('p', { class: 'adm-problem', role: 'alert' }, error);
   if (!reply) return makeDiv('adm-about', 'Counting…');
   const { match, total } = reply;
   return [
@@ -277,7 +277,7 @@ function sendCard(sync: DeskAccount): HTMLElement {
       buildElement(
         'p',
         {
-          class: note.isProblem ? 'ann-note ann-problem' : 'ann-note',
+          class: note.isProblem ? 'ann-note adm-problem' : 'ann-note',
           role: note.isProblem ? 'alert' : 'status',
         },
         note.text,
@@ -321,7 +321,7 @@ function sentCard(sync: DeskAccount): HTMLElement {
   return titledCard(
     'Sent and scheduled',
     error
-      ? buildElement('p', { class: 'ann-problem', role: 'alert' }, error)
+      ? buildElement('p', { class: 'adm-problem', role: 'alert' }, error)
       : makeDiv('', !reply ? 'Loading…' : reply.length > 0 ? table() : 'Nothing sent yet.'),
   );
 }
@@ -329,14 +329,10 @@ function sentCard(sync: DeskAccount): HTMLElement {
 /** Where administrators write to many people at once. */
 export function renderAnnouncements({ sync }: { readonly sync: DeskAccount }): HTMLElement {
   return makeDiv(
-    'adm-section',
-    buildElement('h2', null, 'Announcements'),
-    makeDiv(
-      'ann-desk',
-      part('compose', composeCard),
-      part('audience', () => audienceCard(sync)),
-      part('send', () => sendCard(sync)),
-      part('sent', () => sentCard(sync)),
-    ),
+    'ann-desk',
+    part('compose', composeCard),
+    part('audience', () => audienceCard(sync)),
+    part('send', () => sendCard(sync)),
+    part('sent', () => sentCard(sync)),
   );
 }

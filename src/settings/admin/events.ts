@@ -1,7 +1,7 @@
-import { clockTextOfMoment, dateKeyOf, shortDateLabel } from '#foundation/dates.ts';
-import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { currentTimeZone } from '#foundation/dates.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { EventReport } from './admin-reports.ts';
-import { figureTable, formatCount, titledCard } from './figures.ts';
+import { figureTable, formatCount, smallLine } from './figures.ts';
 
 /** An id as far as it takes to tell it from others, all of it on pointing there. */
 function shortId(id: string | null): Child {
@@ -15,42 +15,70 @@ const details = (props: Readonly<Record<string, unknown>> | null): string =>
     .map(([key, value]) => `${key}: ${value}`)
     .join(' · ');
 
+/** How many there were of each event: lately for all accounts, over a longer time for one. */
+function countsCard(counts: NonNullable<EventReport['counts']>, isOfOne: boolean): HTMLElement {
+  const about = isOfOne ? 'By event — last 7 and 45 days' : 'By event, every account — last day and 7 days';
+  const heads = isOfOne ? ['7 days', '45 days'] : ['1 day', '7 days'];
+  const rows = counts.map(({ name, d1, d7, d45 }) => [
+    name,
+    ...(isOfOne ? [d7, d45 ?? 0] : [d1 ?? 0, d7]).map(formatCount),
+  ]);
+  return makeDiv(
+    'adm-card',
+    smallLine(about),
+    rows.length > 0
+      ? figureTable('By event', [{ head: 'Event' }, ...heads.map((head) => ({ head, isNumber: true }))], rows)
+      : 'No events yet.',
+  );
+}
+
+function newestCard(rows: NonNullable<EventReport['rows']>, isOfOne: boolean): HTMLElement {
+  const moments = new Intl.DateTimeFormat('en-US', {
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    second: '2-digit',
+    timeZone: currentTimeZone(),
+  });
+  const heads = ['When', ...(isOfOne ? [] : ['Account']), 'Event', 'Item', 'Source', 'Device', 'Details'];
+  return makeDiv(
+    'adm-card',
+    smallLine(`Newest ${rows.length}`),
+    figureTable(
+      'Newest events',
+      heads.map((head) => ({ head })),
+      rows.map((row) => [
+        moments.format(new Date(row.at)),
+        ...(isOfOne ? [] : [row.email || '—']),
+        row.name,
+        row.object_type ? [row.object_type, ' ', shortId(row.object_id)] : '—',
+        row.source ?? '—',
+        shortId(row.device),
+        details(row.props),
+      ]),
+    ),
+  );
+}
+
 /** What has happened in the application lately: in one account, or in all. */
-export function renderEvents({ missing, counts = [], rows = [] }: EventReport, email: string): HTMLElement {
-  if (missing) return makeDiv('adm-about', `No account with the email ${email}.`);
+export function renderEvents(report: EventReport): HTMLElement {
+  const { email, missing, counts = [], older = [], rows = [] } = report;
+  if (missing) return smallLine(`No account with the email ${email}.`);
+  const isOfOne = !!email;
   return makeDiv(
     'adm-section',
-    buildElement('h2', null, 'Events'),
-    titledCard(
-      'By event',
-      counts.length === 0
-        ? 'No events yet.'
-        : figureTable(
-            'By event',
-            [{ head: 'Event' }, ...['1 day', '7 days', '45 days'].map((head) => ({ head, isNumber: true }))],
-            counts.map(({ name, d1, d7, d45 }) => [name, formatCount(d1), formatCount(d7), formatCount(d45)]),
-          ),
-    ),
-    rows.length > 0 &&
-      titledCard(
-        `Newest ${rows.length}`,
-        figureTable(
-          'Newest events',
-          ['When', ...(email ? [] : ['Account']), 'Event', 'Item', 'Source', 'Device', 'Details'].map(
-            (head) => ({
-              head,
-            }),
-          ),
-          rows.map((row) => [
-            `${shortDateLabel(dateKeyOf(row.at))}, ${clockTextOfMoment(row.at)}`,
-            ...(email ? [] : [row.email]),
-            row.name,
-            row.object_type ? [row.object_type, ' ', shortId(row.object_id)] : '—',
-            row.source ?? '—',
-            shortId(row.device),
-            details(row.props),
-          ]),
+    countsCard(counts, isOfOne),
+    isOfOne &&
+      older.length > 0 &&
+      makeDiv(
+        'adm-card',
+        smallLine('Before the last 45 days (counts only)'),
+        makeDiv(
+          'adm-chips',
+          older.map(({ name, n }) => makeSpan('adm-chip', `${name} ${formatCount(n)}`)),
         ),
       ),
+    rows.length > 0 && newestCard(rows, isOfOne),
   );
 }

@@ -16,15 +16,15 @@ export function percentOf(part: Maybe<number>, whole: Maybe<number>): number {
 }
 
 /** How much more or less there is than before, in numbers or in percent; nothing where it can't be said. */
-export function trend(now: number, before: number, unit: 'count' | 'percent' = 'count'): Child {
+export function trendText(now: number, before: number, unit: 'count' | 'percent' = 'count'): Child {
   if (unit === 'percent' && before === 0) return undefined;
   const change = unit === 'percent' ? Math.round(((now - before) / before) * 100) : now - before;
-  const size = `${Math.abs(change).toLocaleString('en-US')}${unit === 'percent' ? '%' : ''}`;
+  const size = `${Math.abs(change)}${unit === 'percent' ? '%' : ''}`;
   return change < 0 ? makeSpan('adm-down', `−${size}`) : makeSpan('adm-up', `+${size}`);
 }
 
 /** How much room data take; megabytes keep their decimal, so that a column of them is read at a glance. */
-export function formatData(bytes: Maybe<number>): string {
+export function adminBytes(bytes: Maybe<number>): string {
   const [kilo, mega] = [1024, 1024 ** 2];
   if (bytes === null || bytes === undefined) return '—';
   if (bytes >= mega) return `${(bytes / mega).toFixed(1)} MB`;
@@ -41,6 +41,11 @@ export function statCard(label: string, value: string, about: Child = ''): HTMLE
   );
 }
 
+/** A line in small letters. */
+export function smallLine(...content: Child[]): HTMLElement {
+  return makeDiv('adm-about', content);
+}
+
 /** A card with a heading. */
 export function titledCard(title: string, ...content: Child[]): HTMLElement {
   return makeDiv('adm-card', buildElement('h3', null, title), content);
@@ -49,6 +54,17 @@ export function titledCard(title: string, ...content: Child[]): HTMLElement {
 /** A name with its number. */
 export function factRow(name: string, value: string): HTMLElement {
   return makeDiv('adm-row', makeSpan('', name), makeSpan('adm-number', value));
+}
+
+/** A step on a way on which some stay behind: its bar is as wide as the share that has come so far. */
+export function funnelStep(name: string, count: number, whole: number): HTMLElement {
+  const width = Math.max(4, percentOf(count, whole));
+  return makeDiv(
+    'adm-step',
+    makeSpan('', name),
+    buildElement('span', { class: 'adm-step-bar', style: { '--part': `${width}%` } }),
+    makeSpan('adm-number', formatCount(count)),
+  );
 }
 
 /** A name with its share of a whole, drawn as well. */
@@ -63,7 +79,7 @@ export function meterRow(name: string, count: number, whole: number): HTMLElemen
 }
 
 /** How much there was on each of the last days. */
-export function dayChart(title: string, days: readonly DayCount[], note: Child = ''): HTMLElement {
+export function dailyBars(title: string, days: readonly DayCount[], note: Child = ''): HTMLElement {
   const most = Math.max(1, ...days.map(({ n }) => n));
   const [first] = days;
   return titledCard(

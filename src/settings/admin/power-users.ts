@@ -3,7 +3,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { plural } from '#foundation/text.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { AccountNumbers } from './admin-reports.ts';
-import { figureTable, formatCount, formatData } from './figures.ts';
+import { adminBytes, figureTable, formatCount, smallLine } from './figures.ts';
 
 type Column = keyof AccountNumbers;
 
@@ -42,7 +42,7 @@ export function sortAccounts(
 ): AccountNumbers[] {
   const sign = isDescending ? -1 : 1;
   return accounts.toSorted((one, other) => {
-    const [a, b] = [one[by], other[by]];
+    const [a, b] = [one[by] ?? null, other[by] ?? null];
     if (a === null || b === null) return Number(a === null) - Number(b === null);
     return sign * (typeof a === 'string' ? a.localeCompare(String(b)) : Number(a) - Number(b));
   });
@@ -55,7 +55,7 @@ function cell(account: AccountNumbers, id: Column, openEvents: (email: string) =
   if (id === 'email') return makeButton('', () => openEvents(account.email), account.email);
   if (id === 'last_active' || id === 'joined')
     return `${shortDateLabel(String(value))}, ${String(value).slice(0, 4)}`;
-  if (id === 'bytes') return formatData(Number(value));
+  if (id === 'bytes') return adminBytes(Number(value));
   return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : formatCount(Number(value));
 }
 
@@ -78,7 +78,7 @@ export function renderPowerUsers(
   });
   return makeDiv(
     'adm-card',
-    makeDiv('adm-about', plural(accounts.length, 'account')),
+    smallLine(plural(accounts.length, 'account')),
     figureTable(
       'Accounts',
       heads,
