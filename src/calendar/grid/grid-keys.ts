@@ -35,7 +35,7 @@ function nextBox(from: HTMLElement, day: Element, step: Step, isAcross: boolean)
  * Makes the grid usable by keyboard. The arrow keys move from box to box. When a day has the focus, they select half an
  * hour, with Shift a longer period, and Enter creates an item there.
  */
-export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void {
+export function bindTimeGridKeys(context: TimeGridContext, days: HTMLElement): void {
   const clearMark = () => days.querySelector('.tg-mark')?.remove();
   const showMark = (day: HTMLElement) => {
     clearMark();

@@ -12,7 +12,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { allDayBand } from './all-day-band.ts';
 import { hoursWithAll, renderDayColumn } from './day-column.ts';
 import { gridGeometry, isNightHour } from './grid-geometry.ts';
-import { bindGridKeys } from './grid-keys.ts';
+import { bindTimeGridKeys } from './grid-keys.ts';
 import type { TimeGridContext, TimeGridOptions } from './time-grid-context.ts';
 
 function dayHead(day: DayKey): HTMLElement {
@@ -71,7 +71,7 @@ export function renderTimeGrid(
     `tg-days ${shape}`,
     days.map((each) => part(each, () => renderDayColumn(context, each))),
   );
-  bindGridKeys(context, columns);
+  bindTimeGridKeys(context, columns);
   // With this role, screen readers pass the arrow keys on to the grid.
   columns.role = 'application';
   columns.ariaLabel = 'Hours';

@@ -6,7 +6,7 @@ import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
-import type { RecordChange } from './record-writes.ts';
+import type { SharedRecordChange } from './record-writes.ts';
 import { ShareBook } from './share-book.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
 import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
@@ -81,14 +81,14 @@ export abstract class RecordOperations extends ShareBook {
   #change(
     shareId: string,
     recordId: string,
-    change: RecordChange,
+    change: SharedRecordChange,
     over = this.#fieldsOf(shareId, recordId, change),
   ): Promise<boolean> {
     return this.#send({ userId: this.me, shareId, recordId, change, over });
   }
 
   /** The current values of the fields that are being changed. */
-  #fieldsOf(shareId: string, recordId: string, { data = {} }: RecordChange): Record<string, unknown> {
+  #fieldsOf(shareId: string, recordId: string, { data = {} }: SharedRecordChange): Record<string, unknown> {
     const shown: object = this.#record(shareId, recordId)?.data ?? {};
     return Object.fromEntries(Object.keys(data).map((field) => [field, Reflect.get(shown, field) ?? null]));
   }
@@ -98,7 +98,7 @@ export abstract class RecordOperations extends ShareBook {
     label: string,
     shareId: string,
     recordId: string,
-    change: RecordChange,
+    change: SharedRecordChange,
     seen: object = {},
   ): Promise<boolean> {
     const { data } = change;

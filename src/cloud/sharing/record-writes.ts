@@ -2,7 +2,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import type { SharedRecord } from '#plan/sync/share-state.ts';
 
 /** A change to a shared record. A field with the value undefined is removed. */
-export interface RecordChange {
+export interface SharedRecordChange {
   readonly data?: { readonly [field: string]: unknown };
   /** Null restores a deleted record. */
   readonly deletedAt?: IsoTime | null;
@@ -10,7 +10,7 @@ export interface RecordChange {
 
 interface OpenRecord {
   /** The changes that the account hasn't confirmed yet, in order. */
-  readonly changes: RecordChange[];
+  readonly changes: SharedRecordChange[];
   /** Resolves when the last change has been written or has failed. */
   last: Promise<unknown>;
 }
@@ -19,7 +19,7 @@ type RecordKey = Pick<SharedRecord, 'share_id' | 'record_id'>;
 
 const keyOf = ({ share_id, record_id }: RecordKey): string => `${share_id} ${record_id}`;
 
-function withChanges(record: SharedRecord, changes: readonly RecordChange[]): SharedRecord {
+function withChanges(record: SharedRecord, changes: readonly SharedRecordChange[]): SharedRecord {
   const data = Object.assign({}, record.data, ...changes.map((change) => change.data));
   const { deletedAt = record.deleted_at } =
     changes.findLast((change) => change.deletedAt !== undefined) ?? {};
@@ -51,7 +51,7 @@ export class RecordWrites {
   /** Shows a change until `write` has finished. `write` is called after all earlier writes of the record. */
   async change<Result>(
     record: RecordKey,
-    change: RecordChange,
+    change: SharedRecordChange,
     write: () => Promise<Result>,
   ): Promise<Result> {
     const key = keyOf(record);

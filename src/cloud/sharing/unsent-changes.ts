@@ -6,7 +6,7 @@ import { randomId } from '#plan/document/ids.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import type { SharedRecord } from '#plan/sync/share-state.ts';
 import type { RecentPlace } from '#store/recent-list.ts';
-import type { RecordChange } from './record-writes.ts';
+import type { SharedRecordChange } from './record-writes.ts';
 
 const firstWaitMs = 1_000;
 const longestWaitMs = 15_000;
@@ -16,7 +16,7 @@ export interface UnsentChange {
   readonly userId: string | null;
   readonly shareId: string;
   readonly recordId: string;
-  readonly change: RecordChange;
+  readonly change: SharedRecordChange;
   /** The previous values of the changed fields. */
   readonly over: Fields;
   /** The record itself, if it is new. */

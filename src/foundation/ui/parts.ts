@@ -506,7 +506,7 @@ export function storingShown<Given extends unknown[], Result>(
  * Wraps a function that draws into the current part at a later time. The part then also follows what that function
  * reads. If the part is redrawn first, the function does nothing.
  */
-export function later(draw: () => void): () => void {
+export function laterInPart(draw: () => void): () => void {
   return drawing ? drawing.later(draw) : draw;
 }
 

@@ -1,6 +1,6 @@
 import './note-wall.css';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { later } from '#foundation/ui/parts.ts';
+import { laterInPart } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
@@ -100,7 +100,7 @@ export function renderNoteWall<Item>(
   deal(likelyWidth());
   drawMore(Math.max(portion, drawnBefore.get(key) ?? 0));
 
-  const drawOn = later(() => drawMore(portion));
+  const drawOn = laterInPart(() => drawMore(portion));
   let watcher: IntersectionObserver | undefined;
   const followScrolling = () => {
     // The margin above is large, so that this also works after somebody has jumped far beyond the drawn cards.

@@ -1,6 +1,6 @@
 import { caretAtEnd, keepSelection } from './caret.ts';
 import { contentsOf, formLines, isBlank, lineAt, selectedRange, toggleQuote, wordsOf } from './lines.ts';
-import { listOf, makeRichList, outdentListItem, unlistItems } from './lists.ts';
+import { listAround, makeRichList, outdentListItem, unlistItems } from './lists.ts';
 import { formOfMarker, type MarkedForm, readMarkedLine } from './markers.ts';
 
 type Change = () => void;
@@ -44,7 +44,7 @@ function changeBySpace(text: HTMLElement): Change | undefined {
 
 /** Moves a list item out by one level. An item on the top level leaves the list. */
 function stepOut(text: HTMLElement, item: HTMLElement): Change {
-  const isNested = listOf(item)?.parentElement instanceof HTMLLIElement;
+  const isNested = listAround(item)?.parentElement instanceof HTMLLIElement;
   return () => keepSelection(text, () => (isNested ? outdentListItem(text) : unlistItems(text)));
 }
 

@@ -1,4 +1,4 @@
-import { contentsOf, lineAt, linesOf, type Place, selectedRange } from './lines.ts';
+import { contentsOf, lineAt, linesOf, selectedRange, type TextPosition } from './lines.ts';
 
 /**
  * The text nodes and line breaks of a line, in order. A break at the very end is left out, because it only gives an
@@ -21,7 +21,7 @@ function lengthOfLine(line: HTMLElement): number {
 }
 
 /** The offset of a position within a line. */
-function offsetInLine(line: HTMLElement, [node, offset]: Place): number {
+function offsetInLine(line: HTMLElement, [node, offset]: TextPosition): number {
   const before = document.createRange();
   before.setStart(line, 0);
   before.setEnd(node, offset);
@@ -34,7 +34,7 @@ function offsetInLine(line: HTMLElement, [node, offset]: Place): number {
   return sum;
 }
 
-function offsetAt(text: HTMLElement, [node, offset]: Place): number {
+function offsetAt(text: HTMLElement, [node, offset]: TextPosition): number {
   const line = lineAt(text, node);
   let sum = 0;
   for (const each of linesOf(text)) {
@@ -50,7 +50,7 @@ function offsetAt(text: HTMLElement, [node, offset]: Place): number {
 }
 
 /** A selection by its two ends. Unlike a `Range`, it doesn't change when the text is removed from the page. */
-export type Selected = readonly [start: Place, end: Place];
+export type Selected = readonly [start: TextPosition, end: TextPosition];
 
 /** The ends of the selection in a text. Undefined if the selection is elsewhere. */
 export function selectedPlaces(text: HTMLElement): Selected | undefined {
@@ -83,9 +83,9 @@ function indexOf(node: Node): number {
   return [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode);
 }
 
-function placeInLine(line: HTMLElement, offset: number): Place {
+function placeInLine(line: HTMLElement, offset: number): TextPosition {
   let left = offset;
-  let last: Place = [line, 0];
+  let last: TextPosition = [line, 0];
   for (const piece of piecesOf(line)) {
     const isText = piece instanceof Text;
     if (isText ? left <= piece.length : left === 0) {
@@ -97,7 +97,7 @@ function placeInLine(line: HTMLElement, offset: number): Place {
   return last;
 }
 
-function placeAt(text: HTMLElement, offset: number): Place {
+function placeAt(text: HTMLElement, offset: number): TextPosition {
   let left = Math.max(0, offset);
   const lines = linesOf(text);
   for (const line of lines) {

@@ -3,7 +3,7 @@ import { leaveField, leaveFieldFor } from '#foundation/ui/focus.ts';
 import { yellowHighlight } from './colour-row.ts';
 import type { RichEditorOptions } from './editor-options.ts';
 import { formLines } from './lines.ts';
-import { currentItem, indentListItem, listOf, outdentListItem } from './lists.ts';
+import { currentItem, indentListItem, listAround, outdentListItem } from './lists.ts';
 import type { WrittenText } from './written-text.ts';
 
 type Action = (text: WrittenText) => void;
@@ -15,7 +15,7 @@ const headingBy =
 
 function tickCurrent(text: WrittenText): void {
   const item = currentItem(text.body);
-  if (item && listOf(item)?.classList.contains('chk')) text.toggleTick(item);
+  if (item && listAround(item)?.classList.contains('chk')) text.toggleTick(item);
 }
 
 /** The shortcuts with Ctrl or Cmd. */

@@ -1,12 +1,12 @@
 import { safeLink } from '#foundation/safe-link.ts';
 
 /** The kinds of items that a text can link to. */
-export type LinkedKind = 'task' | 'event';
+export type TextLinkKind = 'task' | 'event';
 
 /** Lets the person choose items of the plan to link to, and opens them. */
 export interface RichLinkProvider {
-  pick(done: (link: { kind: LinkedKind; id: string; label: string }) => void): void;
-  open(kind: LinkedKind, id: string): void;
+  pick(done: (link: { kind: TextLinkKind; id: string; label: string }) => void): void;
+  open(kind: TextLinkKind, id: string): void;
 }
 
 let richLinkProvider: RichLinkProvider | undefined;

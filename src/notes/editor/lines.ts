@@ -6,7 +6,7 @@ const lineNames = 'p, div, h1, h2, h3, h6, li, blockquote';
 const lineInside = ':scope > :is(p, div, h1, h2, h3, h6, blockquote)';
 const listInside = ':scope > :is(ul, ol)';
 
-export type Place = readonly [node: Node, offset: number];
+export type TextPosition = readonly [node: Node, offset: number];
 
 /** Whether a node is a list of any kind. */
 export function isList(node: Node | null | undefined): node is HTMLUListElement | HTMLOListElement {
@@ -136,7 +136,7 @@ export function toggleQuote(text: HTMLElement): void {
 }
 
 /** Inserts a horizontal line below the current paragraph or list. Returns the position where writing continues. */
-export function insertRule(text: HTMLElement): Place | undefined {
+export function insertRule(text: HTMLElement): TextPosition | undefined {
   const line = selectedLines(text).at(-1);
   let block: HTMLElement | null | undefined = line;
   while (block?.parentElement && block.parentElement !== text) block = block.parentElement;

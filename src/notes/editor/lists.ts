@@ -17,7 +17,7 @@ function newList(kind: ListKind, start = 1): List {
 }
 
 /** The list that an item is in. */
-export function listOf(item: HTMLElement): List | undefined {
+export function listAround(item: HTMLElement): List | undefined {
   const { parentElement } = item;
   return isList(parentElement) ? parentElement : undefined;
 }
@@ -35,7 +35,7 @@ export function currentItem(text: HTMLElement): HTMLElement | undefined {
 /** The kind of the list with the caret. */
 export function currentListKind(text: HTMLElement): ListKind | undefined {
   const item = currentItem(text);
-  const list = item && listOf(item);
+  const list = item && listAround(item);
   return list && kindOf(list);
 }
 
@@ -89,7 +89,7 @@ function joinNext(list: List): void {
  */
 export function joinLists(text: HTMLElement): void {
   const item = currentItem(text);
-  const list = item && listOf(item);
+  const list = item && listAround(item);
   if (list) joinNext(list);
 }
 
@@ -100,7 +100,7 @@ export function joinLists(text: HTMLElement): void {
 export function makeRichList(text: HTMLElement, kind: ListKind, start = 1): void {
   for (const line of selectedLines(text)) {
     const item = line.closest('li');
-    const list = item && listOf(item);
+    const list = item && listAround(item);
     if (!item) listLine(line, kind, start);
     else if (list && kindOf(list) !== kind) {
       const hasBoxes = kindOf(list) === 'checklist';
@@ -129,7 +129,7 @@ function itemsAfter(item: HTMLElement, list: List): List | undefined {
  * moved.
  */
 function moveOut(item: HTMLElement): boolean {
-  const list = listOf(item);
+  const list = listAround(item);
   const holder = list?.parentElement;
   if (!list || !(holder instanceof HTMLLIElement)) return false;
   const rest = itemsAfter(item, list);
@@ -144,7 +144,7 @@ function unlist(item: HTMLElement): void {
   while (moveOut(item)) {
     // Moves it out level by level.
   }
-  const list = listOf(item);
+  const list = listAround(item);
   if (!list) return;
   const rest = itemsAfter(item, list);
   if (rest) list.after(rest);
@@ -182,7 +182,7 @@ export function indentListItem(text: HTMLElement): void {
   const items = outermostItems(text);
   if (!(items[0]?.previousElementSibling instanceof HTMLLIElement)) return;
   for (const item of items) {
-    const list = listOf(item);
+    const list = listAround(item);
     const before = item.previousElementSibling;
     if (!list || !(before instanceof HTMLLIElement)) continue;
     const nested = [...before.children].findLast(isList);

@@ -6,14 +6,14 @@ import { eventById, planEvents } from '#plan/calendar/calendar-events.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type LinkedKind, type RichLinkProvider, registerRichLinkProvider } from './item-links.ts';
+import { type RichLinkProvider, registerRichLinkProvider, type TextLinkKind } from './item-links.ts';
 
 const mostTasks = 800;
 const daysBack = 30;
 const daysAhead = 180;
 
 interface Linkable {
-  kind: LinkedKind;
+  kind: TextLinkKind;
   id: string;
   label: string;
   sub: string;

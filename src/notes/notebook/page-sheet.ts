@@ -93,7 +93,7 @@ function deleteButton(workspace: Workspace, page: Note): HTMLElement {
 }
 
 /** The open page of a notebook, for writing. */
-export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean): HTMLElement {
+export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: boolean): HTMLElement {
   const { store, key, compact, look } = workspace;
   const { id, colour } = page;
   const isInBox = key.startsWith('box:');

@@ -14,11 +14,11 @@ import { movableRow } from '#shell/sidebar/movable-row.ts';
 import { renameField } from '#shell/sidebar/name-field.ts';
 import { begunPage, forgetNotebookPage, renamedSection, unfoldedSections } from './notebook-state.ts';
 import {
-  addPage,
+  addNotebookPage,
   addSection,
-  leavePage,
   openSection,
   renamingKey,
+  saveOpenPage,
   type Workspace,
 } from './workspace-parts.ts';
 
@@ -78,7 +78,7 @@ function pageList(workspace: Workspace, sectionId: string): HTMLElement {
 }
 
 const newPage = (workspace: Workspace, { id }: NotebookSection) =>
-  makeButton('np-add', () => addPage(workspace, id), '+ Page');
+  makeButton('np-add', () => addNotebookPage(workspace, id), '+ Page');
 
 /** The field for renaming a section. Undefined if it isn't being renamed. */
 function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): HTMLElement | undefined {
@@ -144,7 +144,7 @@ function deleteSection(workspace: Workspace): HTMLElement | undefined {
     className: 'np-add',
     key: `delete-section:${section.id}`,
     onConfirm: () => {
-      leavePage(workspace);
+      saveOpenPage(workspace);
       store.deleteSection(notebook.id, section.id);
       forgetNotebookPage(notebook.id);
       undoToast(store, 'Deleted');
@@ -162,7 +162,7 @@ function sideSection(workspace: Workspace, section: NotebookSection): HTMLElemen
   fold.title = fold.ariaLabel = isUnfolded ? 'Fold this section' : 'Unfold this section';
   fold.ariaExpanded = String(isUnfolded);
   fold.disabled = isOpen;
-  const add = makeButton('icon-btn np-section-add', () => addPage(workspace, id), '+');
+  const add = makeButton('icon-btn np-section-add', () => addNotebookPage(workspace, id), '+');
   add.title = add.ariaLabel = `Add a page to ${name}`;
   const count = makeSpan('np-count', store.sectionPages(id).length);
   return makeDiv(

@@ -37,20 +37,20 @@ export function workspaceOf(
 }
 
 /** Saves the text of the open page. To be called before another page opens. */
-export function leavePage(workspace: Workspace): void {
+export function saveOpenPage(workspace: Workspace): void {
   if (workspace.page) flushRichSave(pageEditorKey(workspace, workspace.page));
 }
 
 /** Opens a section, and optionally one of its pages. */
 export function openSection(workspace: Workspace, sectionId: string, pageId?: string): void {
-  leavePage(workspace);
+  saveOpenPage(workspace);
   rememberNotebookPage(workspace.notebook.id, sectionId, pageId);
 }
 
 /** Adds an empty page to a section and opens it. */
-export function addPage(workspace: Workspace, sectionId: string): void {
+export function addNotebookPage(workspace: Workspace, sectionId: string): void {
   const { store, notebook } = workspace;
-  leavePage(workspace);
+  saveOpenPage(workspace);
   const page = store.batch('Added a page', () => store.addPage(notebook.id, sectionId));
   begunPage.id = page?.id;
   openSection(workspace, sectionId, page?.id);
@@ -64,7 +64,7 @@ export const renamingKey = ({ key }: Pick<Workspace, 'key'>, sectionId: string):
 export function addSection(workspace: Workspace): void {
   const { store, notebook } = workspace;
   const name = `Section ${notebook.sections.length + 1}`;
-  leavePage(workspace);
+  saveOpenPage(workspace);
   const section = store.batch('Added a section', () => store.addSection(notebook.id, name));
   if (!section) return;
   renamedSection.value = renamingKey(workspace, section.id);

@@ -16,7 +16,7 @@ async function canShow(file: File): Promise<boolean> {
 }
 
 /** Passes a chosen picture on if this browser can draw it. Otherwise the person is told. */
-export async function takePicture(file: File, onFile: (file: File) => void | Promise<void>): Promise<void> {
+export async function acceptPicture(file: File, onFile: (file: File) => void | Promise<void>): Promise<void> {
   if (await canShow(file)) await onFile(file);
   else showPlainToast('This browser can’t show that picture. Try a JPEG or a PNG.');
 }
@@ -24,7 +24,7 @@ export async function takePicture(file: File, onFile: (file: File) => void | Pro
 /** Lets the person choose a picture. */
 export function pickImageFile(onPick: (file: File) => void): void {
   pickFiles('image/*', false, ([file]) => {
-    if (file) void takePicture(file, onPick);
+    if (file) void acceptPicture(file, onPick);
   });
 }
 
@@ -49,6 +49,6 @@ export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => 
     // Otherwise the browser would open the file instead of the application.
     event.preventDefault();
     const files = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    for (const file of files) await takePicture(file, onFile);
+    for (const file of files) await acceptPicture(file, onFile);
   });
 }

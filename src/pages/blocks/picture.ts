@@ -5,7 +5,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { bindImageFileDrop, pickImageFile, takePicture } from '#notes/pictures/picture-files.ts';
+import { acceptPicture, bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
 import type {
@@ -117,7 +117,7 @@ const pictureForm = kept(
         );
         if (!file) return;
         event.preventDefault();
-        void takePicture(file, takeFile);
+        void acceptPicture(file, takeFile);
       });
     };
     return standingDiv('picture-form', undefined, fill);

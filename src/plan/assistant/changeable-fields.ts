@@ -68,7 +68,7 @@ export const wholeNumber =
     numberInRange(value, least, most);
 
 /** Reads a flag. */
-export const flag: Read = (value) => (typeof value === 'boolean' ? value : undefined);
+export const booleanValue: Read = (value) => (typeof value === 'boolean' ? value : undefined);
 
 /** Reads a value that can also be removed. */
 export const orNone =

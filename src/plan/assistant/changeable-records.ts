@@ -13,10 +13,10 @@ import { userPillarId } from '#plan/goals/pillars.ts';
 import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import { taskNotifies } from '#plan/lists/board-reads.ts';
 import {
+  booleanValue,
   type ChangeableField,
   dayWords,
   endAsAsked,
-  flag,
   namesIn,
   orNone,
   pillarField,
@@ -93,7 +93,7 @@ const visionFields = (vision: PillarVision, plan: PlanDocument): ChangeableField
     asked,
     label,
     now: vision[asked] !== false,
-    read: flag,
+    read: booleanValue,
     words: yesOrNo,
   });
   return [
@@ -136,7 +136,12 @@ const goalFields = (goal: Goal, plan: PlanDocument): ChangeableField[] => [
     words: (status) => stageLabels[String(status)] ?? plainWords(status),
   },
   { asked: 'why', label: 'Why', now: goal.why ?? '', read: textOf(600) },
-  { asked: 'showOnBoard', label: 'Show on Vision board', now: goal.showOnBoard !== false, read: flag },
+  {
+    asked: 'showOnBoard',
+    label: 'Show on Vision board',
+    now: goal.showOnBoard !== false,
+    read: booleanValue,
+  },
   { asked: 'targetDate', label: 'Target date', now: goal.targetDate, read: orNone(dayText) },
   pillarField(plan, goal),
   ...measureFields(goal.measure),
@@ -148,7 +153,9 @@ function measureFields(measure: GoalMeasure): ChangeableField[] {
   if (measure.kind === 'criteria') return [];
   if (measure.kind === 'binary') {
     const { done } = measure;
-    return [{ asked: 'done', field: 'measureNow', label: 'Done', now: done, read: flag, words: yesOrNo }];
+    return [
+      { asked: 'done', field: 'measureNow', label: 'Done', now: done, read: booleanValue, words: yesOrNo },
+    ];
   }
   const { current, target } = measure;
   const now = { asked: 'now', field: 'measureNow', label: 'Now', now: current };
@@ -202,8 +209,8 @@ const taskFields = (task: Task, plan: PlanDocument): ChangeableField[] => [
     }),
     words: timeWords,
   },
-  { asked: 'notify', label: 'Notification', now: taskNotifies(plan, task), read: flag },
-  { asked: 'starred', label: 'Priority Pin', now: Boolean(task.starred), read: flag },
+  { asked: 'notify', label: 'Notification', now: taskNotifies(plan, task), read: booleanValue },
+  { asked: 'starred', label: 'Priority Pin', now: Boolean(task.starred), read: booleanValue },
   {
     asked: 'estimateMin',
     label: 'Duration',
@@ -287,7 +294,7 @@ const habitFields = (habit: Habit, plan: PlanDocument): ChangeableField[] => [
     read: (value, asked) => {
       // Without a time of day, no reminder would ever come.
       const at = asked.time === null ? null : (timeText(asked.time) ?? habit.at);
-      return at || value === false ? flag(value, asked) : undefined;
+      return at || value === false ? booleanValue(value, asked) : undefined;
     },
   },
   ...pillarFieldsOf(plan, habit),

@@ -5,7 +5,7 @@ import { cutText, foldSpaces, withCapital } from '#foundation/text.ts';
 import { defaultLaneNames } from '#plan/boards/lanes.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { dayListText, everyDaysText, nearDayText, repeatSentence, whenText } from './proposal-words.ts';
+import { dayAndTimeText, dayListText, everyDaysText, nearDayText, repeatSentence } from './proposal-words.ts';
 import type {
   AssistantProposal,
   ContainerKind,
@@ -88,7 +88,7 @@ function habitDays({ days, timesPerWeek = 7 }: HabitProposal): string {
 }
 
 function zoneTiming({ days, scheduledFor, time, end }: ZoneProposal): string {
-  if (!days) return whenText(scheduledFor, time, end);
+  if (!days) return dayAndTimeText(scheduledFor, time, end);
   return `${everyDaysText(days)} ${clockRange(time, end)}, from ${longDateLabel(scheduledFor)}`;
 }
 
@@ -115,7 +115,7 @@ const describers: { readonly [Kind in AssistantProposal['type']]: Describer<Kind
     cutText(foldSpaces(body), excerptLength),
   ],
   event: ({ scheduledFor, time, end, calendarId, location }, _names, plan) => [
-    whenText(scheduledFor, time, end),
+    dayAndTimeText(scheduledFor, time, end),
     sourceById(plan, calendarId)?.name,
     location,
   ],

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Weekday } from '#foundation/basic-types.ts';
 import { setClock } from '#kit/clock.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
-import { everyDaysText, repeatSentence, whenText } from './proposal-words.ts';
+import { dayAndTimeText, everyDaysText, repeatSentence } from './proposal-words.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 
@@ -28,5 +28,5 @@ test.each<[string, string | undefined, string | undefined, string]>([
   ['2026-03-05', '09:00', '10:30', 'Tomorrow 9 AM–10:30 AM'],
   ['2026-03-09', '14:00', undefined, 'Monday Mar 9th 2 PM'],
 ])('%s from %s to %s', (day, start, end, text) => {
-  expect(whenText(day, start, end)).toBe(text);
+  expect(dayAndTimeText(day, start, end)).toBe(text);
 });

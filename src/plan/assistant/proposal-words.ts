@@ -40,7 +40,7 @@ export function nearDayText(day: DayKey): string {
 }
 
 /** When something is: Today 9 AM–10 AM, or Monday Jan 5th, all day */
-export function whenText(day: DayKey, start?: ClockTime | null, end?: ClockTime | null): string {
+export function dayAndTimeText(day: DayKey, start?: ClockTime | null, end?: ClockTime | null): string {
   if (!start) return `${nearDayText(day)}, all day`;
   return `${nearDayText(day)} ${clockText(start)}${end ? `–${clockText(end)}` : ''}`;
 }

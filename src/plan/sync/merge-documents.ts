@@ -7,12 +7,12 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
 import {
+  comparableStamp,
   type JoinedSection,
   later,
   type MergeNotes,
   mergeRecordPair,
   recordStamp,
-  stampOf,
   type Tombs,
   tombstonedSince,
 } from './merge-records.ts';
@@ -178,13 +178,17 @@ function mergeHabitEntries(
   for (const mine of local) {
     const key = keyOf(mine);
     known.add(key);
-    const stamp = stampOf(mine.markedAt);
+    const stamp = comparableStamp(mine.markedAt);
     const theirs = merged.get(key);
-    const wins = theirs ? stamp > notes.agreed && stamp > stampOf(theirs.markedAt) : isNew(key, stamp, notes);
+    const wins = theirs
+      ? stamp > notes.agreed && stamp > comparableStamp(theirs.markedAt)
+      : isNew(key, stamp, notes);
     if (wins) merged.set(key, mine);
   }
   return [...merged]
-    .filter(([key, entry]) => known.has(key) || !tombstonedSince(key, stampOf(entry.markedAt), notes.tombs))
+    .filter(
+      ([key, entry]) => known.has(key) || !tombstonedSince(key, comparableStamp(entry.markedAt), notes.tombs),
+    )
     .map(([, entry]) => entry);
 }
 
@@ -197,10 +201,10 @@ function mergeEvents(
   notes: MergeNotes,
 ): CalendarEvent[] {
   const isBuried = (event: CalendarEvent) =>
-    isOwn(event) && tombstonedSince(event.id, stampOf(event.syncedAt), notes.tombs);
+    isOwn(event) && tombstonedSince(event.id, comparableStamp(event.syncedAt), notes.tombs);
   const fresh = new Map(
     local
-      .filter((event) => isOwn(event) && isNew(event.id, stampOf(event.syncedAt), notes))
+      .filter((event) => isOwn(event) && isNew(event.id, comparableStamp(event.syncedAt), notes))
       .map((event) => [event.id, event]),
   );
   const merged = remote
@@ -210,7 +214,7 @@ function mergeEvents(
       if (!mine) return theirs;
       fresh.delete(mine.id);
       // An earlier merge may have brought in a change that the other side has changed again since.
-      return stampOf(mine.syncedAt) > stampOf(theirs.syncedAt) ? mine : theirs;
+      return comparableStamp(mine.syncedAt) > comparableStamp(theirs.syncedAt) ? mine : theirs;
     });
   return [...merged, ...fresh.values()];
 }

@@ -5,12 +5,12 @@ import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { htmlToPlainText } from '#plan/notes/markup.ts';
 import {
+  comparableStamp,
   googleTaskCopy,
   lastChange,
   later,
   type MergeNotes,
   sinceEarlierGoogleSync,
-  stampOf,
 } from './merge-records.ts';
 import { textFields } from './merge-texts.ts';
 import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
@@ -97,10 +97,10 @@ function isContested(field: string, before: Copy, winner: Copy, loser: Copy): bo
 
 /** When a field was changed, as a text that can be compared; empty when that is not known. */
 function changeOf(field: string, { fieldAt, measureLog }: Copy): string {
-  if (field === 'measure') return stampOf((measureLog as MeasureLogEntry[] | undefined)?.at(-1)?.at);
+  if (field === 'measure') return comparableStamp((measureLog as MeasureLogEntry[] | undefined)?.at(-1)?.at);
   const stamps = (fieldAt ?? {}) as Record<string, string>;
   const lead = leadingFields[field];
-  return (lead ? stampOf(stamps[lead]) : '') + stampOf(stamps[field]);
+  return (lead ? comparableStamp(stamps[lead]) : '') + comparableStamp(stamps[field]);
 }
 
 const inTimeOrder = (log: readonly MeasureLogEntry[]): MeasureLogEntry[] =>

@@ -20,24 +20,24 @@ export interface MergeNotes {
 }
 
 /** A stamp in a form that can be compared: a missing one is earlier than all others. */
-export const stampOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+export const comparableStamp = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** The later of two stamps. */
 export const later = (one: string, other: string): string => (one > other ? one : other);
 
 /** When a record was created or last changed. */
 export function recordStamp(record: Readonly<Fields>): string {
-  return later(stampOf(record.updatedAt), stampOf(record.createdAt));
+  return later(comparableStamp(record.updatedAt), comparableStamp(record.createdAt));
 }
 
 /** When a record of any kind was created or last changed, including records with other stamps. */
 export function lastChange({ markedAt, syncedAt, ...record }: Readonly<Fields>): string {
-  return [recordStamp(record), stampOf(markedAt), stampOf(syncedAt)].reduce(later);
+  return [recordStamp(record), comparableStamp(markedAt), comparableStamp(syncedAt)].reduce(later);
 }
 
 /** Whether a thing was removed at or after a moment. */
 export function tombstonedSince(id: string, stamp: string, tombs: Tombs): boolean {
-  return Object.hasOwn(tombs, id) && stampOf(tombs[id]) >= stamp;
+  return Object.hasOwn(tombs, id) && comparableStamp(tombs[id]) >= stamp;
 }
 
 /** Two copies of one record. The merged one starts as a copy of the winner. */
@@ -57,8 +57,8 @@ export function mergeRecordPair(
   notes: MergeNotes,
 ): PlainRecord {
   if (alike(mine, theirs)) return theirs;
-  const changed = stampOf(mine.updatedAt);
-  const loserIsRemote = changed > notes.agreed && changed > stampOf(theirs.updatedAt);
+  const changed = comparableStamp(mine.updatedAt);
+  const loserIsRemote = changed > notes.agreed && changed > comparableStamp(theirs.updatedAt);
   const [winner, loser] = loserIsRemote ? [mine, theirs] : [theirs, mine];
   const merged = { ...winner };
   const pair: Pair = { merged, winner, loser, loserIsRemote, notes };
@@ -111,7 +111,8 @@ export function googleTaskOfRemoved({ id, gtaskId, gtaskList }: Readonly<Fields>
 /** A task that was done on one side is done, whatever else the other side has changed. */
 function keepTick(pair: Pair): void {
   const { merged, winner, loser, notes } = pair;
-  if (loser.status !== 'done' || winner.status !== 'open' || stampOf(loser.doneAt) <= notes.agreed) return;
+  if (loser.status !== 'done' || winner.status !== 'open' || comparableStamp(loser.doneAt) <= notes.agreed)
+    return;
   merged.status = 'done';
   take(pair, 'doneAt', 'laneId', 'doneFromLaneId', 'stageId');
 }
@@ -119,8 +120,8 @@ function keepTick(pair: Pair): void {
 /** The latest linking to a Google Tasks list, or unlinking from it, counts. */
 function linkToGoogleList(collection: string, pair: Pair): void {
   const { merged, winner, loser } = pair;
-  const linked = (record: Readonly<Fields>) => stampOf(record.gtaskLinkedAt);
-  const unlinked = (record: Readonly<Fields>) => stampOf(record.gtaskUnlinkedAt);
+  const linked = (record: Readonly<Fields>) => comparableStamp(record.gtaskLinkedAt);
+  const unlinked = (record: Readonly<Fields>) => comparableStamp(record.gtaskUnlinkedAt);
   if (!winner.gtaskListId && loser.gtaskListId && unlinked(winner) <= linked(loser)) {
     merged.gtaskListId = loser.gtaskListId;
     merged.gtaskSyncedAt = loser.gtaskSyncedAt ?? null;
@@ -141,9 +142,9 @@ function linkToGoogleList(collection: string, pair: Pair): void {
  * Makes the next sync with Google start from the earlier sync of the two copies, because it skips whatever is older.
  */
 export function sinceEarlierGoogleSync(merged: Fields, loser: Readonly<Fields>): Fields {
-  const synced = stampOf(loser.gtaskSyncedAt);
+  const synced = comparableStamp(loser.gtaskSyncedAt);
   const sameList = merged.gtaskListId && merged.gtaskListId === loser.gtaskListId;
-  const isEarlier = sameList && synced && synced < stampOf(merged.gtaskSyncedAt);
+  const isEarlier = sameList && synced && synced < comparableStamp(merged.gtaskSyncedAt);
   return isEarlier ? { ...merged, gtaskSyncedAt: synced } : merged;
 }
 
@@ -164,7 +165,7 @@ function takeLaterFields({ merged, winner, loser, loserIsRemote, notes }: Pair):
   const stamps = Object.entries((loser.fieldAt ?? {}) as Record<string, string>);
   const known = (winner.fieldAt ?? {}) as Record<string, string>;
   const later = stamps.filter(
-    ([field, at]) => at > stampOf(known[field]) && (loserIsRemote || at > notes.agreed),
+    ([field, at]) => at > comparableStamp(known[field]) && (loserIsRemote || at > notes.agreed),
   );
   if (later.length === 0) return;
   for (const [field] of later) {
@@ -201,7 +202,7 @@ function joinMeasureLogs({ merged, winner, loser, notes }: Pair): void {
 function joinPillarNotes({ merged, winner, loser, notes }: Pair): void {
   const agreedDay = notes.agreed.slice(0, 10);
   const added = missing<PillarNote>(winner.notes, loser.notes, notes.tombs).filter(
-    ({ createdAt }) => stampOf(createdAt) >= agreedDay,
+    ({ createdAt }) => comparableStamp(createdAt) >= agreedDay,
   );
   if (added.length > 0) merged.notes = [...((winner.notes ?? []) as PillarNote[]), ...added];
 }

@@ -7,7 +7,7 @@ import { mentionsIn } from '#plan/changes/comments.ts';
 import type { ActorRef, Comment } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
-import { offerWords } from '#shell/start/refused-words.ts';
+import { offerUnsavedText } from '#shell/start/refused-words.ts';
 import { keepBegun } from '#store/begun-comments.ts';
 import type { ItemThread } from '#tasks/window/thread-access.ts';
 
@@ -80,7 +80,7 @@ export function sharedTaskThread(
   const add = async (comment: Comment) => {
     if (await write(comment)) return;
     keepBegun(key, comment.text);
-    offerWords(comment.text);
+    offerUnsavedText(comment.text);
   };
   return {
     key,

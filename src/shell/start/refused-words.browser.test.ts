@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { offerWords } from './refused-words.ts';
+import { offerUnsavedText } from './refused-words.ts';
 
 const shown = () => document.querySelector('.toast .toast-text')?.textContent ?? '';
 const press = (label: string) =>
@@ -11,8 +11,8 @@ const press = (label: string) =>
 test("each text that couldn't be saved stays on the screen until it is copied or discarded, whatever other toasts appear", async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValueOnce(new Error('not now'));
   write.mockResolvedValue(undefined);
-  offerWords('Two seats');
-  offerWords('By the window');
+  offerUnsavedText('Two seats');
+  offerUnsavedText('By the window');
   expect(shown()).toBe('Not saved: “Two seats”');
   showLightToast('Copied', 100);
   await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats” and 1 more'), 5_000);

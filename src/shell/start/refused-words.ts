@@ -59,7 +59,7 @@ export function showRefusedWords(): void {
 }
 
 /** Tells the person that a text couldn't be saved. It is kept on the device until they have copied or discarded it. */
-export function offerWords(words: string): void {
+export function offerUnsavedText(words: string): void {
   writeStoredJson(refusedWordsKey, [...keptWords(), words]);
   afterToasts(showRefusedWords);
 }
@@ -69,5 +69,5 @@ export function offerWords(words: string): void {
  */
 export function offerRefusedWords(unsent: UnsentChange): void {
   const words = wordsOf(unsent);
-  if (words) offerWords(words);
+  if (words) offerUnsavedText(words);
 }

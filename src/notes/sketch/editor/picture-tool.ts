@@ -1,7 +1,7 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
-import { isFileDrag, takePicture } from '#notes/pictures/picture-files.ts';
+import { acceptPicture, isFileDrag } from '#notes/pictures/picture-files.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchPicture } from '#plan/document/sketch-types.ts';
 import { boxHolds } from '#plan/notes/sketch/bounds.ts';
@@ -123,7 +123,7 @@ async function ratioOf(file: Blob): Promise<number> {
 
 /** Adds a picture from a file to the sketch, in the middle of the view or around a position. */
 function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
-  const adding = takePicture(file, () => storeAndAdd(desk, file, about));
+  const adding = acceptPicture(file, () => storeAndAdd(desk, file, about));
   const coming = Promise.all([desk.coming, adding]).then(() => {
     if (desk.coming === coming) desk.coming = undefined;
   });

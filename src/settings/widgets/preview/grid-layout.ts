@@ -7,7 +7,7 @@ import type {
 } from '#plan/widgets/content-types.ts';
 
 /** A rectangle on the grid, in pixels from its upper left corner. */
-export interface GridBox {
+export interface PreviewBox {
   left: number;
   top: number;
   width: number;
@@ -18,13 +18,13 @@ export interface GridBox {
 export interface GridLayout {
   height: number;
   /** The columns with their headings, in the full height of the grid. */
-  columns: readonly { column: WidgetGridColumn; box: GridBox }[];
+  columns: readonly { column: WidgetGridColumn; box: PreviewBox }[];
   /** The items without a time. If `more` is not 0, the place stands for that many items. */
-  allDay: readonly { item: WidgetGridItem; more: number; box: GridBox }[];
+  allDay: readonly { item: WidgetGridItem; more: number; box: PreviewBox }[];
   hours: readonly { hour: number; top: number }[];
-  blocks: readonly { block: WidgetGridBlock; box: GridBox }[];
+  blocks: readonly { block: WidgetGridBlock; box: PreviewBox }[];
   /** The line for the current time, if today and this hour are shown. */
-  now: GridBox | undefined;
+  now: PreviewBox | undefined;
 }
 
 /** The sizes of the grids, in pixels. A lane is a line for items without a time. */

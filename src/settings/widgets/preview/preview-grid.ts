@@ -2,17 +2,17 @@ import './preview-grid.css';
 import { clockTextOfHours, isClock12h } from '#foundation/dates.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import type { WidgetGrid, WidgetGridColumn, WidgetGridItem } from '#plan/widgets/content-types.ts';
-import { type GridBox, layoutGrid } from './grid-layout.ts';
+import { layoutGrid, type PreviewBox } from './grid-layout.ts';
 import { markColor } from './preview-rows.ts';
 
-const styleOf = ({ left, top, width, height }: GridBox) => ({
+const styleOf = ({ left, top, width, height }: PreviewBox) => ({
   left: `${left}px`,
   top: `${top}px`,
   width: `${width}px`,
   height: `${height}px`,
 });
 
-function gridItem(item: WidgetGridItem, box: GridBox): HTMLElement {
+function gridItem(item: WidgetGridItem, box: PreviewBox): HTMLElement {
   const className = ['wg-block', item.task && 'is-task', item.done && 'is-done'].filter(Boolean).join(' ');
   return buildElement(
     'span',
@@ -21,7 +21,7 @@ function gridItem(item: WidgetGridItem, box: GridBox): HTMLElement {
   );
 }
 
-function columnOf({ today, dow, num }: WidgetGridColumn, box: GridBox): HTMLElement {
+function columnOf({ today, dow, num }: WidgetGridColumn, box: PreviewBox): HTMLElement {
   return buildElement(
     'span',
     { class: today ? 'wg-column is-today' : 'wg-column', style: styleOf(box) },
