@@ -112,8 +112,11 @@ test('the numbers are shown without what can’t be told, and each section is re
   });
   press('Power users');
   await vi.waitFor(() => expect(text()).toContain('0 accounts'));
+  const scroll = vi.spyOn(Element.prototype, 'scrollIntoView');
   press('Health');
-  await vi.waitFor(() => expect(text()).toContain('1023 Blargest 1.0 MB'));
+  await vi.waitFor(() => expect(scroll.mock.contexts).toEqual([document.getElementById('adm-health')]));
+  scroll.mockRestore();
+  expect(text()).toContain('1023 Blargest 1.0 MB');
   const notes = cells('.adm-section').filter((section) =>
     section?.includes('Not set up on this project yet'),
   );

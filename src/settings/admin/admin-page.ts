@@ -7,7 +7,7 @@ import { currentTimeZone } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
-import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { accountsReport, eventsReport, insightsReport, numbersReport, type Report } from './admin-reports.ts';
@@ -86,11 +86,12 @@ const tabs: Readonly<Record<TabId, AdminTab>> = {
   announce: { title: 'Announcements', reports: [], draw: renderAnnouncements },
 };
 
-function openSection(id: string): void {
+async function openSection(id: string): Promise<void> {
   shown.tab = 'numbers';
   drawNow();
-  const behavior = prefersReducedMotion() ? 'auto' : 'smooth';
-  document.getElementById(id)?.scrollIntoView({ behavior });
+  await numbersReport.answered;
+  drawNow();
+  glideTo(document.getElementById(id));
 }
 
 function sideNavigation(): HTMLElement {
@@ -108,7 +109,7 @@ function sideNavigation(): HTMLElement {
     { class: 'adm-side', 'aria-label': 'Sections' },
     makeDiv(
       '',
-      numbersSections.map(({ id, title }) => makeButton('', () => openSection(id), title)),
+      numbersSections.map(({ id, title }) => makeButton('', () => void openSection(id), title)),
     ),
     makeDiv('', (['people', 'events', 'announce'] as const).map(tabButton)),
   );

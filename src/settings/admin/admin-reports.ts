@@ -216,6 +216,7 @@ export class Report<Reply> {
   #known: Known<Reply> = {};
   /** The request whose answer is awaited. */
   #asked: object | undefined;
+  #answered = Promise.resolve();
 
   constructor(procedure: string, words: ReportWords) {
     this.#procedure = procedure;
@@ -241,6 +242,11 @@ export class Report<Reply> {
     return this.#look().error ?? '';
   }
 
+  /** Waits for the answer that is on its way, if one is. */
+  get answered(): Promise<void> {
+    return this.#answered;
+  }
+
   /** Drops what was answered, and what may still be. */
   forget(): void {
     this.#known = {};
@@ -252,7 +258,7 @@ export class Report<Reply> {
   load(sync: Pick<AccountSync, 'rest'>, body = {}): void {
     if (this.#asked) return;
     this.#known = { ...this.#known, error: '' };
-    void this.#ask(sync, body);
+    this.#answered = this.#ask(sync, body);
     this.#changes.note();
   }
 
@@ -278,7 +284,7 @@ export class Report<Reply> {
    * asked for is told to nobody else.
    */
   need(sync: Pick<AccountSync, 'rest'>, body = {}): void {
-    if (!this.#asked && !this.reply && !this.error) void this.#ask(sync, body);
+    if (!this.#asked && !this.reply && !this.error) this.#answered = this.#ask(sync, body);
   }
 }
 

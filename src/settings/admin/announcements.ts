@@ -6,6 +6,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import {
   type Announcement,
@@ -291,7 +292,7 @@ function edit(announcement: Announcement): void {
   say('Editing a scheduled announcement.');
   drawNow();
   const title = document.querySelector<HTMLInputElement>('.ann-field input');
-  title?.scrollIntoView({ block: 'center' });
+  glideTo(title, 'center');
   title?.focus({ preventScroll: true });
 }
 
