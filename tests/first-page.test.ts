@@ -8,7 +8,8 @@ test.each(['draft', 'black'])('the page opens in the theme "%s" of the plan', as
   const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
   const page = await visit('/', { stored });
   await page.getByRole('heading', { level: 1 }).waitFor();
-  expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
+  // The sign-in card appears before the application has loaded and applied the theme.
+  await page.locator(`html[data-theme="${theme}"]`).waitFor();
   await expectAccessible(page);
 });
 

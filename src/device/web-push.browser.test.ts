@@ -76,8 +76,8 @@ test('if the account can’t be reached, this isn’t reported as a refusal, and
 test.each([
   ['without a key', () => Object.assign(buildConfig, { pushPublicKey: '' }), 'unconfigured', 0],
   ['where it is blocked', () => vi.stubGlobal('Notification', { permission: 'denied' }), 'denied', 0],
-  ['when the question is put off', () => ask.mockResolvedValueOnce('default'), 'off', 1],
-  ['when the person says no', () => ask.mockResolvedValueOnce('denied'), 'denied', 1],
+  ['if the question is ignored', () => ask.mockResolvedValueOnce('default'), 'off', 1],
+  ['if the person refuses', () => ask.mockResolvedValueOnce('denied'), 'denied', 1],
 ])('there is no subscription %s', async (_, arrange, state, questions) => {
   arrange();
   expect(await subscribePush(ann)).toEqual({ state, error: expect.stringMatching(/\.$/) });

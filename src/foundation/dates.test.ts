@@ -11,7 +11,7 @@ afterEach(() => {
   dates.setClockPrefs();
 });
 
-test('today and now follow the chosen zone', () => {
+test('today and the current time follow the chosen zone', () => {
   expect(dates.todayKey()).toBe('2024-06-05');
   expect(dates.nowStamp()).toBe('2024-06-05T14:00');
   dates.setClockPrefs('Pacific/Auckland');
@@ -26,11 +26,11 @@ test('today and now follow the chosen zone', () => {
 test.each([
   ['Europe/London', '2024-06-05T09:00', '2024-06-05T08:00:00.000Z'],
   ['America/New_York', '2024-06-05T09:00', '2024-06-05T13:00:00.000Z'],
-  // Hours before and after the clocks change.
+  // Some hours before and after the clocks change.
   ['America/New_York', '2024-03-10T01:30', '2024-03-10T06:30:00.000Z'],
   ['America/New_York', '2024-03-10T04:00', '2024-03-10T08:00:00.000Z'],
   ['Pacific/Auckland', '2024-04-07T09:00', '2024-04-06T21:00:00.000Z'],
-  // The minute is left out, so the next one is meant; then it comes twice.
+  // The first minute is skipped, so the next one is used. The second one occurs twice.
   ['Europe/Berlin', '2024-03-31T02:30', '2024-03-31T01:00:00.000Z'],
   ['Europe/Berlin', '2024-10-27T02:30', '2024-10-27T00:30:00.000Z'],
   ['America/New_York', '2024-11-03T01:30', '2024-11-03T05:30:00.000Z'],
@@ -40,7 +40,7 @@ test.each([
   expect(dates.stampToLocalDate(stamp).toISOString()).toBe(moment);
 });
 
-test('an offset holds for its moment, and unknown zones never count', () => {
+test('zone offsets depend on the moment, and unknown zones never differ', () => {
   const before = new Date('2024-03-31T00:59:30Z');
   const after = new Date('2024-03-31T01:00:30Z');
   expect(dates.zoneOffsetMinutes('Europe/Berlin', before)).toBe(60);
@@ -54,7 +54,7 @@ test('an offset holds for its moment, and unknown zones never count', () => {
   expect(dates.timeZoneList('Nowhere/Land')[0]).toBe('Nowhere/Land');
 });
 
-test('days are counted on the calendar alone', () => {
+test('days are counted by the calendar, not in hours', () => {
   expect(dates.addDays('2024-03-30', 1)).toBe('2024-03-31');
   expect(dates.addDays('2024-03-01', -1)).toBe('2024-02-29');
   expect(dates.daysBetween('2024-06-01')).toBe(4);
@@ -77,7 +77,7 @@ test.each([
   expect(dates.monthEnd('2026-02-10')).toBe('2026-02-28');
 });
 
-test('stamps carry into other days', () => {
+test('times can be moved to other days', () => {
   expect(dates.shiftStamp('2024-05-01T23:30', 45)).toBe('2024-05-02T00:15');
   expect(dates.shiftStamp('2024-05-01T00:10', -20)).toBe('2024-04-30T23:50');
   expect(dates.shiftStamp('soon', 5)).toBe('soon');
@@ -113,7 +113,7 @@ describe('texts', () => {
     expect([5, 60, 135].map(dates.durationLabel)).toEqual(['5m', '1h', '2h 15m']);
   });
 
-  test('times follow the clock setting', () => {
+  test('times are shown in the chosen format', () => {
     expect([9.5, 9.995, 23.995].map(dates.clockTextOfHours)).toEqual(['9:30 AM', '10 AM', '12 AM']);
     const times = ['9:05', '00:00', '12:30', '21:00', '25:00', 'noon'];
     expect(times.map(dates.clockText)).toEqual(['9:05 AM', '12 AM', '12:30 PM', '9 PM', '25:00', 'noon']);

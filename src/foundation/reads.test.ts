@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { answer, ChangeSignal, noteRead, Reads } from './reads.ts';
 
-/** A number that can be read and changed. */
 function cell(value: number) {
   const changes = new ChangeSignal();
   return {
@@ -16,7 +15,7 @@ function cell(value: number) {
   };
 }
 
-test('what was read holds until one of it changes', () => {
+test('a result is valid until something changes that it has read', () => {
   const [one, other, unread] = [cell(1), cell(2), cell(3)];
   const sum = Reads.of(() => one.read() + other.read());
   unread.write(4);
@@ -24,11 +23,11 @@ test('what was read holds until one of it changes', () => {
   other.write(5);
   expect(sum.reads.hold).toBe(false);
 
-  // What changes while something reads it is changed for it.
+  // A source that changes while it is being read makes the result outdated at once.
   expect(Reads.of(() => one.write(one.read() + 1)).reads.hold).toBe(false);
 });
 
-test('who asks a question depends on the answer alone', () => {
+test('a computation that uses an answer only depends on the result, not on what the answer has read', () => {
   const amount = cell(2);
   const { result, reads } = Reads.of(() => answer(() => ({ isEven: amount.read() % 2 === 0 })));
   expect(result).toEqual({ isEven: true });

@@ -101,14 +101,11 @@ describe.each(['Europe/Zurich', 'America/New_York', 'Asia/Tokyo'])('on a device 
     if (!event.start?.timeZone || event.recurrence) expect(await kept()).toEqual(before);
   });
 
-  test.each(kinds)(
-    'an event %s has nothing to be told of when its editor was only opened',
-    async (_, event) => {
-      const { id } = await ann.addEvent({ summary: 'Trip', description: '<b>Pack</b>', ...event });
-      const draft = draftOfEvent(await client.getEvent(calendarId, id), calendarId, undefined);
-      expect(changesOfDraft(draft, structuredClone(draft))).toEqual({});
-    },
-  );
+  test.each(kinds)('opening the editor of an event %s changes nothing', async (_, event) => {
+    const { id } = await ann.addEvent({ summary: 'Trip', description: '<b>Pack</b>', ...event });
+    const draft = draftOfEvent(await client.getEvent(calendarId, id), calendarId, undefined);
+    expect(changesOfDraft(draft, structuredClone(draft))).toEqual({});
+  });
 });
 
 /**
@@ -255,10 +252,10 @@ describe.each(['Asia/Tokyo', 'America/New_York'])('splitting a series on a devic
   });
 
   test.each<[string, Fault]>([
-    ['the rest can’t be made', { fault: 500, method: 'POST' }],
-    ['it is not known whether the rest was made', { fault: 'lost-answer', method: 'POST', times: 1 }],
-    ['its first part can’t be ended', { fault: 'no-answer', method: 'PATCH', times: 1 }],
-    ['it is not known whether its first part has ended', { fault: 'lost-answer', method: 'PATCH', times: 1 }],
+    ['the new series can’t be created', { fault: 500, method: 'POST' }],
+    ['the answer about the new series is lost', { fault: 'lost-answer', method: 'POST', times: 1 }],
+    ['the old series can’t be shortened', { fault: 'no-answer', method: 'PATCH', times: 1 }],
+    ['the answer about the old series is lost', { fault: 'lost-answer', method: 'PATCH', times: 1 }],
   ])('leaves a complete series when %s', async (_, fault) => {
     const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
     const before = await days();

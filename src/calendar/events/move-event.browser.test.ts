@@ -18,7 +18,7 @@ const wall = (text: string) => new Date(`${text}:00`).toISOString();
 
 test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown, unknown]>([
   [
-    'A week away goes along with its Wednesday',
+    'an all-day event of a week moves with any of its days',
     { start: { date: '2026-03-09' }, end: { date: '2026-03-14' } },
     '2026-03-11',
     '2026-03-12',
@@ -26,7 +26,7 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
     ['2026-03-10', '2026-03-15'],
   ],
   [
-    'A party still ends after midnight',
+    'a party still ends after midnight',
     { start: { dateTime: wall('2026-03-09T22:00') }, end: { dateTime: wall('2026-03-10T01:00') } },
     '2026-03-09',
     '2026-03-13',

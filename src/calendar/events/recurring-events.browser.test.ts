@@ -57,7 +57,7 @@ describe('moving an event of a series to Wednesday at eight', () => {
   test.each([
     ['this', ['01-05 19:00', '01-12 19:00', '01-21 20:00', '01-26 19:00']],
     ['all', ['01-07 20:00', '01-14 20:00', '01-21 20:00', '01-28 20:00']],
-  ] as const)('takes %s along', async (scope, expected) => {
+  ] as const)('moves the right events for the scope "%s"', async (scope, expected) => {
     const { store, third } = choir();
     const moved = await moveRecurringEvent(eventOf(store, third), scope, wednesday);
     if (moved) store.succeedSeries(moved);
@@ -85,18 +85,21 @@ test.each([
   ['01-15', '01-16', 'following', ['01-05', '01-08', '01-12', '01-16', '01-19', '01-23']],
   // Moved beyond the Thursday of its week.
   ['01-12', '01-17', 'following', ['01-05', '01-08', '01-15', '01-17', '01-22', '01-24']],
-] as const)('of two weekdays, that of %s goes over to %s with %s', async (from, to, scope, days) => {
-  const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
-  const copy = (day: string) => third.replace('0119', day.replace('-', ''));
-  // The event a week later has a task, which must move along.
-  const tied = addDays(`2026-${from}`, 7);
-  store.linkTaskToEvent('t-learn-the-words', copy(tied.slice(5)));
-  const time = { date: `2026-${to}`, start: '19:00', end: '20:00' };
-  const moved = await moveRecurringEvent(eventOf(store, copy(from)), scope, time);
-  if (moved) store.succeedSeries(moved);
-  expect(times(store).slice(0, 6)).toEqual(days.map((day) => `${day} 19:00`));
-  expect(taskEvent(store)?.date).toBe(addDays(time.date, 7));
-});
+] as const)(
+  'in a series on two weekdays, the event of %s moves to %s with the scope "%s"',
+  async (from, to, scope, days) => {
+    const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
+    const copy = (day: string) => third.replace('0119', day.replace('-', ''));
+    // The event a week later has a task, which must move along.
+    const tied = addDays(`2026-${from}`, 7);
+    store.linkTaskToEvent('t-learn-the-words', copy(tied.slice(5)));
+    const time = { date: `2026-${to}`, start: '19:00', end: '20:00' };
+    const moved = await moveRecurringEvent(eventOf(store, copy(from)), scope, time);
+    if (moved) store.succeedSeries(moved);
+    expect(times(store).slice(0, 6)).toEqual(days.map((day) => `${day} 19:00`));
+    expect(taskEvent(store)?.date).toBe(addDays(time.date, 7));
+  },
+);
 
 test.each(['all', 'following'] as const)(
   'an event isn’t moved with %s to a day on which its series already takes place, and the person is told',

@@ -36,17 +36,17 @@ test('an answer is shown while it arrives, without its proposals, and is then re
 });
 
 test.each<[what: string, answers: (() => Response)[], state: string, error: string]>([
-  ['not signed in any more', [() => new Response('', { status: 401 })], 'signed-out', ''],
+  ['the session has expired', [() => new Response('', { status: 401 })], 'signed-out', ''],
   [
-    'too much for today',
+    'the limit for today is reached',
     [() => Response.json({ error: 'Tomorrow.' }, { status: 429 })],
     'error',
     'Tomorrow.',
   ],
-  ['too much, without a word', [() => new Response('', { status: 429 })], 'error', isOdd],
-  ['out of order', [() => new Response('', { status: 500 })], 'error', isDown],
+  ['a limit is reached, without a message', [() => new Response('', { status: 429 })], 'error', isOdd],
+  ['the service fails', [() => new Response('', { status: 500 })], 'error', isDown],
   [
-    'another name, which is out of order as well',
+    'the service fails under its old name, too',
     [() => new Response('', { status: 404 }), () => new Response('', { status: 503 })],
     'error',
     isDown,
@@ -64,9 +64,9 @@ test.each<[what: string, answers: (() => Response)[], state: string, error: stri
 });
 
 test.each<[what: string, end: (stream: ReturnType<typeof openStream>) => void, after: object]>([
-  ['is broken off', ({ breakOff }) => breakOff(), { state: 'error', error: 'The line is dead', kept: true }],
-  ['just ends', ({ end }) => end(), { state: 'idle', error: '', kept: true }],
-  ['is given up', ({ tell }) => tell({ error: 'x' }), { state: 'error', error: isDown, kept: false }],
+  ['is interrupted', ({ breakOff }) => breakOff(), { state: 'error', error: 'The line is dead', kept: true }],
+  ['ends without a last line', ({ end }) => end(), { state: 'idle', error: '', kept: true }],
+  ['contains an error', ({ tell }) => tell({ error: 'x' }), { state: 'error', error: isDown, kept: false }],
 ])('what is kept of an answer that %s', async (_what, end, after) => {
   const stream = openStream();
   service.mockResolvedValue(stream.answer);

@@ -80,7 +80,7 @@ const noNetwork = () => new TypeError('Failed to fetch');
 test.each<[string, RegExp, (send: () => Promise<Response>) => Promise<Response>]>([
   ['is not sent', /can’t be reached/, () => Promise.reject(noNetwork())],
   ['gets no answer', /can’t be reached/, (send) => send().then(() => Promise.reject(noNetwork()))],
-  ['is beyond the quota', /no more requests/, quota],
+  ['exceeds the quota', /no more requests/, quota],
 ])('a request that %s loses nothing, whichever request it is', async (_, said, fault) => {
   for (let broken = 0, isThrough = false; !isThrough; broken++) {
     const { store, engine, google } = await personAtWork();

@@ -123,7 +123,7 @@ test.each<[string, Record<string, Answer>, (() => void) | undefined, string]>([
   ['the window is closed', {}, () => popup.close(), 'was closed'],
   ['consent is refused', {}, () => answerInPopup({ error: 'You said no' }), 'You said no'],
   [
-    'a box was left open',
+    'a permission wasn’t granted',
     {},
     () => answerInPopup({ link: 'new', access_token: 'one', scope: scope.replace(/ \S+tasks/, '') }),
     '“Create, edit and delete your tasks”',

@@ -64,22 +64,22 @@ test('an event in the own calendar is returned as it was saved', async () => {
 
 test.each<[string, GoogleEvent, object]>([
   [
-    'a time without an offset as it is written',
+    'a time without an offset as local time',
     { start: at('2026-03-05T09:00:00'), end: at('2026-03-05T10:30:00') },
     { date: '2026-03-05', start: '09:00', end: '10:30' },
   ],
   [
-    'the end of what goes on past midnight as the end of its day',
+    'an end after midnight as the end of the day',
     { start: at('2026-03-05T22:00:00'), end: at('2026-03-06T01:00:00') },
     { date: '2026-03-05', start: '22:00', end: '23:59' },
   ],
   [
-    'the default notice as ten minutes',
+    'the default reminder as ten minutes',
     { start: { date: '2026-03-05' }, end: { date: '2026-03-06' }, reminders: { useDefault: true } },
     { date: '2026-03-05', start: null, end: null, allDay: true, reminders: [10] },
   ],
   [
-    'links under their older names, and none where a text is empty',
+    'links under their older names, and empty texts as no link',
     {
       start: { date: '2026-03-05' },
       extendedProperties: { private: { vindlePillar: 'p1', orvanePillars: ' , ', orvaneBoard: '' } },

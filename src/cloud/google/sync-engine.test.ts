@@ -94,7 +94,7 @@ test.each(['calendars', ann.id, 'club'])(
 
 test.each([
   ['was disconnected', (_store: PlanStore, engine: GoogleSyncEngine) => engine.disconnect()],
-  ['made room for that of somebody else', (store: PlanStore) => (store.nameOfPlan = () => 'other')],
+  ['was replaced by somebody else’s', (store: PlanStore) => (store.nameOfPlan = () => 'other')],
 ])('nothing is stored in a plan that %s in the meantime', async (_, leave) => {
   const store = syncedBefore();
   const { engine } = connected(store, (request) => {

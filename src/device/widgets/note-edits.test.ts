@@ -16,20 +16,15 @@ const long = `Milk${'x'.repeat(6_000)}`;
 
 test.each([
   ['a line is added', 'Milk', 'Milk\nEggs', 'Milk\nEggs'],
-  ['a line is added to what the application has added to', 'Milk\nBread', 'Milk\nEggs', 'Milk\nBread\nEggs'],
-  ['words are added behind a line that has gone', 'Bread', 'Milk and honey', 'Bread\n and honey'],
-  ['what was added is there already', 'Milk\nBread\nEggs', 'Milk\nEggs', 'Milk\nBread\nEggs'],
-  [
-    'a line is added that only ends like the last one',
-    'Milk\nOat milk',
-    'Milk\nmilk',
-    'Milk\nOat milk\nmilk',
-  ],
-  ['a line is added to what the application has emptied', '', 'Milk\nEggs', 'Eggs'],
+  ['a line is added after the application has added one', 'Milk\nBread', 'Milk\nEggs', 'Milk\nBread\nEggs'],
+  ['text is added after a line that was deleted', 'Bread', 'Milk and honey', 'Bread\n and honey'],
+  ['the added text is already there', 'Milk\nBread\nEggs', 'Milk\nEggs', 'Milk\nBread\nEggs'],
+  ['the last line only ends with the added text', 'Milk\nOat milk', 'Milk\nmilk', 'Milk\nOat milk\nmilk'],
+  ['a line is added to a note that the application has cleared', '', 'Milk\nEggs', 'Eggs'],
   ['the text was rewritten', 'Milk', 'Eggs', 'Eggs'],
-  ['the beginning of a long text was rewritten', long, 'Eggs', long.replace('Milk', 'Eggs')],
-  ['the beginning of a long text was rewritten here and there', `Rye${long}`, 'Eggs', `Rye${long}`],
-  ['a long text is added to', long, 'Milk\nEggs', `${long}\nEggs`],
+  ['the start of a long text was rewritten', long, 'Eggs', long.replace('Milk', 'Eggs')],
+  ['the start of a long text was rewritten on both sides', `Rye${long}`, 'Eggs', `Rye${long}`],
+  ['text is added to a long one', long, 'Milk\nEggs', `${long}\nEggs`],
 ])('%s', (_, now, edited, body) => {
   expect(merged(now, edited).body).toBe(body);
 });

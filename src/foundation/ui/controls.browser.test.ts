@@ -119,7 +119,7 @@ test.each([
   ['Escape keeps the name', 'Garden{Escape}', undefined, []],
   ['leaving saves', 'Garden{Tab}', undefined, ['Garden']],
   ['an empty name is not saved', '{Backspace}{Enter}', undefined, []],
-  ['an empty name is saved where blank has a meaning', '{Backspace}{Enter}', 'Untitled', ['']],
+  ['an empty name is saved if there is a placeholder', '{Backspace}{Enter}', 'Untitled', ['']],
   ['an unchanged name is not saved', '{Enter}', undefined, []],
 ])('renaming: %s', async (_what, keys, placeholder, saved) => {
   const onSave = vi.fn();

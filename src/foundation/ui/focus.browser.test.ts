@@ -64,7 +64,7 @@ test.for([
     'task:2 Mark done',
   ],
   [
-    'it is called otherwise now',
+    'it has another name now',
     { a: ['1', '2'] },
     'task:1',
     'Mark done',
@@ -72,7 +72,7 @@ test.for([
     'task:1 Mark not done',
   ],
   [
-    'its record went elsewhere',
+    'its record was moved',
     { a: ['1', '2'], b: [] },
     'task:1',
     'Delete 1',
@@ -80,7 +80,7 @@ test.for([
     'task:1 Delete 1',
   ],
   [
-    'its record is gone',
+    'its record was deleted',
     { a: ['1', '2', '3'] },
     'task:2',
     'Mark done',
@@ -88,21 +88,14 @@ test.for([
     'task:3 Mark done',
   ],
   [
-    'it was the last',
+    'it was in the last record',
     { a: ['1', '2', '3'], b: ['4'] },
     'task:3',
     'Mark done',
     { a: ['1', '2'], b: ['4'] },
     'task:2 Mark done',
   ],
-  [
-    'nothing like it is left in its column',
-    { a: ['1'], b: ['2'] },
-    'task:1',
-    'Mark done',
-    { a: [], b: ['2'] },
-    'column:a',
-  ],
+  ['its column is empty now', { a: ['1'], b: ['2'] }, 'task:1', 'Mark done', { a: [], b: ['2'] }, 'column:a'],
 ] as const)('the focus is found again when %s', async ([, before, record, name, after, expected]) => {
   draw(before);
   control(record, name)?.focus();
