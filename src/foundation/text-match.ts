@@ -33,7 +33,7 @@ function wordBegunBy(text: string, query: string, first: number): number {
   while (at > 0 && isInWord(text.charCodeAt(at - 1))) at = text.indexOf(query, at + 1);
   if (at < 0 || /[^a-z0-9]/.test(query)) return -1;
   let word = 0;
-  // Each end of a word, or of what is none at the very beginning, leads to the next.
+  // A word starts at each word character that follows another kind of character.
   for (let place = 1; place <= at; place++) {
     if (isInWord(text.charCodeAt(place)) && !isInWord(text.charCodeAt(place - 1))) word++;
   }

@@ -25,7 +25,7 @@ const dragPx = 4;
 const nameMinutes = 20;
 /**
  * In pixels: the gap between a name and the checkbox above it, so that both can be hit by touch, and the minimum
- * heights of a name and of hours in which nothing is scheduled.
+ * heights of a zone and of hours in which nothing is scheduled.
  */
 const nameGap = 3;
 const leastHeight = 14;

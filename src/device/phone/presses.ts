@@ -5,8 +5,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { type NotificationAction, remindersPlugin } from './reminders-plugin.ts';
 
 /**
- * A press that is at least this old, in milliseconds, is recorded with its own time. A newer one counts as happening
- * now.
+ * A press that is older than this, in milliseconds, is recorded with its own time. A newer one counts as happening now.
  */
 const justNowMs = 60_000;
 
