@@ -40,8 +40,8 @@ export interface Announcement {
 }
 
 export const everybody: AnnouncementAudience = { activity: 'all', test: 'any' };
-export const longestTitle = 120;
-export const longestMessage = 1000;
+export const announceTitleMax = 120;
+export const announceBodyMax = 1000;
 
 export const channelChoices: readonly SelectChoice<AnnouncementChannels>[] = [
   { id: 'app', label: 'In app' },
@@ -92,9 +92,9 @@ function leadsSomewhere(link: string): boolean {
 /** What is wrong with a draft, if anything. */
 export function checkAnnouncement({ title, body, link }: AnnouncementDraft): string | undefined {
   if (!title.trim()) return 'Give it a title.';
-  if (title.length > longestTitle) return `Keep the title under ${longestTitle} characters.`;
+  if (title.length > announceTitleMax) return `Keep the title under ${announceTitleMax} characters.`;
   if (!body.trim()) return 'Write a message.';
-  if (body.length > longestMessage) return `Keep the message under ${longestMessage} characters.`;
+  if (body.length > announceBodyMax) return `Keep the message under ${announceBodyMax} characters.`;
   if (!leadsSomewhere(link.trim())) {
     return 'A link starts with https:// (or # for a page in the app).';
   }

@@ -11,11 +11,11 @@ import { openSheet } from '#foundation/ui/sheet.ts';
 import {
   type Announcement,
   type AnnouncementChannels,
+  announceBodyMax,
+  announceTitleMax,
   audienceText,
   channelChoices,
   checkAnnouncement,
-  longestMessage,
-  longestTitle,
   momentText,
   sendMoment,
   whenText,
@@ -50,12 +50,12 @@ function composeCard(): HTMLElement {
   noteRead(draftChanges);
   const { draft } = desk;
   const title = textInput('New: widget themes', draft.title);
-  title.maxLength = longestTitle;
+  title.maxLength = announceTitleMax;
   const body = buildElement('textarea', {
     class: 'cmp-input',
     rows: 4,
     placeholder: 'What changed, in a sentence or two.',
-    maxLength: longestMessage,
+    maxLength: announceBodyMax,
     value: draft.body,
   });
   const link = textInput('https://orvane.example/new (optional)', draft.link);
