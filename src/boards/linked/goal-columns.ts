@@ -16,7 +16,7 @@ import {
   linkIdsOf,
   listsOfCalendar,
 } from '#plan/links/record-links.ts';
-import { listLabel } from '#plan/lists/owned-lists.ts';
+import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
@@ -94,10 +94,6 @@ function linkToGoal(
       openLinkPicker(`Link a ${kind} to ${name}`, options(), (id) =>
         store.setLink(kind, id, { kind: 'goal', id: goalId }, true),
       );
-  const listOf = (listId: string) => {
-    const list = recordById(data.lists, listId);
-    return list && listLabel(data, list);
-  };
   return {
     lists: picker('list', () =>
       store
@@ -108,7 +104,7 @@ function linkToGoal(
     tasks: picker('task', () =>
       data.tasks
         .filter((task) => task.status === 'open' && !tasks(task))
-        .map(({ id, title, listId }) => ({ id, label: title, sub: listOf(listId) })),
+        .map(({ id, title, listId }) => ({ id, label: title, sub: listLabelById(data, listId) })),
     ),
     habits: picker('habit', () =>
       data.habits

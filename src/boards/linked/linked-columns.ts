@@ -1,7 +1,6 @@
 import './linked-columns.css';
 import { clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import type { LinkedItems } from '#plan/boards/linked-items.ts';
@@ -15,7 +14,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
-import { listLabel } from '#plan/lists/owned-lists.ts';
+import { listLabel, listLabelById } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
@@ -66,10 +65,9 @@ function listLine({ store, go }: Context, list: PlanList): HTMLElement {
 
 function taskLine({ store }: Context, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
-  const list = recordById(store.data.lists, listId);
   const done = () => store.toggleTaskDone(id);
   const isLate = !!scheduledFor && scheduledFor < todayKey();
-  const more = [list && listLabel(store.data, list), scheduledFor && relativeDay(scheduledFor)];
+  const more = [listLabelById(store.data, listId), scheduledFor && relativeDay(scheduledFor)];
   return makeDiv(
     'linked-line',
     tick(false, title, done),

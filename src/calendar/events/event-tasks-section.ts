@@ -1,5 +1,4 @@
 import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
@@ -8,18 +7,12 @@ import { ownState } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { listLabel } from '#plan/lists/owned-lists.ts';
+import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/task-marks.ts';
 import type { EventView } from './event-view.ts';
 
 const mostFound = 6;
-
-function listName({ data }: PlanStore, { listId }: Task): string {
-  const list = recordById(data.lists, listId);
-  return list ? listLabel(data, list) : '';
-}
 
 /** Changes the plan in one step, and closes the popover so that the page behind it shows the result. */
 function step({ store, leave }: EventView, label: string, work: () => void): void {
@@ -69,7 +62,7 @@ function taskLine(view: EventView, task: Task): HTMLElement {
       open,
       makeDiv(
         'ep-links',
-        makeSpan('', listName(store, task), eventOwnTime && ` · ${ownTime}`),
+        makeSpan('', listLabelById(store.data, task.listId), eventOwnTime && ` · ${ownTime}`),
         !isDone &&
           scheduledFor !== tomorrow &&
           makeButton('ep-link', () => plan(view, task, tomorrow, 'Moved to tomorrow'), 'Tomorrow'),
@@ -111,7 +104,7 @@ function taskSearch(view: EventView): HTMLElement {
     setChildren(
       found,
       findTasks(view, field.value.trim()).map((task) => {
-        const list = makeSpan('ep-soft', listName(store, task));
+        const list = makeSpan('ep-soft', listLabelById(store.data, task.listId));
         const button = makeButton('ep-option', () => link(task), makeSpan('', task.title), list);
         button.title = 'Link this task';
         return button;

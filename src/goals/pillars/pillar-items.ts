@@ -6,7 +6,7 @@ import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.
 import { pillarItemTests } from '#plan/boards/pillar-items.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
-import { listLabel } from '#plan/lists/owned-lists.ts';
+import { listLabelById } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -37,10 +37,6 @@ function linkToPillar(
     };
     return () => openLinkPicker(`Link a ${kind} to ${name}`, options(), link);
   };
-  const listOf = (listId: string) => {
-    const list = recordById(data.lists, listId);
-    return list && listLabel(data, list);
-  };
   return {
     lists: picker(
       'list',
@@ -57,7 +53,7 @@ function linkToPillar(
       () =>
         data.tasks
           .filter((task) => task.status === 'open' && !shown.tasks(task))
-          .map(({ id, title, listId }) => ({ id, label: title, sub: listOf(listId) })),
+          .map(({ id, title, listId }) => ({ id, label: title, sub: listLabelById(data, listId) })),
     ),
     habits: picker(
       'habit',

@@ -31,6 +31,12 @@ export function listLabel(plan: PlanDocument, list: PlanList): string {
   return titled?.title ?? list.name;
 }
 
+/** The name of the list with this id, or undefined if there is no such list. */
+export function listLabelById(plan: PlanDocument, listId: string | null | undefined): string | undefined {
+  const list = recordById(plan.lists, listId);
+  return list && listLabel(plan, list);
+}
+
 /** Whether tasks can be put on a list: it is not archived, and the owner of a hidden list has not ended. */
 export function isListLive(plan: PlanDocument, list: PlanList): boolean {
   if (list.archivedAt) return false;

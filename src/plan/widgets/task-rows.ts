@@ -8,7 +8,6 @@ import {
   shortDayLabel,
 } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
-import { recordById } from '#foundation/records.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -17,7 +16,7 @@ import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryCount, habitEntryState, isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { dueHabits, habitRule, habitStateForCount, isDoneState } from '#plan/habits/habit-rules.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { listLabel } from '#plan/lists/owned-lists.ts';
+import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
 import type { WidgetGroupRow, WidgetRow, WidgetTaskRow } from './content-types.ts';
 import type { TasksWidgetFields } from './widget-config.ts';
@@ -38,11 +37,6 @@ export function dayLabel(day: DayKey, shown: DayKey): string {
 
 const isLate = (task: Task, day: DayKey) => task.status === 'open' && (dueDayOf(task) ?? day) < day;
 
-function listName(plan: PlanDocument, { listId }: Task): string | undefined {
-  const list = recordById(plan.lists, listId);
-  return list && listLabel(plan, list);
-}
-
 function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode, shown: DayKey): string {
   const due = dueDayOf(task);
   if (due && isLate(task, shown)) return due === addDays(shown, -1) ? 'Yesterday' : shortDayLabel(due);
@@ -53,7 +47,7 @@ function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode, sho
   }
   const start = due === day && taskStartOn(task, day);
   if (start) return clockText(start);
-  return (mode === 'list' && listName(plan, task)) || '';
+  return (mode === 'list' && listLabelById(plan, task.listId)) || '';
 }
 
 /**
@@ -142,7 +136,7 @@ function headingsOf(plan: PlanDocument, group: string, day: DayKey): Headings | 
       };
     case 'list':
       return {
-        of: (task) => listName(plan, task) || 'No list',
+        of: (task) => listLabelById(plan, task.listId) || 'No list',
         first: listBoards(plan, { includeHidden: true }).map(({ name }) => name),
         last: 'No list',
       };

@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openTasksByList } from '#plan/lists/board-reads.ts';
-import { listLabel } from '#plan/lists/owned-lists.ts';
+import { listLabelById } from '#plan/lists/owned-lists.ts';
 
 const titles: ReadonlyMap<string, string> = new Map([
   ['today', 'Today'],
@@ -21,8 +21,7 @@ export function tasksWidgetTitle(plan: PlanDocument, source: string): string {
   const { kind, id } = readTaskSource(source);
   if (kind === 'view') return recordById(plan.dashboards, id)?.name || 'View';
   if (kind !== 'list') return titles.get(source) ?? 'Tasks';
-  const list = recordById(plan.lists, id);
-  return (list && listLabel(plan, list)) || 'List';
+  return listLabelById(plan, id) || 'List';
 }
 
 /** Whether the list or view from which tasks are taken was deleted. */

@@ -5,7 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { evaluateFeed } from '#plan/feeds/feed.ts';
 import { normalizeFeedSpec } from '#plan/feeds/feed-spec.ts';
-import { listLabel } from '#plan/lists/owned-lists.ts';
+import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { placeOfPage } from '#plan/lists/placement.ts';
 import { allLayoutBlocks, blockBoardRef } from '#plan/pages/layout-model.ts';
 import { convertLegacyListBlock } from '#plan/pages/legacy-blocks.ts';
@@ -30,10 +30,10 @@ function taskBlocks(plan: PlanDocument, view: Dashboard): Block[] {
 export function viewBoxes(plan: PlanDocument, viewId: string): { id: string; name: string }[] {
   const view = recordById(plan.dashboards, viewId);
   const blocks = view ? taskBlocks(plan, view) : [];
-  return blocks.map((block, index) => {
-    const list = recordById(plan.lists, listOfBlock(block));
-    return { id: block.id, name: block.title || (list && listLabel(plan, list)) || `Box ${index + 1}` };
-  });
+  return blocks.map((block, index) => ({
+    id: block.id,
+    name: block.title || listLabelById(plan, listOfBlock(block)) || `Box ${index + 1}`,
+  }));
 }
 
 function feedTasks(
