@@ -1,4 +1,5 @@
 import './group-order-drag.css';
+import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
@@ -12,12 +13,6 @@ let dragged: { scope: string; id: string } | undefined;
 
 const dragType = 'application/x-orvane-grouporder';
 const markers = ['order-before', 'order-after', 'order-above', 'order-below'];
-
-function clearMarkers(): void {
-  for (const marked of document.querySelectorAll(markers.map((name) => `.${name}`).join())) {
-    marked.classList.remove(...markers);
-  }
-}
 
 /**
  * Lets the heading of a group be dragged to the place of another one in the same scope. Headings can be dropped on
@@ -73,14 +68,14 @@ export function bindGroupOrderDrag(
   });
   handle.addEventListener('dragend', () => {
     dragged = undefined;
-    clearMarkers();
+    clearDropMarks(...markers);
   });
 
   target.addEventListener('dragover', (event) => {
     const other = draggedHere();
     if (other === undefined) return;
     allowDrop(event);
-    clearMarkers();
+    clearDropMarks(...markers);
     const side = comesFromBefore(other) ? ['after', 'below'] : ['before', 'above'];
     target.classList.add(`order-${side[axis === 'x' ? 0 : 1]}`);
   });
@@ -93,7 +88,7 @@ export function bindGroupOrderDrag(
     event.preventDefault();
     event.stopPropagation();
     dragged = undefined;
-    clearMarkers();
+    clearDropMarks(...markers);
     moveOnto(other);
   });
 }

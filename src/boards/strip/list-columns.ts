@@ -7,6 +7,7 @@ import {
   phoneColumnsMode,
   setPhoneColumnsMode,
 } from '#boards/board-state.ts';
+import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { allowDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -88,12 +89,6 @@ export interface ListColumnDecor {
 
 const dropMarks = ['lane-before', 'lane-after'];
 
-function clearDropMarks(): void {
-  for (const marked of document.querySelectorAll('.lane-before, .lane-after')) {
-    marked.classList.remove(...dropMarks);
-  }
-}
-
 /** Lets a column be dragged by its head to the place before or after another one. */
 function bindListColumnDrag(
   store: PlanStore,
@@ -125,7 +120,7 @@ function bindListColumnDrag(
   head.addEventListener('dragend', () => {
     boardDrafts.draggedLaneId = undefined;
     column.classList.remove('is-moving');
-    clearDropMarks();
+    clearDropMarks(...dropMarks);
   });
 
   const dragged = () => (boardDrafts.draggedLaneId === laneId ? undefined : boardDrafts.draggedLaneId);
@@ -137,7 +132,7 @@ function bindListColumnDrag(
     if (dragged() === undefined) return;
     allowDrop(event);
     event.stopPropagation();
-    clearDropMarks();
+    clearDropMarks(...dropMarks);
     column.classList.add(isPastMiddle(event) ? 'lane-after' : 'lane-before');
   });
   column.addEventListener('drop', (event) => {
@@ -146,7 +141,7 @@ function bindListColumnDrag(
     event.preventDefault();
     event.stopPropagation();
     boardDrafts.draggedLaneId = undefined;
-    clearDropMarks();
+    clearDropMarks(...dropMarks);
     store.placeLane('list', listId, other, laneId, isPastMiddle(event));
   });
 }

@@ -27,6 +27,13 @@ export function clearDropGaps(): void {
   for (const gap of document.querySelectorAll('.drop-gap')) gap.remove();
 }
 
+/** Removes the classes that mark where a drag would land, from all elements that have them. */
+export function clearDropMarks(...marks: string[]): void {
+  for (const marked of document.querySelectorAll(marks.map((name) => `.${name}`).join())) {
+    marked.classList.remove(...marks);
+  }
+}
+
 /** Shows a lifted copy of the element under the pointer, unless the person prefers reduced motion. */
 export function setDragImage(element: HTMLElement, event: DragEvent): void {
   const transfer = event.dataTransfer;
@@ -62,7 +69,7 @@ function endDrag(element: Element): void {
   dragItem = undefined;
   document.body.classList.remove('is-dragging');
   clearDropGaps();
-  for (const target of document.querySelectorAll('.drop-on')) target.classList.remove('drop-on');
+  clearDropMarks('drop-on');
 }
 
 // A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. But there are no

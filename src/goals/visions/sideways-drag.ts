@@ -1,4 +1,5 @@
 import './sideways-drag.css';
+import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
 import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
@@ -18,12 +19,6 @@ export interface SidewaysRow {
 const startPx = 6;
 
 const marks = ['lands-before', 'lands-after'];
-
-function clearMarks(): void {
-  for (const marked of document.querySelectorAll(marks.map((name) => `.${name}`).join())) {
-    marked.classList.remove(...marks);
-  }
-}
 
 /** Suppresses the click that follows the end of a drag. */
 function swallowClick(): void {
@@ -79,7 +74,7 @@ class SidewaysDrag {
       return box.left + box.width / 2 > at.x;
     });
     this.#before = before === all[all.indexOf(element) + 1] ? null : before;
-    clearMarks();
+    clearDropMarks(...marks);
     if (before) before.classList.toggle('lands-before', this.#before !== null);
     else others.at(-1)?.classList.toggle('lands-after', this.#before !== null);
   }
@@ -88,7 +83,7 @@ class SidewaysDrag {
     cancelAnimationFrame(this.#frame);
     this.#element.classList.remove('is-moving');
     this.#element.style.translate = '';
-    clearMarks();
+    clearDropMarks(...marks);
     if (drops) swallowClick();
     if (drops && this.#before !== null) this.#row.drop(this.#before);
   }
