@@ -62,9 +62,6 @@ async function newDevice(browser: Browser, baseURL: string): Promise<BrowserCont
   return context;
 }
 
-/** For giving every visitor their own account. */
-let people = 0;
-
 /** A person with a large plan on their device, and the built application open in a tab. */
 export class LargePlanVisitor {
   readonly page: Page;
@@ -82,7 +79,7 @@ export class LargePlanVisitor {
   ): Promise<LargePlanVisitor> {
     const context = await newDevice(browser, address);
     const page = await context.newPage();
-    const { 'orvane.data.v1': _, ...kept } = await signedIn(`ann-${++people}@example.org`, address);
+    const { 'orvane.data.v1': _, ...kept } = await signedIn(`${crypto.randomUUID()}@example.org`, address);
     await page.goto('/terms');
     await page.evaluate((entries) => {
       for (const [key, value] of entries) localStorage.setItem(key, value);
