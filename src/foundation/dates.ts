@@ -13,6 +13,9 @@ export const longDayNames = [
   'Friday',
   'Saturday',
 ] as const;
+/** All weekdays, from Sunday on. */
+export const everyWeekday: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
 const monthNames = [
   'January',
   'February',

@@ -1,5 +1,6 @@
 import '#assistant/settings/assistant-settings.css';
 import type { BoardKind, Weekday } from '#foundation/basic-types.ts';
+import { everyWeekday } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -24,8 +25,6 @@ const openPart = new Remembered<OpenPart | undefined>(undefined);
 onLeavePage(() => {
   openPart.value = undefined;
 });
-
-const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
 /** The board of the control, and the function that switches between its parts. */
 interface FollowUps {
@@ -73,7 +72,7 @@ function checkInList(followUps: FollowUps, checkIns: readonly CheckIn[]): HTMLEl
 
 function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: CheckIn): HTMLElement {
   const setDays = (picked: Weekday[]) => {
-    const isEveryDay = picked.length === everyDay.length;
+    const isEveryDay = picked.length === everyWeekday.length;
     store.updateCheckIn(id, { days: isEveryDay ? undefined : sortedWeekdays(picked) });
   };
   const field = buildElement('textarea', {
@@ -96,7 +95,7 @@ function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: Chec
       buildElement(
         'div',
         { class: 'follow-up-days', role: 'group', 'aria-label': 'Which days' },
-        weekdayButtons(days ?? everyDay, setDays),
+        weekdayButtons(days ?? everyWeekday, setDays),
       ),
       makeDiv('assistant-hint', 'All seven means every day.'),
     ],

@@ -1,6 +1,7 @@
 import '#assistant/settings/assistant-settings.css';
 import { renderLinkChips, withoutRef } from '#assistant/settings/ref-chips.ts';
 import type { Weekday } from '#foundation/basic-types.ts';
+import { everyWeekday } from '#foundation/dates.ts';
 import { buildSegments, buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -18,7 +19,6 @@ import { keptField } from '#tasks/settled-field.ts';
 
 const longestName = 60;
 const usualName = 'Check-in';
-const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
 const rhythms = [
   { id: 'day', label: 'Every day' },
@@ -78,9 +78,10 @@ function daysRow(
     return settingsRow('Day', makeGroup('follow-up-days', 'Day', weekdayButtons([day], pick)));
   }
   const pick = (picked: Weekday[]) => {
-    if (picked.length > 0) change({ days: picked.length === everyDay.length ? [] : sortedWeekdays(picked) });
+    if (picked.length > 0)
+      change({ days: picked.length === everyWeekday.length ? [] : sortedWeekdays(picked) });
   };
-  const on = days.length > 0 ? days : everyDay;
+  const on = days.length > 0 ? days : everyWeekday;
   return settingsRow('Days', makeGroup('follow-up-days', 'Days', weekdayButtons(on, pick)));
 }
 

@@ -1,5 +1,5 @@
-import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { durationLabel } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { durationLabel, everyWeekday } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -249,8 +249,6 @@ const taskFields = (task: Task, plan: PlanDocument): ChangeableField[] => [
   },
 ];
 
-const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
-
 /** The new rule of a habit. If it says the same as the old one, the old rule itself is returned. */
 function askedRecurrence(habit: Habit, days: unknown, times: unknown): HabitRecurrence | undefined {
   const rule = habit.recurrence;
@@ -260,7 +258,7 @@ function askedRecurrence(habit: Habit, days: unknown, times: unknown): HabitRecu
   // A habit to keep down gets another limit. It must never become something to do.
   if (rule?.kind === 'limit') return number ? { ...rule, atMost: number, per: 'week' } : undefined;
   if (chosen.length || number === 7) {
-    const fixed = chosen.length ? chosen : [...everyDay];
+    const fixed = chosen.length ? chosen : [...everyWeekday];
     const isSame = rule?.kind === 'fixed' && rule.days.join() === fixed.join();
     return isSame ? rule : { kind: 'fixed', days: fixed, ...onADay };
   }

@@ -3,6 +3,7 @@ import {
   addDays,
   dateKeyOf,
   daysBetween,
+  everyWeekday,
   monthEnd,
   monthStart,
   shortDayNames,
@@ -22,8 +23,6 @@ export type HabitDueState = 'off' | 'due' | 'covered' | 'resting';
 
 /** What a day shows for a habit: its mark, or what follows from the rule. */
 export type HabitDayState = HabitMark | 'off' | 'unknown';
-
-const everyWeekday: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
 /** The rule of a habit; one without a rule is due every day. */
 export function habitRule(habit: Pick<Habit, 'recurrence' | 'timesPerWeek'>): HabitRecurrence {

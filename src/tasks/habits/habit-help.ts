@@ -1,5 +1,4 @@
-import type { Weekday } from '#foundation/basic-types.ts';
-import { clockText, minutesOf, padClock, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { clockText, everyWeekday, minutesOf, padClock, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { ownState } from '#foundation/ui/parts.ts';
 import { zoneOfHabit } from '#plan/calendar/zones.ts';
@@ -18,7 +17,6 @@ const usualTime = '07:30';
 const usualZoneStart = '07:00';
 const zoneMinutes = 30;
 const lastMinute = minutesOf('23:59');
-const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
 /** A suggestion with the buttons that apply it. */
 function remedy(name: string, hint: string, ...controls: Child[]): HTMLDivElement {
@@ -46,7 +44,7 @@ function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
     date: todayKey(),
     start,
     end: padClock(Math.min(minutesOf(start) + zoneMinutes, lastMinute)),
-    repeat: days?.length ? days : [...everyDay],
+    repeat: days?.length ? days : [...everyWeekday],
     boardIds: [],
     pillarIds: [],
     habitIds: [habit.id],

@@ -1,5 +1,5 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, dayNumber, longDayNames, ordinalText, weekdayOf } from '#foundation/dates.ts';
+import { addDays, dayNumber, everyWeekday, longDayNames, ordinalText, weekdayOf } from '#foundation/dates.ts';
 import {
   type Attributes,
   buildElement,
@@ -39,7 +39,6 @@ export interface RuleEditor {
 const units = ['day', 'week', 'month', 'year'] as const;
 const usualCount = 12;
 const usualEndAfterDays = 90;
-const weekdays: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
 function numberField(
   label: string,
@@ -106,7 +105,7 @@ function monthDay(editor: RuleEditor): Child {
     mode === 'weekday' &&
       choiceMenu(
         'Weekday',
-        weekdays.map((weekday) => [weekday, longDayNames[weekday] ?? '']),
+        everyWeekday.map((weekday) => [weekday, longDayNames[weekday] ?? '']),
         rule.weekday ?? 0,
         (weekday) => change({ weekday: Number(weekday) as Weekday }),
       ),

@@ -1,20 +1,18 @@
 import './weekday-buttons.css';
 import type { Weekday } from '#foundation/basic-types.ts';
-import { longDayNames, weekStartDay } from '#foundation/dates.ts';
+import { everyWeekday, longDayNames, weekStartDay } from '#foundation/dates.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-
-const fromSunday: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
 /** The weekdays, beginning with the person's first day of the week. */
 export function ownWeekOrder(): Weekday[] {
-  return fromSunday.map((_, index) => fromSunday[(index + weekStartDay()) % 7] ?? 0);
+  return everyWeekday.map((_, index) => everyWeekday[(index + weekStartDay()) % 7] ?? 0);
 }
 
 /** A button for each weekday. `onChange` is called with all chosen days after each press. */
 export function weekdayButtons(
   picked: readonly Weekday[],
   onChange: (days: Weekday[]) => void,
-  order: readonly Weekday[] = fromSunday,
+  order: readonly Weekday[] = everyWeekday,
 ): HTMLButtonElement[] {
   return order.map((weekday) => {
     const name = longDayNames[weekday] ?? '';
