@@ -9,8 +9,8 @@ import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { stopPlannedCountdown } from './planned-countdown.ts';
 
-// What the planner remembers until the application is reloaded. The planner's pages, the steps on a phone, and whoever
-// opens them share this file, so that they needn't import each other.
+// What the planner remembers until the application is reloaded. The planner's pages, the steps on a phone, and the code
+// that opens them share this file, so that they needn't import each other.
 
 /** The week that is being planned. */
 export interface WeekPlanState {

@@ -19,7 +19,7 @@ export interface GridLayout {
   height: number;
   /** The columns with their headings, in the full height of the grid. */
   columns: readonly { column: WidgetGridColumn; box: PreviewBox }[];
-  /** The items without a time. If `more` is not 0, the place stands for that many items. */
+  /** The items without a time. If `more` is not 0, the box shows it as "+3" instead of the item. */
   allDay: readonly { item: WidgetGridItem; more: number; box: PreviewBox }[];
   hours: readonly { hour: number; top: number }[];
   blocks: readonly { block: WidgetGridBlock; box: PreviewBox }[];
