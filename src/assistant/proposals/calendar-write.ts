@@ -1,6 +1,7 @@
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
+import { PlanLeftError } from '#plan/calendar/google-access.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A change to a calendar that the Assistant has proposed. */
@@ -26,6 +27,7 @@ export async function writeToCalendar(store: PlanStore, wanted: CalendarWrite): 
   try {
     await wanted.write(googleClient());
   } catch (error) {
+    if (error instanceof PlanLeftError) return false;
     console.error(failure, error);
     takeBack?.();
     if (problem) showPlainToast(problem);

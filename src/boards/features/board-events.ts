@@ -2,6 +2,7 @@ import './board-events.css';
 import { boardCalendarOf } from '#boards/board-queries.ts';
 import { type BoardEventDraft, boardDrafts, boardState } from '#boards/board-state.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
+import { makeEvent } from '#calendar/events/make-event.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { addDays, clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -81,7 +82,7 @@ async function addEvent(
   const fields = { title: title.trim(), date: day, start: time, end, boardId, newId };
   Object.assign(boardState, { boardEventSaving: true, boardEventError: '' });
   try {
-    await store.batch('Added an event', () => googleClient().createEvent(calendarId, fields));
+    await store.batch('Added an event', () => makeEvent(store, calendarId, fields));
     setForm(boardId, false);
     const today = todayKey();
     // The list only shows events of the next months, so a message confirms an event on any other day.

@@ -2,12 +2,16 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { eventsAsLeft } from '#cloud/google/unsent-events.ts';
+import { forgetPerson } from '#cloud/sync-meta.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { newPlan } from '#plan/upgrade/upgrade.ts';
+import { undoNewest } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 
@@ -109,9 +113,15 @@ describe('in a Google calendar', () => {
     return { google, store };
   }
 
-  test('Undo restores everything, and nothing is ever sent to Google', async () => {
+  const ctrlZ = (store: PlanStore) =>
+    undoNewest({ store, current: 'calendar', query: '', go: vi.fn(), toast: (text) => showPlainToast(text) });
+
+  test.each([
+    ['Undo', () => press('Undo')],
+    ['Ctrl+Z', ctrlZ],
+  ])('%s restores everything, and nothing is ever sent to Google', async (_name, undo) => {
     const { google, store } = await deleteMeeting();
-    press('Undo');
+    undo(store);
     expect([store.events.length, store.data.tasks.length, google.told]).toEqual([2, 1, []]);
   });
 
@@ -127,15 +137,22 @@ describe('in a Google calendar', () => {
       'the next deletion',
       (store: PlanStore) => void deleteEventWithUndo(store, store.events[0] as CalendarEvent),
     ],
-    [
-      'another message',
-      () => void import('#foundation/ui/toasts.ts').then(({ showPlainToast }) => showPlainToast('Hello')),
-    ],
+    ['another message', () => showPlainToast('Hello')],
   ])('%s sends the deletion and notifies the guests', async (_name, next) => {
     const { google, store } = await deleteMeeting();
     next(store);
     await vi.waitFor(() => expect(google.told).toEqual([{ what: 'deleted', id: 'meeting', notify: true }]));
     document.querySelector<HTMLElement>('.toast-act')?.click();
+  });
+
+  test('after signing out, it isn’t sent in the name of the next person, who sees nothing of it', async () => {
+    const { google, store } = await deleteMeeting();
+    forgetPerson();
+    store.replaceAll(newPlan());
+    const message = 'Welcome';
+    showPlainToast(message);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect([google.told, store.events, toastText()]).toEqual([[], [], message]);
   });
 
   test('if Google refuses, the event and its task come back', async () => {

@@ -1,5 +1,7 @@
+import { answeredCalendars, type Calendars } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import {
+  isForgotten,
   isMeantBy,
   noteUnsentEvent,
   settleUnsentEvent,
@@ -16,6 +18,7 @@ import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { noteOwnUndo } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { askRecurringScope, deleteFollowing } from './recurring-events.ts';
@@ -64,12 +67,10 @@ function askNotifyGuests(): Promise<boolean | null> {
 }
 
 /** Deletes the events from their calendar. */
-async function deleteInCalendar({
-  event,
-  scope,
-  notify = false,
-}: Pick<UnsentEvent, 'event' | 'scope' | 'notify'>): Promise<void> {
-  const client = googleClient();
+async function deleteInCalendar(
+  { event, scope, notify = false }: Pick<UnsentEvent, 'event' | 'scope' | 'notify'>,
+  client: Calendars = googleClient(),
+): Promise<void> {
   const { sourceId } = event;
   const eventId = calendarEventId(event);
   if (scope === 'this') {
@@ -77,7 +78,7 @@ async function deleteInCalendar({
     return;
   }
   const occurrence = await client.getEvent(sourceId, eventId);
-  if (scope === 'following') await deleteFollowing(sourceId, occurrence, notify);
+  if (scope === 'following') await deleteFollowing(sourceId, occurrence, notify, client);
   else await client.deleteEventNotify(sourceId, occurrence.recurringEventId ?? eventId, notify);
 }
 
@@ -119,9 +120,13 @@ export async function sendDeletion(store: PlanStore, unsent: UnsentEvent, restor
   const { event, gone = [] } = unsent;
   let problem: unknown;
   try {
-    await deleteInCalendar(unsent);
+    await deleteInCalendar(unsent, answeredCalendars(googleClient(), unsent));
     noteDeletion(store, event, gone);
   } catch (error) {
+    if (isForgotten(unsent)) {
+      settleUnsentEvent(unsent, false);
+      return;
+    }
     problem = error;
     restore();
   }
@@ -172,12 +177,18 @@ function deleteElsewhere(deletion: Deletion): void {
     if (document.hidden) void send();
   };
   const undo = () => {
-    if (!settle()) return;
+    if (!settle()) return false;
     settleUnsentEvent(unsent, false);
     restore();
+    return true;
   };
   const closeToast = choicesToast('Deleted', [{ label: 'Undo', run: undo }], toastLifetime, send);
   sendWaiting = send;
+  noteOwnUndo(() => {
+    if (!undo()) return false;
+    showPlainToast('Undone — deleted the event.');
+    return true;
+  });
   document.addEventListener('visibilitychange', onHide);
 }
 

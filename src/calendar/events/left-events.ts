@@ -1,7 +1,7 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import { isForgotten, settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
@@ -11,6 +11,7 @@ import {
   googleErrorText,
   isOfflineError,
   NeedsConsentError,
+  PlanLeftError,
 } from '#plan/calendar/google-access.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
@@ -93,11 +94,12 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
   try {
     standing = await standingOf(unsent);
   } catch (error) {
-    if (isOfflineError(error) || error instanceof NeedsConsentError) return;
+    if (isOfflineError(error) || error instanceof NeedsConsentError || isForgotten(unsent)) return;
     settleUnsentEvent(unsent, false);
     tell(googleErrorText(error));
     return;
   }
+  if (isForgotten(unsent)) return;
   // Nothing has arrived, so answers that were stored for continuing may be outdated.
   if (standing === 'as before') Object.assign(unsent, { answers: [], isBegun: false });
   const isDone = standing === (time || fields ? 'as left' : 'deleted');
@@ -109,7 +111,7 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
       await sendNewEvent(store, unsent, fields);
       await endNew(store, event);
     } catch (error) {
-      tell(googleErrorText(error));
+      if (!(error instanceof PlanLeftError)) tell(googleErrorText(error));
     }
   } else if (standing === 'as before' || isDone || isBegun) {
     if (time) await endMove(store, sourceId, sendMove(store, unsent, time), tell);

@@ -1,8 +1,14 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
-import { noteUnsentEvent, settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import {
+  isForgotten,
+  noteUnsentEvent,
+  settleUnsentEvent,
+  type UnsentEvent,
+} from '#cloud/google/unsent-events.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { PlanLeftError } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -18,9 +24,12 @@ export async function sendNewEvent(
   let isMade = false;
   try {
     const made = await googleClient().createEvent(sourceId, fields);
+    if (isForgotten(unsent)) throw new PlanLeftError();
     isMade = true;
     showMade(store, sourceId, made);
     return made;
+  } catch (error) {
+    throw isForgotten(unsent) ? new PlanLeftError() : error;
   } finally {
     settleUnsentEvent(unsent, isMade);
   }

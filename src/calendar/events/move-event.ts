@@ -2,6 +2,7 @@ import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import {
+  isForgotten,
   isMeantBy,
   noteUnsentEvent,
   settleUnsentEvent,
@@ -13,7 +14,7 @@ import { recordById } from '#foundation/records.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventTime } from '#plan/calendar/carried-event.ts';
-import { googleErrorText } from '#plan/calendar/google-access.ts';
+import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -74,7 +75,9 @@ export async function sendMove(
     settleUnsentEvent(unsent, true);
     return moved;
   } catch (error) {
+    const hasLeft = isForgotten(unsent);
     settleUnsentEvent(unsent, false);
+    if (hasLeft) throw new PlanLeftError();
     const shown = recordById(store.events, event.id);
     // The old time is restored here, because the calendar may not be reachable. If the event was moved again in the
     // meantime, it stays there.
@@ -106,14 +109,15 @@ export async function endMove(
   moving: Promise<MovedSeries | undefined>,
   tell = showCalendarProblem,
 ): Promise<boolean> {
-  let problem: string | undefined;
+  let problem: unknown;
   const moved = await moving.catch((error: unknown) => {
-    problem = googleErrorText(error);
+    problem = error ?? true;
     return undefined;
   });
-  if (problem !== undefined) tell(problem);
+  if (problem instanceof PlanLeftError) return false;
+  if (problem) tell(googleErrorText(problem));
   await afterWrite(store, calendarId, moved);
-  return problem === undefined;
+  return !problem;
 }
 
 /**

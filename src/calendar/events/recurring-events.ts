@@ -375,8 +375,8 @@ export async function deleteFollowing(
   calendarId: string,
   occurrence: SavedEvent,
   notify: boolean,
+  client: Calendars = googleClient(),
 ): Promise<void> {
-  const client = googleClient();
   const series = await seriesOf(client, calendarId, occurrence);
   const since = instanceOriginalDate(occurrence);
   if (since <= seriesStartDate(series)) {

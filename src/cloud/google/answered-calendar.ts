@@ -1,7 +1,7 @@
-import { googleErrorText } from '#plan/calendar/google-access.ts';
+import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { mostListedEvents, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { GoogleCalendarClient } from './calendar-client.ts';
-import { keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
+import { isForgotten, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
 
 /** The functions for reading and changing events in all calendars. */
 export type Calendars = Pick<
@@ -27,7 +27,7 @@ export function newSeriesId({ id }: UnsentEvent): string {
 /**
  * A calendar client for a change that needs several requests. It stores each answer together with the change. If the
  * page is closed, the next page repeats the change, gets the same answers up to the point where it was interrupted, and
- * continues from there.
+ * continues from there. If the person signs out, it fails with a `PlanLeftError`.
  */
 export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calendars {
   let count = 0;
@@ -35,10 +35,12 @@ export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calen
   const ask = async <Answer>(request: () => Promise<Answer>, isWrite: boolean): Promise<Answer> => {
     const at = count++;
     const known = unsent.answers[at];
+    if (isForgotten(unsent)) throw new PlanLeftError();
     if (known?.refusal !== undefined) throw new Error(known.refusal);
     if (known) return structuredClone(known.value) as Answer;
     try {
       const value = await request();
+      if (isForgotten(unsent)) throw new PlanLeftError();
       unsent.answers[at] = { value };
       if (isWrite) unsent.isBegun = true;
       return value;

@@ -3,14 +3,19 @@ import { type DaySpan, daysToRead } from '#cloud/looked-at-days.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { googleSourceDefaults, googleSources } from '#plan/calendar/calendar-sources.ts';
-import { googleErrorText, isOfflineError, NeedsConsentError } from '#plan/calendar/google-access.ts';
+import {
+  googleErrorText,
+  isOfflineError,
+  NeedsConsentError,
+  PlanLeftError,
+} from '#plan/calendar/google-access.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { emptySyncFacts, type SyncFacts, shouldSyncChannel } from '#plan/calendar/sync-facts.ts';
 import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleCalendarEntry, googleClient } from './calendar-client.ts';
 import { googleTasksClient } from './tasks-client.ts';
-import { GoogleTasksSync, PlanLeftError } from './tasks-sync.ts';
+import { GoogleTasksSync } from './tasks-sync.ts';
 import { dropSentEvents, eventsAsLeft, sendLeftEvents } from './unsent-events.ts';
 
 const daysBack = 7;
@@ -90,13 +95,17 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     if (!this.access.isConfigured()) return;
     if (!interactive && !(await this.access.renewQuietly())) return;
     // Unsent changes go first, because otherwise the calendars would return older events.
-    if (this.access.isConnected()) await sendLeftEvents(this.store);
+    await this.#sendLeft();
     const now = new Date();
     if (shouldSyncChannel('calendar', this.calendarFacts(now), now, force)) {
       // If the person has just refused access, they aren't asked again for tasks.
       if (!(await this.syncCalendar(interactive))) return;
     }
     if (shouldSyncChannel('tasks', this.tasksFacts(now), now, force)) await this.syncTasks(interactive);
+  }
+
+  async #sendLeft(): Promise<void> {
+    if (this.access.isConnected()) await sendLeftEvents(this.store);
   }
 
   /**
@@ -112,6 +121,8 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   syncCalendar(interactive = true): Promise<boolean> {
     if (!this.#isReading.value) {
       this.#reading = this.#syncCalendar(interactive);
+      // The person may have given access only now, and unsent changes were waiting for it.
+      if (interactive) void this.#reading.then(() => this.#sendLeft());
       return this.#reading;
     }
     if (!interactive) return this.#reading;

@@ -6,6 +6,7 @@ import {
   isOfflineError,
   ListGoneError,
   NeedsConsentError,
+  PlanLeftError,
 } from '#plan/calendar/google-access.ts';
 import { type GoogleBoard, googleBoardKey } from '#plan/calendar/google-task-links.ts';
 import { pendingGtaskChanges } from '#plan/calendar/google-tasks-fields.ts';
@@ -42,11 +43,6 @@ export interface BoardResult {
   ok: boolean;
   /** Whether access is missing. Only the person can grant it, so there is no point in continuing. */
   needsConsent?: true;
-}
-
-/** The plan was replaced or disconnected during a request to Google. */
-export class PlanLeftError extends Error {
-  override name = 'PlanLeftError';
 }
 
 type BoardKind = GoogleBoard['kind'];

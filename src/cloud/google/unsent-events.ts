@@ -51,6 +51,9 @@ const lockOf = ({ id }: UnsentEvent) => prefix + id;
 /** The changes that this page is sending, each with the function that releases its lock. */
 const held = new Map<string, () => void>();
 
+/** The ids of those of them that are stored. If the device has no room, a change is sent all the same. */
+const stored = new Set<string>();
+
 function storedEvents(): UnsentEvent[] {
   // The ids start with the time of the change.
   return storedKeys(prefix)
@@ -71,10 +74,18 @@ export function forgetUnsentEvents(): void {
 /** Stores a change before it is sent. Until it is settled, no other tab sends it. */
 export function noteUnsentEvent(change: Omit<UnsentEvent, 'id' | 'answers'>): UnsentEvent {
   const unsent = { ...change, id: randomId(`${Date.now()}`), answers: [] };
-  writeStoredJson(prefix + unsent.id, unsent);
+  if (writeStoredJson(prefix + unsent.id, unsent)) stored.add(unsent.id);
   const isSettled = new Promise<void>((settle) => held.set(unsent.id, settle));
   void withLock(lockOf(unsent), () => isSettled);
   return unsent;
+}
+
+/**
+ * Whether the person has signed out since they made a change that isn't settled yet. Then it must not be sent, because
+ * that would happen in the name of the next person, and nothing of it may be shown to them.
+ */
+export function isForgotten({ id }: UnsentEvent): boolean {
+  return stored.has(id) && !readStoredJson(prefix + id);
 }
 
 /** Stores the progress of a change. */
@@ -87,6 +98,7 @@ export function keepUnsentEvent(unsent: UnsentEvent): void {
 export function settleUnsentEvent(unsent: UnsentEvent, isSent: boolean): void {
   if (isSent) keepUnsentEvent({ ...unsent, answers: [], isSent });
   else removeStoredKey(prefix + unsent.id);
+  stored.delete(unsent.id);
   held.get(unsent.id)?.();
   held.delete(unsent.id);
 }
@@ -155,9 +167,11 @@ export async function sendLeftEvents(store: PlanStore): Promise<void> {
       const unsent = readStoredJson<UnsentEvent>(prefix + left.id);
       if (!unsent || unsent.isSent) return;
       held.set(unsent.id, () => {});
+      stored.add(unsent.id);
       try {
         await send(store, unsent);
       } finally {
+        stored.delete(unsent.id);
         held.delete(unsent.id);
       }
     });

@@ -41,6 +41,11 @@ export class ScopeError extends Error {
   }
 }
 
+/** The plan was replaced or disconnected while Google was being asked. */
+export class PlanLeftError extends Error {
+  override name = 'PlanLeftError';
+}
+
 /** Google Calendar no longer knows an event. */
 export class EventGoneError extends Error {
   override name = 'EventGoneError';
