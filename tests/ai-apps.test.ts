@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeTask } from './kit/plans.ts';
-import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
+import { expectAccessible, press, visit, waitForAccount, waitForToast } from './kit/visit.ts';
 
 /** Changes a record in the way an AI app does with its key. */
 async function changeAs(key: string, record: object): Promise<number> {
@@ -47,8 +47,8 @@ test('an AI app can be connected, its change can be undone, and it can be discon
   expect(await titles()).not.toContain('lemons');
 
   await accessOf(page).selectOption({ label: 'Read, create and change' });
-  await page.getByText('Sample AI app: Read, create and change').waitFor();
+  await waitForToast(page, 'Sample AI app: Read, create and change');
   await press(page, 'Disconnect');
-  await page.getByText('Sample AI app disconnected').waitFor();
+  await waitForToast(page, 'Sample AI app disconnected');
   expect(await changeAs(key, makeTask('Too late'))).toBe(401);
 });

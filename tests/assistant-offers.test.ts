@@ -4,14 +4,13 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
 import { makePlan } from './kit/plans.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { expectAccessible, press, visit, waitForToast } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
 const offer = (page: Page, name: string) => page.getByRole('group', { name });
 const allOffers = (page: Page) => page.getByRole('button', { name: /^Add all/ });
 const added = (page: Page) => page.getByText('Added', { exact: true });
-const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
 /** Asks for a goal. The Assistant then offers a pillar, the goal, three tasks, an event and a habit. */
 async function askForGoal(page: Page): Promise<void> {
@@ -27,15 +26,15 @@ test('everything that the Assistant offers for a goal can be added with one pres
   await offer(page, 'Task: Ask somebody who has done it').getByTitle('Leave this one out').press('Enter');
   await expect.poll(() => allOffers(page).textContent()).toBe('Add all (6)');
   await offer(page, 'Pillar: What I care about').getByRole('button', { name: 'Add it' }).press('Enter');
-  await says(page, 'Added “What I care about”');
+  await waitForToast(page, 'Added “What I care about”');
   // The focus continues after the card.
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
-  await says(page, 'Added “learn to swim”');
+  await waitForToast(page, 'Added “learn to swim”');
   await page.keyboard.press('Control+z');
   await expect.poll(() => added(page).count()).toBe(1);
   await allOffers(page).press('Enter');
-  await says(page, 'Added 5 suggestions');
+  await waitForToast(page, 'Added 5 suggestions');
   await expect.poll(() => added(page).count()).toBe(6);
   await expectAccessible(page, 'the cards of what was added');
 
@@ -51,7 +50,7 @@ test('on a phone, adding a task also adds its goal, and the toast undoes both', 
   const page = await visit('/#chat', { stored: await signedIn('offers-phone@example.com'), ...phone });
   await askForGoal(page);
   await offer(page, 'Task: Choose the first small step').getByRole('button', { name: 'Add it' }).tap();
-  await says(page, 'Added “Choose the first small step”');
+  await waitForToast(page, 'Added “Choose the first small step”');
   // Together with the pillar that the goal belongs to.
   await expect.poll(() => added(page).count()).toBe(3);
   await page.getByRole('button', { name: 'Undo' }).tap();

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { expectAccessible, press, type, visit } from './kit/visit.ts';
+import { expectAccessible, press, type, visit, waitForToast } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
 const goal = (page: Page, title: string) => page.locator('.goal-line', { hasText: title });
-const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
 test('a goal can be created, advanced by a task and a habit, reached and celebrated', async () => {
   const page = await visit('/?demo#goals');
@@ -13,7 +12,7 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
   await press(page, '+ Add an active goal');
   await type(page, 'Read ten books');
   await page.keyboard.press('Enter');
-  await says(page, 'Goal added');
+  await waitForToast(page, 'Goal added');
   await page.keyboard.press('Escape');
 
   await goal(page, 'Read ten books').click();
@@ -42,7 +41,7 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
   await details.getByTitle('Log where you are now').click();
   await type(page, '10');
   await page.keyboard.press('Enter');
-  await says(page, 'You reached “Read ten books”');
+  await waitForToast(page, 'You reached “Read ten books”');
   await press(page, 'Undo');
   await goal(page, '0 → 10 books').waitFor();
   await details.getByTitle('Log where you are now').click();
@@ -56,7 +55,7 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
 test('on a phone, a goal without a measure can be marked as reached', async () => {
   const page = await visit('/?demo#goals', phone);
   await goal(page, 'Learn to play the cello').getByRole('button', { name: 'Make active' }).tap();
-  await says(page, 'Now an active goal');
+  await waitForToast(page, 'Now an active goal');
   await goal(page, 'One evening a week').tap();
   // Its details cover the page, and the window for changing it is above them.
   const windows = page.getByRole('dialog', { name: 'One evening a week' });
@@ -69,7 +68,7 @@ test('on a phone, a goal without a measure can be marked as reached', async () =
   await sheet.getByRole('button', { name: 'Save' }).tap();
   await details.getByText('Due today').waitFor();
   await details.getByRole('button', { name: 'Mark achieved' }).tap();
-  await says(page, 'You reached “One evening a week without screens”');
+  await waitForToast(page, 'You reached “One evening a week without screens”');
   await expectAccessible(page, 'the page of goals on a phone');
   expect(await goal(page, 'One evening a week').count()).toBe(0);
 });

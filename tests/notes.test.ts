@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { boxOf, expectAccessible, openKeyboard, press, visit } from './kit/visit.ts';
+import { boxOf, expectAccessible, openKeyboard, press, visit, waitForToast } from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -78,7 +78,7 @@ test('a new picture is kept if the tab is closed immediately, until the account 
   await card(next, 'The roof').click();
   await seePicture(next, 'tiles.png');
   refuse();
-  await next.getByText('That file couldn’t be saved (70 B). Try a smaller one.').waitFor();
+  await waitForToast(next, 'That file couldn’t be saved (70 B). Try a smaller one.');
   await next.getByRole('img', { name: 'tiles.png' }).waitFor({ state: 'detached' });
 });
 

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeHabit, makePlan, makeTask } from './kit/plans.ts';
-import { dragTo, expectAccessible, press, type, visit } from './kit/visit.ts';
+import { dragTo, expectAccessible, press, type, visit, waitForToast } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
@@ -30,8 +30,6 @@ async function openPlanner(device: object, email: string): Promise<Page> {
   return page;
 }
 
-const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
-
 test('a person can plan the next day from unfinished tasks, leave in between, and find it planned', async () => {
   const page = await openPlanner({ viewport: { width: 1440, height: 900 } }, 'planner@orvane.test');
   await page.getByRole('tab', { name: 'Tomorrow' }).click();
@@ -39,7 +37,7 @@ test('a person can plan the next day from unfinished tasks, leave in between, an
   const rows = () => planned.locator('.planned-task-text').allTextContents();
 
   await press(page, 'Move all to Wed');
-  await says(page, 'Moved 2 tasks to Wednesday');
+  await waitForToast(page, 'Moved 2 tasks to Wednesday');
   await press(page, 'Undo');
   await expect.poll(rows).toEqual([]);
   await press(page, 'Move all to Wed');
@@ -54,13 +52,13 @@ test('a person can plan the next day from unfinished tasks, leave in between, an
   await page.getByRole('tab', { name: 'Tomorrow' }).click();
   await expect.poll(rows).toEqual(['Write the offerNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
   await press(page, 'Auto-schedule');
-  await says(page, 'Placed 1 task');
+  await waitForToast(page, 'Placed 1 task');
   await press(page, 'Undo');
   await press(page, 'Move Write the offer');
   await press(page, 'More');
   await expectAccessible(page);
   await planned.getByRole('button', { name: 'Someday' }).click();
-  await says(page, 'Moved to Someday');
+  await waitForToast(page, 'Moved to Someday');
   await expect.poll(rows).toEqual(['Call Mara6 AM–6:30 AM · Inbox']);
   await page.keyboard.press('t');
   await page.getByRole('dialog', { name: 'New task' }).waitFor();
@@ -84,7 +82,7 @@ test('on a phone, a day is planned by touch, step by step', async () => {
   await page.getByRole('button', { name: 'When instead?' }).first().tap();
   await expectAccessible(page, 'the choice of tasks');
   await page.getByRole('button', { name: '+ Tomorrow' }).first().tap();
-  await says(page, 'Moved to Wed Mar 25');
+  await waitForToast(page, 'Moved to Wed Mar 25');
   await page.reload();
 
   await page.getByLabel('Plan for').selectOption({ label: 'Tomorrow · Wed Mar 25' });
@@ -92,7 +90,7 @@ test('on a phone, a day is planned by touch, step by step', async () => {
   await page.getByRole('button', { name: 'Call Mara' }).tap();
   await expectAccessible(page, 'the choice of times');
   await page.getByRole('button', { name: 'At 8 AM' }).tap();
-  await says(page, 'At 8 AM');
+  await waitForToast(page, 'At 8 AM');
   await page.getByRole('button', { name: '8 AM Call Mara' }).waitFor();
   await page.getByRole('button', { name: 'Undo' }).tap();
   await page.getByText('Not scheduled yet · 2').waitFor();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeList, makePlan, makeTask } from './kit/plans.ts';
-import { expectAccessible, press, type, visit } from './kit/visit.ts';
+import { expectAccessible, press, type, visit, waitForToast } from './kit/visit.ts';
 
 /** A person's device with a plan of their own, after the welcome screens. */
 async function deviceOf(email: string, path: string, plan = makePlan()): Promise<Page> {
@@ -42,7 +42,7 @@ test('two people share a list and see each other’s changes, until one of them 
   await press(ann, 'Sharing');
   await ann.getByLabel('Email', { exact: true }).fill(' Ben@sharing.example');
   await press(ann, 'Invite');
-  await ann.getByText('Invite sent to ben@sharing.example').waitFor();
+  await waitForToast(ann, 'Invite sent to ben@sharing.example');
   await press(ann, 'Edit');
   await ann.getByRole('button', { name: 'Edit', pressed: true }).waitFor();
   await expectAccessible(ann, 'people');

@@ -1,6 +1,8 @@
 import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
-import { boxOf, swipe, type, visit } from './kit/visit.ts';
+import { signedIn } from './kit/account.ts';
+import { makeGoal, makePlan } from './kit/plans.ts';
+import { boxOf, swipe, type, visit, waitForToast } from './kit/visit.ts';
 
 const titles = (page: Page) => page.locator('main .bcol').first().locator('.title').allTextContents();
 const focused = (page: Page) =>
@@ -124,20 +126,25 @@ test('on a phone, everything in a window can be reached while the keyboard is op
 });
 
 test('a part of the page that is loaded later doesn’t remove the field in which somebody is writing', async () => {
-  const page = await visit('/', { reducedMotion: 'reduce' });
+  const plan = makePlan({
+    goals: [makeGoal('Sail')],
+    settings: { betaNoticeSeen: true, calendarInviteSeen: true },
+  });
+  const stored = { ...(await signedIn('sam@steady.example')), 'orvane.data.v1': JSON.stringify(plan) };
+  const page = await visit('/terms', { stored, reducedMotion: 'reduce' });
   const held: Route[] = [];
-  await page.route('**/assets/goal-pieces-*.js', (route) => void held.push(route));
-  await page.goto('/?demo#today');
-  await page.getByRole('navigation').getByRole('button', { name: 'Home', exact: true }).click();
-  await expect.poll(() => held.length).toBe(1);
-  await page.locator('main').getByRole('button', { name: 'Home', exact: true }).click();
+  // With this file, the page of a goal is drawn again from its title on.
+  await page.route('**/assets/goals-*.js', (route) => void held.push(route));
+  await page.goto('/#goal?q=g-sail');
+  await page.locator('main').getByRole('button', { name: 'Sail', exact: true }).click();
   await type(page, 'Our');
+  await expect.poll(() => held.length).toBe(1);
   await held[0]?.continue();
   // The loaded code runs immediately.
   await page.waitForTimeout(500);
-  await type(page, ' house');
+  await type(page, ' boat');
   await page.keyboard.press('Enter');
-  await page.locator('main').getByRole('button', { name: 'Our house', exact: true }).waitFor();
+  await page.locator('main').getByRole('button', { name: 'Our boat', exact: true }).waitFor();
 });
 
 test('on a phone, Back first closes what covers the page, and only then leaves it', async () => {
@@ -213,7 +220,7 @@ test('a finger can scroll the page from anywhere, and press what is in the place
   const place = await scrolled('html', 'scrollTop');
   expect(place).toBeGreaterThan(0);
   await swipe(page, first, 170);
-  await page.getByText('Marked done').waitFor();
+  await waitForToast(page, 'Marked done');
   expect(await scrolled('html', 'scrollTop')).toBe(place);
 
   await page.getByRole('button', { name: 'Calendar', exact: true }).tap();

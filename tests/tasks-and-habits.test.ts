@@ -1,13 +1,12 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { dragTo, expectAccessible, swipe, type, visit, walkTo } from './kit/visit.ts';
+import { dragTo, expectAccessible, swipe, type, visit, waitForToast, walkTo } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
 const task = (page: Page, title: string) => page.locator('.task', { hasText: title });
 const column = (page: Page, name: string) => page.locator('.bcol', { hasText: name });
 const habit = (page: Page, label: string) => page.locator('.habit-card', { hasText: label });
-const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
 /** Moves to a control by the Tab key and presses it. */
 async function walkAndPress(page: Page, name: string): Promise<void> {
@@ -30,7 +29,7 @@ test('a task can be created, changed, completed, deleted, restored and found by 
   await page.getByRole('dialog', { name: 'New task' }).waitFor();
   await type(page, 'Water plants tomorrow at 9 !high');
   await page.keyboard.press('Enter');
-  await says(page, 'Task added');
+  await waitForToast(page, 'Task added');
 
   await walkAndPress(page, 'Water plants');
   const window = page.getByRole('dialog', { name: 'Water plants' });
@@ -42,13 +41,13 @@ test('a task can be created, changed, completed, deleted, restored and found by 
   // The open window shows the undone change, and stays open.
   await window.getByRole('button', { name: 'Tomorrow', pressed: true }).waitFor();
   await walkAndPress(page, 'Mark done');
-  await says(page, 'Marked done');
+  await waitForToast(page, 'Marked done');
   await task(page, 'Water plants').getByText('tomorrow').waitFor();
   await page.keyboard.press('Control+z');
   await task(page, 'Water plants').getByRole('button', { name: 'Mark done' }).waitFor();
 
   await walkAndPress(page, 'Delete: Water plants');
-  await says(page, 'Deleted');
+  await waitForToast(page, 'Deleted');
   expect(await task(page, 'Water plants').count()).toBe(0);
   await page.keyboard.press('Control+z');
   await task(page, 'Water plants').waitFor();
@@ -63,11 +62,11 @@ test('a habit can be created, marked, changed, deleted, restored and found by ke
   await page.getByRole('dialog', { name: 'New habit' }).waitFor();
   await type(page, 'Stretch');
   await page.keyboard.press('Enter');
-  await says(page, 'Habit added');
+  await waitForToast(page, 'Habit added');
 
   const mark = page.getByRole('switch', { name: 'Stretch' });
   await walkAndPress(page, 'Stretch');
-  await says(page, 'Nice — Stretch done');
+  await waitForToast(page, 'Nice — Stretch done');
   expect(await mark.isChecked()).toBe(true);
   await page.keyboard.press('Control+z');
   await expect.poll(() => mark.isChecked()).toBe(false);
@@ -79,7 +78,7 @@ test('a habit can be created, marked, changed, deleted, restored and found by ke
   await walkAndPress(page, 'Every few days');
   await habit(page, 'Stretch').getByText('every 3 days after each time').waitFor();
   await walkAndPress(page, 'Delete');
-  await says(page, 'Deleted');
+  await waitForToast(page, 'Deleted');
   expect(await mark.count()).toBe(0);
   await page.keyboard.press('Control+z');
   await mark.waitFor();
@@ -92,14 +91,14 @@ test('on a phone, tasks can be created, completed and swiped, and habits marked,
   await page.getByRole('button', { name: /^New(\.|$)/ }).tap();
   await type(page, 'Buy soap today');
   await page.getByRole('button', { name: 'Save' }).tap();
-  await says(page, 'Task added');
+  await waitForToast(page, 'Task added');
 
   await page.getByRole('tab', { name: 'Due this week' }).tap();
   await swipe(page, task(page, 'Buy soap'), 160);
-  await says(page, 'Marked done');
+  await waitForToast(page, 'Marked done');
   await page.getByRole('button', { name: 'Undo' }).tap();
   await swipe(page, task(page, 'Buy soap'), -160);
-  await says(page, 'Deleted');
+  await waitForToast(page, 'Deleted');
   await page.getByRole('button', { name: 'Undo' }).tap();
 
   await task(page, 'Buy soap').getByText('Buy soap').tap();
@@ -115,7 +114,7 @@ test('with a mouse, a task can be moved to another list and back', async () => {
   await page.getByLabel('Add a task').fill('Sell the sofa #home');
   // Pressing elsewhere adds the typed task.
   await page.getByRole('heading', { name: 'All tasks' }).click();
-  await says(page, 'Task added');
+  await waitForToast(page, 'Task added');
   await dragTo(page, task(page, 'Sell the sofa'), task(page, 'Find a swimming class'));
   const sofa = { hasText: 'Sell the sofa' };
   await column(page, 'Lose 30').locator('.task', sofa).waitFor();

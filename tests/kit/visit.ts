@@ -61,6 +61,14 @@ export async function press(page: Page, name: string): Promise<void> {
   await page.getByRole('button', exact).or(page.getByRole('link', exact)).click();
 }
 
+/**
+ * Waits for a message at the foot of the page. Its text is also in an invisible place where screen readers find it, so
+ * looking for the text alone could find two.
+ */
+export async function waitForToast(page: Page, text: string): Promise<void> {
+  await page.getByRole('region', { name: 'Message' }).getByText(text).waitFor();
+}
+
 const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
 /** Fails when something on the page would stop a person with an impairment, or when a control is too small. */
