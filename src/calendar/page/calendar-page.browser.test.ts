@@ -159,6 +159,17 @@ test('items can be moved to another day by dragging and by keyboard, and a refus
   press('Dismiss');
 });
 
+test('the days of a month are one tab stop, which follows the arrow keys', () => {
+  open(makeCalendar());
+  press('Month');
+  const stops = () => [...document.querySelectorAll<HTMLElement>('.cal-day[tabindex="0"]')];
+  expect(stops()).toEqual([cellOf(today).querySelector('.cal-day')]);
+  stops()[0]?.focus();
+  pressKey('ArrowDown');
+  expect(cellOf('2026-03-11').contains(document.activeElement)).toBe(true);
+  expect(stops()).toEqual([document.activeElement]);
+});
+
 test('pressing an empty place in a day creates an item there', () => {
   open(makeCalendar());
   press('Month');

@@ -17,10 +17,16 @@ export function bindCellKeys(
     ArrowUp: -columns,
     ArrowDown: columns,
   };
-  // Only one of the days is a tab stop, but every item in the cells is.
-  const days = [...grid.querySelectorAll<HTMLElement>('.cal-day')];
-  const stop = days.find((day) => day.ariaCurrent) ?? days[0];
-  for (const day of days) day.tabIndex = day === stop ? 0 : -1;
+  // Only one of the days is a tab stop, but every item in the cells is. It is the day that last had the focus, so that
+  // Shift+Tab leads from an item back to its day.
+  const days = () => [...grid.querySelectorAll<HTMLElement>('.cal-day')];
+  const stopAt = (stop: Element | undefined) => {
+    for (const day of days()) day.tabIndex = day === stop ? 0 : -1;
+  };
+  stopAt(days().find((day) => day.ariaCurrent) ?? days()[0]);
+  grid.addEventListener('focusin', ({ target }) => {
+    if (target instanceof HTMLElement && target.matches('.cal-day')) stopAt(target);
+  });
   grid.addEventListener('keydown', (event) => {
     const { target, key, altKey, ctrlKey, metaKey } = event;
     const step = steps[key];
