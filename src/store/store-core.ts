@@ -418,6 +418,14 @@ export class StoreCore extends SavedPlan {
     }
   }
 
+  /**
+   * Forgets the steps about some records or pictures that no longer have anything to undo. To be called when what they
+   * did was taken back in another way.
+   */
+  forgetSpentSteps(...ids: string[]): void {
+    this.#steps.removeSpent(ids);
+  }
+
   /** Undoes the newest step, or the one that `aimUndo` has set, and returns its label. */
   undo(): string | undefined {
     const step = this.#undoAim ?? this.#steps.lastChange;

@@ -55,6 +55,24 @@ function workIn(plan: PlanDocument, changes: readonly ChangeEntry[]): string {
   return JSON.stringify(records.map((record) => workFields.map((field) => record[field] || null)));
 }
 
+const records: readonly string[] = ['updatedAt', 'fieldAt', 'history'];
+
+/** Leaves out what only records a change, and fields that are explicitly empty. */
+const contentOnly = (name: string, value: unknown): unknown =>
+  records.includes(name) ? undefined : (value ?? undefined);
+
+/** Whether undoing some changes would still change the content of the plan. */
+function wouldChange(plan: PlanDocument, changes: readonly ChangeEntry[]): boolean {
+  const touched = Object.fromEntries(
+    changes.map(({ key }) => [key, structuredClone(plan[key as keyof PlanDocument])]),
+  );
+  const undone = { ...plan, ...touched, tombs: { ...plan.tombs } };
+  applyChanges(undone, changes);
+  const textOf = (from: PlanDocument, key: string) =>
+    JSON.stringify(from[key as keyof PlanDocument], contentOnly);
+  return Object.keys(touched).some((key) => textOf(undone, key) !== textOf(plan, key));
+}
+
 /** The newest operations on a plan, which Ctrl+Z and the buttons of toasts take back. */
 export class UndoSteps {
   readonly #plan: PlanDocument;
@@ -153,6 +171,15 @@ export class UndoSteps {
       before: structuredClone(record),
       index: 0,
     }));
+  }
+
+  /** Removes the steps about some records or pictures that no longer have anything to undo. */
+  removeSpent(ids: readonly string[]): void {
+    this.#settleAll();
+    this.#steps = this.#steps.filter(({ changes }) => {
+      const text = JSON.stringify(changes);
+      return !ids.some((id) => text.includes(id)) || wouldChange(this.#plan, changes);
+    });
   }
 
   /** Whether every step could also be undone in another plan. */

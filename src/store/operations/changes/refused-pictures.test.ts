@@ -32,6 +32,16 @@ test.each([
   expect([store.takeOutPicture('new'), store.canUndo]).toEqual([false, false]);
 });
 
+test('adding something that was refused can’t be undone any more, but what was done besides can', () => {
+  const store = makeStore({ tasks: [makeTask('Roof')] });
+  store.batch('Renamed', () => store.updateTask('t-roof', { title: 'Attic' }));
+  store.batch('Attached', () => store.updateTask('t-roof', { attachments: [file('new')] }));
+  store.batch('Added a picture', () => store.addNote({ title: 'Picture', imageId: 'new' }));
+  expect(store.undoLabel).toBe('Added a picture');
+  store.takeOutPicture('new');
+  expect([store.undo(), store.data.tasks[0]?.title, store.canUndo]).toEqual(['Renamed', 'Roof', false]);
+});
+
 test('a refused picture is removed from everything that shows it, and the former one is put back', () => {
   const store = makeStore({
     settings: { avatarImageId: 'new' },

@@ -36,6 +36,10 @@ export const refusedPictureOperations = {
         else if (note) note.updatedAt = new Date().toISOString();
       }
     });
+    const gone = shown.flatMap(({ record: { id } }) =>
+      recordById<{ id: string }>(data.notes, id) ? [] : id,
+    );
+    this.forgetSpentSteps(imageId, ...gone);
     return isShown;
   },
 };
