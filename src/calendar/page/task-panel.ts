@@ -7,7 +7,7 @@ import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { nearPart, part, standingDiv } from '#foundation/ui/parts.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHiddenForPlace, tasksByDay } from '#plan/tasks/task-queries.ts';
@@ -29,16 +29,25 @@ type Rows = readonly Task[];
 
 const isUntimed = ({ scheduledStart }: Task) => !scheduledStart;
 
-/** The open tasks of a day, or of no day, that are visible on the calendar. */
-function openOn(plan: PlanDocument, day: DayKey | null): Task[] {
-  return (tasksByDay(plan).get(day) ?? []).filter(
-    (task) => task.status === 'open' && !isHiddenForPlace(plan, task, 'calendar'),
-  );
+// A day's tasks are in another list once one of them has changed. So only that day is looked through again.
+const openOfDays = derivedOfEach(
+  (tasks: Rows) => tasks,
+  (plan) => (tasks) =>
+    tasks.filter((task) => task.status === 'open' && !isHiddenForPlace(plan, task, 'calendar')),
+);
+
+/** The open tasks of some days, or of no day, that are visible on the calendar. */
+function openOn(plan: PlanDocument, ...days: readonly (DayKey | null)[]): Task[] {
+  const byDay = tasksByDay(plan);
+  return openOfDays(
+    plan,
+    days.flatMap((day) => [byDay.get(day) ?? []]),
+  ).flat();
 }
 
 const overdueTasks = derived((plan, today: DayKey): Rows => {
   const past = [...tasksByDay(plan).keys()].filter((day) => day !== null && day < today);
-  return past.sort((a, b) => compareKeys(b ?? '', a ?? '')).flatMap((day) => openOn(plan, day));
+  return openOn(plan, ...past.sort((a, b) => compareKeys(b ?? '', a ?? '')));
 });
 
 const undatedTasks = derived((plan): Rows => openOn(plan, null));
