@@ -5,7 +5,7 @@ import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, choose, field, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { isPlanReminderOn } from '#plan/reminders/plan-reminders.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -87,6 +87,24 @@ test("looking at a month doesn't mark it as planned, but planning a task there d
   expect(store.data.settings.plannedMonths).toEqual(['2026-03', '2026-04']);
   press('Undo');
   expect([day(), isReminded()]).toEqual(['2026-03-28', true]);
+});
+
+test('in the month, the keys move a task from day to day, although it is also in the cell of its week', async () => {
+  await screen.viewport(1400, 900);
+  const store = makeStore({ tasks: [makeTask('Run', { scheduledFor: today, starred: true })] });
+  openRoomPage(store, 'planner');
+  press('Month');
+  document.querySelector<HTMLElement>(`[data-date="${today}"] .day-chip`)?.focus();
+  for (const [key, day] of [
+    ['ArrowDown', '2026-03-11'],
+    ['ArrowRight', '2026-03-12'],
+  ] as const) {
+    pressKey(key, { altKey: true });
+    expect(taskOf(store, 't-run')?.scheduledFor).toBe(day);
+    await expect
+      .poll(() => document.activeElement?.closest('[data-date]'))
+      .toHaveProperty('dataset.date', day);
+  }
 });
 
 test('a coming task can be moved to today, and Undo takes back only that', async () => {

@@ -1,9 +1,22 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 
 /** The keys that move an item in a cell to a day nearby. */
 export const moveKeys = 'Alt+ArrowLeft Alt+ArrowRight Alt+ArrowUp Alt+ArrowDown';
+
+/**
+ * Keeps the focus on a moved item in the cell of its new day. The same item can also be in an earlier cell, for example
+ * that of its week, and the next key would then start from there.
+ */
+function followToDay(record: string, day: string): void {
+  const { activeElement } = document;
+  if (!(activeElement instanceof HTMLElement) || activeElement.dataset.record !== record) return;
+  if (activeElement.closest<HTMLElement>('[data-date]')?.dataset.date === day) return;
+  const items = document.querySelectorAll<HTMLElement>(`[data-date="${day}"] [data-record]`);
+  [...items].find(({ dataset }) => dataset.record === record)?.focus();
+}
 
 /** Lets the arrow keys move between days. With Alt, they take the focused item along. */
 export function bindCellKeys(
@@ -35,9 +48,14 @@ export function bindCellKeys(
     const other = cells[cells.findIndex((cell) => cell.contains(target)) + step];
     if (!(other instanceof HTMLElement)) return;
     if (altKey) {
-      const [kind = '', ...id] = (target.draggable && target.dataset.record?.split(':')) || [];
+      const record = (target.draggable && target.dataset.record) || '';
+      const [kind = '', ...id] = record.split(':');
       if (kind) {
-        move({ kind, id: id.join(':') }, other.dataset.date ?? '');
+        const day = other.dataset.date ?? '';
+        move({ kind, id: id.join(':') }, day);
+        drawNow();
+        // The redraw passes the focus on in a microtask of its own.
+        queueMicrotask(() => followToDay(record, day));
         // The moved item has kept the focus, so its new day can be read out.
         sayAloud(() => {
           const day = document.activeElement?.closest<HTMLElement>('[data-date]')?.dataset.date;
