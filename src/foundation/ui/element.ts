@@ -14,8 +14,10 @@ type EventNames = { [K in keyof HTMLElementEventMap as `on${Capitalize<K>}`]: HT
   onPointerEnter: PointerEvent;
   onPointerLeave: PointerEvent;
   onMouseDown: MouseEvent;
+  onMouseMove: MouseEvent;
   onMouseEnter: MouseEvent;
   onMouseLeave: MouseEvent;
+  onTouchStart: TouchEvent;
   onContextMenu: MouseEvent;
   onDblClick: MouseEvent;
   onDragStart: DragEvent;
@@ -30,6 +32,13 @@ type EventNames = { [K in keyof HTMLElementEventMap as `on${Capitalize<K>}`]: HT
 
 type Handlers = { [K in keyof EventNames]?: ((event: EventNames[K]) => void) | false | null | undefined };
 
+type AnyElement = HTMLElementTagNameMap[keyof HTMLElementTagNameMap];
+// The fields of a form are properties of it, by whatever name they have.
+type PropertyName<Of> = Of extends HTMLFormElement ? never : keyof Of & string;
+
+/** Attributes whose property has another name, or none. */
+type AttributeName = 'noValidate' | `aria-${string}` | `data-${string}`;
+
 /**
  * The class, style, data and handlers of an element, and any property or attribute by name. Entries that are `false`,
  * null or undefined are skipped, so they can't switch anything off.
@@ -40,7 +49,8 @@ export type Attributes = Handlers & {
   html?: string | false | null | undefined;
   style?: string | Record<string, StyleValue> | false | null | undefined;
   dataset?: Record<string, StyleValue> | false | null | undefined;
-  [name: string]: unknown;
+} & {
+  [Name in Exclude<PropertyName<AnyElement>, keyof Handlers | 'style' | 'dataset'> | AttributeName]?: unknown;
 };
 
 function applyStyle(element: HTMLElement, style: unknown): void {

@@ -93,7 +93,7 @@ export class WrittenText implements DraftText {
     this.#options = { ...options, save: storingShown(options.save) };
     this.body = buildElement('div', {
       class: 'rich-body',
-      contenteditable: 'true',
+      contentEditable: 'true',
       spellcheck: true,
       role: 'textbox',
       'aria-multiline': 'true',

@@ -193,7 +193,7 @@ export function drawBlock(space: BeltSpace, placed: PlacedBelt, item: BeltItem, 
     {
       class: 'pb-box',
       role: 'button',
-      tabindex: -1,
+      tabIndex: -1,
       title: titleLines(tasks),
       'aria-label': `${title}${pinned ? ', Priority Pin' : ''}. Drag to move.`,
       'aria-description': standingWords({ days, impact: item.row.impact }, look),

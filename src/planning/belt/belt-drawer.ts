@@ -105,7 +105,7 @@ export function renderBeltDrawer(
       {
         class: 'pb-sd-row',
         role: 'button',
-        tabindex: 0,
+        tabIndex: 0,
         'aria-label': `${task.title}. Drag onto the belt to ${does}.`,
         'aria-keyshortcuts': 'Alt+ArrowLeft Alt+ArrowRight Delete',
         dataset: { record: `${kind}:${task.id}` },

@@ -39,7 +39,7 @@ function renderStep(context: PlanningContext, run: RecapRun, { step, ids }: Open
   const rows = ids.flatMap((id) => renderReviewRow(section, id) ?? []);
   return buildElement(
     'section',
-    { class: 'recap-card', tabindex: -1, 'aria-label': titleOf(step) },
+    { class: 'recap-card', tabIndex: -1, 'aria-label': titleOf(step) },
     buildElement('h2', null, titleOf(step)),
     buildElement('p', { class: 'recap-blurb' }, reviewSectionBlurbs[scope]),
     scope === 'today' && makeDiv('recap-figures', dayFigures(context)),
@@ -70,7 +70,7 @@ function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: 
   ];
   return buildElement(
     'section',
-    { class: 'recap-card', tabindex: -1, 'aria-label': 'The end' },
+    { class: 'recap-card', tabIndex: -1, 'aria-label': 'The end' },
     buildElement('h2', null, 'That is all'),
     buildElement('p', { class: 'recap-blurb' }, says.filter(Boolean).join(' ')),
     note,

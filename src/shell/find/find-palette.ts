@@ -61,7 +61,7 @@ class FindPalette {
     placeholder: 'Find anything…',
     autocomplete: 'off',
     spellcheck: 'false',
-    enterkeyhint: 'go',
+    enterKeyHint: 'go',
     'aria-label': 'Find anything',
     'aria-autocomplete': 'list',
     'aria-haspopup': 'grid',
