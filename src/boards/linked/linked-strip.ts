@@ -2,6 +2,7 @@ import './linked-strip.css';
 import type { LinkedLook } from '#boards/list-look.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { scrollBehavior } from '#foundation/ui/reduced-motion.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -75,7 +76,7 @@ function scrollingRow(items: readonly HTMLElement[]): HTMLElement {
   const row = makeDiv('linked-row', items);
   const arrow = (side: 'left' | 'right', face: string) => {
     const scroll = () =>
-      row.scrollBy({ left: row.clientWidth * (side === 'left' ? -0.8 : 0.8), behavior: 'smooth' });
+      row.scrollBy({ left: row.clientWidth * (side === 'left' ? -0.8 : 0.8), behavior: scrollBehavior() });
     const button = makeButton(`linked-arrow is-${side}`, scroll, face);
     button.ariaLabel = `Scroll ${side}`;
     return button;

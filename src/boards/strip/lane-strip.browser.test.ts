@@ -438,7 +438,7 @@ test('drops and range selections also count rows in between that haven’t been 
   const store = makeStore({ lists, tasks });
   show(store);
   const target = await vi.waitFor(() => {
-    [...column('Todo').querySelectorAll('.is-late')].at(-1)?.scrollIntoView();
+    [...column('Todo').querySelectorAll('.is-undrawn')].at(-1)?.scrollIntoView();
     return row('Task 190.');
   });
   expect(titlesIn(column('Todo')).length).toBeLessThan(tasks.length);

@@ -17,7 +17,7 @@ function markMore(box: HTMLElement): void {
 
 /** A placeholder for a column that isn't drawn yet. */
 export function placeOfColumn(id: string, label: string): HTMLElement {
-  return buildElement('section', { class: 'bcol is-late', dataset: { column: id }, 'aria-label': label });
+  return buildElement('section', { class: 'bcol is-undrawn', dataset: { column: id }, 'aria-label': label });
 }
 
 /** Assigns each section of a column to its row in the strip, between what comes before and after the sections. */

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, setChildren } from '#foundation/ui/element.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -121,5 +122,5 @@ export function selectInDetail(id: string): void {
   shown?.fill();
   const { top = 0 } = shown?.card.getBoundingClientRect() ?? {};
   // In a small window, the card is below the belt.
-  if (top > window.innerHeight - 100) shown?.card.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  if (top > window.innerHeight - 100) glideTo(shown?.card, 'nearest');
 }

@@ -7,6 +7,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { drawNow } from '#foundation/ui/following.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { StoredBeltPrefs } from '#plan/document/settings-types.ts';
 import { layoutBelts } from '#plan/planning/belt/belt-layout.ts';
@@ -136,9 +137,7 @@ function renderStage(store: PlanStore, today: DayKey, select: (id: string) => vo
       toggle: (kind) => {
         openDrawers[kind].value = !openDrawers[kind].value;
         drawNow();
-        document
-          .querySelector(`.pb-drawer.is-${kind}`)
-          ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+        glideTo(document.querySelector(`.pb-drawer.is-${kind}`), 'nearest');
       },
     },
   );

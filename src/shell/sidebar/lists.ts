@@ -22,7 +22,7 @@ function inStretches<Item>(items: readonly Item[], drawRow: (item: Item) => HTML
   return Array.from({ length: Math.ceil(items.length / stretchLength) }, (_, at) => {
     const some = items.slice(at * stretchLength, (at + 1) * stretchLength);
     const place = () => {
-      const element = makeDiv('side-stretch is-late');
+      const element = makeDiv('side-stretch is-undrawn');
       element.style.setProperty('--rows', String(some.length));
       return element;
     };

@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
+import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -15,7 +16,6 @@ const farthestPx = 1_500;
 const startMs = 50;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const isMotionReduced = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 let justTickedTask: string | undefined;
 
@@ -126,7 +126,7 @@ export async function tickTaskAnimated(
   row.querySelector('.tick')?.replaceChildren(makeTickMark());
   row.classList.add('is-ticking');
   row.classList.toggle('is-fading', doneVisible);
-  if (isMotionReduced()) {
+  if (prefersReducedMotion()) {
     finish();
     return;
   }
