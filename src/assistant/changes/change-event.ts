@@ -1,39 +1,18 @@
 import { writeToCalendar } from '#assistant/proposals/calendar-write.ts';
-import { moveRecurringEvent } from '#calendar/events/recurring-events.ts';
-import type { GoogleCalendarClient } from '#cloud/google/calendar-client.ts';
+import { sendChanges, writeChanges } from '#calendar/events/write-changes.ts';
+import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
+import type { EventChanges } from '#cloud/google/unsent-events.ts';
 import { RememberedSet } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ChangeProposal } from '#plan/assistant/proposals.ts';
 import { changeDone } from '#plan/assistant/read-change.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { isShownInPart } from '#plan/calendar/carried-event.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
-import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const failure = 'Assistant event change not saved';
-
-type EventChanges = Pick<EventFields, 'title' | 'date' | 'start' | 'end' | 'location'>;
-
-/** Changes an event in Google Calendar. The plan may contain only a part of the event, such as one of its days. */
-async function writeToGoogle(
-  client: GoogleCalendarClient,
-  event: CalendarEvent,
-  { date, start, end, ...words }: EventChanges,
-): Promise<void> {
-  const isMoved = Boolean(date ?? start ?? end);
-  const time = {
-    date: date ?? event.date,
-    start: start ?? event.start ?? null,
-    end: end ?? event.end ?? null,
-  };
-  const isCarried = isMoved && isShownInPart(event);
-  if (isCarried) await moveRecurringEvent(event, 'this', time);
-  const fields = { ...words, ...(isMoved && !isCarried && time) };
-  if (Object.keys(fields).length) await client.updateEvent(event.sourceId, calendarEventId(event), fields);
-}
 
 type Patch = ChangeProposal['patch'];
 
@@ -79,11 +58,12 @@ function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): v
   });
   void writeToCalendar(store, {
     calendarId,
-    write: async (client) => {
-      const before = await client.getEvent(calendarId, calendarEventId(event));
-      await writeToGoogle(client, event, changes);
-      noteStored(before);
-    },
+    write: (client) =>
+      sendChanges(event, changes, async () => {
+        const before = await client.getEvent(calendarId, calendarEventId(event));
+        await writeChanges(client, event, changes);
+        noteStored(before);
+      }),
     failure,
     takeBack: () => {
       noteStored(undefined);
@@ -91,6 +71,10 @@ function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): v
     },
   });
 }
+
+/** The values that an event had in the fields that a change affects. */
+const formerValues = (event: CalendarEvent, patch: Patch): EventChanges =>
+  Object.fromEntries(Object.entries(changeable(event)).filter(([name]) => name in patch));
 
 /** Undoes a change in Google Calendar. Changes to other records are undone by the plan's own Undo. */
 export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal): Promise<void> {
@@ -102,18 +86,21 @@ export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal
   const { id, sourceId: calendarId, title } = event;
   const { summary = '', location = '', start, end } = stored;
   const changed = recordById(store.events, id);
-  const after = changed && changeable(changed);
+  const after = changed && { ...changed };
   store.patchEvent(id, changeable(event));
+  const restore = async () => {
+    const words = { summary, location };
+    const times = start && end && { start, end };
+    await googleClient().saveRaw(calendarId, calendarEventId(event), { ...words, ...times });
+  };
   await writeToCalendar(store, {
     calendarId,
-    write: (client) =>
-      client.saveRaw(calendarId, calendarEventId(event), {
-        ...{ summary, location },
-        ...(start && end && { start, end }),
-      }),
+    // Another page could only give an event a time again, but not a whole day.
+    write: () =>
+      after && !event.allDay ? sendChanges(after, formerValues(event, patch), restore) : restore(),
     failure: 'Assistant event change not taken back',
     problem: `“${title}” is still changed in your calendar. Please change it there.`,
-    takeBack: () => after && store.patchEvent(id, after),
+    takeBack: () => after && store.patchEvent(id, changeable(after)),
   });
 }
 

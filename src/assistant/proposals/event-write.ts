@@ -1,4 +1,6 @@
 import { makeEvent } from '#calendar/events/make-event.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { noteUnsentEvent, sendNoted } from '#cloud/google/unsent-events.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
@@ -92,10 +94,17 @@ export async function takeEventBack(store: PlanStore, item: EventProposal): Prom
   const isIt = (event: CalendarEvent) => event.sourceId === calendarId && calendarEventId(event) === id;
   const taken = store.takeEvents(isIt);
   store.pendingEventDrops.push(isIt);
+  const [event] = taken;
+  const remove = () => googleClient().deleteEvent(calendarId, id);
+  const removeNoted = (going: CalendarEvent) =>
+    sendNoted(
+      noteUnsentEvent({ event: going, firstDay: going.date, scope: 'this', gone: [going.id] }),
+      remove,
+    );
   await writeToCalendar(store, {
     calendarId,
-    write: (client) =>
-      client.deleteEvent(calendarId, id).finally(() => {
+    write: () =>
+      (event ? removeNoted(event) : remove()).finally(() => {
         store.pendingEventDrops.splice(store.pendingEventDrops.indexOf(isIt), 1);
       }),
     failure: 'Assistant event not taken back',

@@ -1,9 +1,8 @@
-import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { afterWrite } from './calendar-sync.ts';
 import type { EventView } from './event-view.ts';
+import { sendChanges } from './write-changes.ts';
 
 const answers: readonly (readonly [response: string, label: string])[] = [
   ['accepted', 'Yes'],
@@ -13,18 +12,14 @@ const answers: readonly (readonly [response: string, label: string])[] = [
 
 /** The buttons for answering an invitation. Null if the person wasn't invited by somebody else. */
 export function replyRow({ store, event, leave }: EventView): HTMLElement | null {
-  const { myResponse, organizer, sourceId } = event;
-  if (!myResponse || organizer?.self) return null;
+  const { myResponse: known, organizer, sourceId } = event;
+  if (!known || organizer?.self) return null;
   const status = makeSpan('ep-soft');
   status.role = 'status';
-  const answer = async (responseStatus: string) => {
+  const answer = async (myResponse: string) => {
     status.textContent = 'Sending…';
     try {
-      const client = googleClient();
-      const id = calendarEventId(event);
-      const { attendees = [] } = await client.getEvent(sourceId, id);
-      const answered = attendees.map((guest) => (guest.self ? { ...guest, responseStatus } : guest));
-      await client.saveRaw(sourceId, id, { attendees: answered }, { notify: true });
+      await sendChanges({ ...event }, { myResponse });
     } catch (error) {
       status.textContent = googleErrorText(error);
       return;
@@ -33,7 +28,7 @@ export function replyRow({ store, event, leave }: EventView): HTMLElement | null
     await afterWrite(store, sourceId);
   };
   const buttons = answers.map(([response, label]) => {
-    const isOn = response === myResponse;
+    const isOn = response === known;
     const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', () => void answer(response), label);
     button.ariaPressed = String(isOn);
     return button;

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import { type EventChanges, noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -52,6 +52,11 @@ beforeEach(async () => {
 });
 
 const at = (dateTime: string) => ({ dateTime: `${dateTime}:00`, timeZone: 'Europe/Zurich' });
+
+const times = (hour: number) => ({
+  start: at(`2026-03-10T${hour}:00`),
+  end: at(`2026-03-10T${hour + 1}:00`),
+});
 
 async function shown(): Promise<CalendarEvent[]> {
   const events = await client.listEvents(calendarId, '2026-03-01', '2026-04-30');
@@ -137,6 +142,35 @@ test('a new event is created only once, and not if it was changed or deleted in 
   await goOn();
   expect(await shown()).toEqual([]);
   expect(said).not.toHaveBeenCalled();
+});
+
+const guests = (responseStatus: string) => [
+  { email: 'bob@example.com', organizer: true, responseStatus: 'accepted' },
+  { email: 'left@example.com', self: true, responseStatus },
+];
+
+const answered = { myResponse: 'accepted' };
+
+test.each<[string, EventChanges, GoogleEvent, Partial<CalendarEvent>, string?]>([
+  [
+    'a new title and time',
+    { title: 'Talk', start: '12:00', end: '13:00' },
+    {},
+    { title: 'Talk', start: '12:00' },
+  ],
+  ['an answer to an invitation', answered, {}, answered],
+  ['a new title of a moved event', { title: 'Talk' }, times(15), { title: 'Talk', start: '15:00' }],
+  ['only the newer title', { title: 'Talk' }, { summary: 'Chat' }, { title: 'Chat' }, 'changed'],
+])('%s reaches Google after the page was closed', async (_, changes, meanwhile, expected, standing) => {
+  const { id } = await ann.addEvent({ summary: 'Call', ...times(10), attendees: guests('needsAction') });
+  const [event] = await shown();
+  if (!event) throw new Error('Nothing is shown.');
+  const unsent = noteUnsentEvent({ event, firstDay: event.date, scope: 'this', changes });
+  await ann.changeEvent(id, meanwhile);
+  await sendLeftEvent(makeStore({ events: [event] }), unsent);
+  expect(await shown()).toMatchObject([expected]);
+  const problem = `“Call”: It was ${standing} in Google Calendar meanwhile, and stays so.`;
+  expect(said.mock.calls).toEqual(standing ? [[problem]] : []);
 });
 
 /** Creates a weekly choir rehearsal on Thursday evenings. One was moved to a Friday, and one was cancelled. */

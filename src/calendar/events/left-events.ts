@@ -1,7 +1,13 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { isForgotten, settleUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
+import {
+  type EventChanges,
+  isForgotten,
+  sendNoted,
+  settleUnsentEvent,
+  type UnsentEvent,
+} from '#cloud/google/unsent-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
@@ -22,6 +28,7 @@ import { afterWrite } from './calendar-sync.ts';
 import { sendDeletion } from './delete-event.ts';
 import { sendNewEvent } from './make-event.ts';
 import { endMove, sendMove } from './move-event.ts';
+import { writeChanges } from './write-changes.ts';
 
 /**
  * The state of an event in its calendar: still as before the change, already as changed here, or changed or deleted by
@@ -52,8 +59,15 @@ function isAt(
   return event?.date === day && event.start === start && (!hasWholeEnd || event.end === end);
 }
 
+/** Whether an event has the given values in all fields that a change affects. */
+const hasFields = (event: CalendarEvent, given: EventChanges, changes = given): boolean =>
+  Object.keys(changes).every((name) => {
+    const key = name as keyof EventChanges;
+    return (event[key] ?? null) === (given[key] ?? null);
+  });
+
 async function standingOf(unsent: UnsentEvent): Promise<Standing> {
-  const { event, firstDay, time, scope, fields } = unsent;
+  const { event, firstDay, time, scope, fields, changes } = unsent;
   const { sourceId, seriesId } = event;
   const client = googleClient();
   const stored = await storedEvent(sourceId, calendarEventId(event));
@@ -61,6 +75,10 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
   if (fields) return stored ? 'as left' : 'as before';
   const firstOf = (found: GoogleEvent) => importGoogleEvent(found, sourceId, '')[0];
   const now = stored && firstOf(stored);
+  if (now && changes) {
+    if (hasFields(now, changes)) return 'as left';
+    return hasFields(now, event, changes) ? 'as before' : 'changed';
+  }
   if (isAt(now, firstDay, event)) return 'as before';
   if (time) {
     const day = addDays(firstDay, daysBetween(event.date, time.date));
@@ -87,7 +105,7 @@ async function endNew(store: PlanStore, { id, sourceId }: CalendarEvent): Promis
  * somebody has changed the event in its calendar since then, that change wins.
  */
 export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Promise<void> {
-  const { event, scope, time, isBegun, fields } = unsent;
+  const { event, scope, time, isBegun, fields, changes } = unsent;
   const { sourceId, title } = event;
   const tell = (text: string) => showCalendarProblem(`“${title}”: ${text}`);
   let standing: Standing;
@@ -102,7 +120,7 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
   if (isForgotten(unsent)) return;
   // Nothing has arrived, so answers that were stored for continuing may be outdated.
   if (standing === 'as before') Object.assign(unsent, { answers: [], isBegun: false });
-  const isDone = standing === (time || fields ? 'as left' : 'deleted');
+  const isDone = standing === (time || fields || changes ? 'as left' : 'deleted');
   if (isDone && scope === 'this') {
     settleUnsentEvent(unsent, true);
     if (fields) await endNew(store, event);
@@ -113,6 +131,13 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
     } catch (error) {
       if (!(error instanceof PlanLeftError)) tell(googleErrorText(error));
     }
+  } else if (changes && standing === 'as before') {
+    try {
+      await sendNoted(unsent, () => writeChanges(googleClient(), event, changes));
+    } catch (error) {
+      if (!(error instanceof PlanLeftError)) tell(googleErrorText(error));
+    }
+    await afterWrite(store, sourceId);
   } else if (standing === 'as before' || isDone || isBegun) {
     if (time) await endMove(store, sourceId, sendMove(store, unsent, time), tell);
     else await sendDeletion(store, unsent);

@@ -1,14 +1,8 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
-import {
-  isForgotten,
-  noteUnsentEvent,
-  settleUnsentEvent,
-  type UnsentEvent,
-} from '#cloud/google/unsent-events.ts';
+import { noteUnsentEvent, sendNoted, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { PlanLeftError } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -21,18 +15,9 @@ export async function sendNewEvent(
   fields: EventFields,
 ): Promise<SavedEvent> {
   const { sourceId } = unsent.event;
-  let isMade = false;
-  try {
-    const made = await googleClient().createEvent(sourceId, fields);
-    if (isForgotten(unsent)) throw new PlanLeftError();
-    isMade = true;
-    showMade(store, sourceId, made);
-    return made;
-  } catch (error) {
-    throw isForgotten(unsent) ? new PlanLeftError() : error;
-  } finally {
-    settleUnsentEvent(unsent, isMade);
-  }
+  const made = await sendNoted(unsent, () => googleClient().createEvent(sourceId, fields));
+  showMade(store, sourceId, made);
+  return made;
 }
 
 /** Creates an event in a calendar. An outside calendar gets it even if the page is closed before it was sent. */

@@ -4,6 +4,7 @@ import { addDays, daysBetween } from '#foundation/dates.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import type { EventTime } from '#plan/calendar/carried-event.ts';
+import { PlanLeftError } from '#plan/calendar/google-access.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -19,7 +20,12 @@ export interface CalendarAnswer {
   refusal?: string;
 }
 
-/** An event that was created, moved or deleted here, before its outside calendar knows about it. */
+/** New values for some fields of an event. */
+export type EventChanges = Partial<
+  Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'location' | 'myResponse'>
+>;
+
+/** An event that was created, changed, moved or deleted here, before its outside calendar knows about it. */
 export interface UnsentEvent {
   readonly id: string;
   /** The event as it was in the plan before the change. */
@@ -29,6 +35,8 @@ export interface UnsentEvent {
   readonly scope: SeriesScope;
   /** The fields of a new event. */
   readonly fields?: EventFields;
+  /** What was changed in an event that isn't just moved, such as the answer to an invitation. */
+  readonly changes?: EventChanges;
   /** The new time of a moved event. Undefined for a deletion. */
   readonly time?: EventTime;
   /** For a deletion: the ids of the deleted events in the plan, and whether guests are notified. */
@@ -125,11 +133,31 @@ export function isMeantBy({
   };
 }
 
+/** Sends a change that is stored, and settles it. If the person signs out, it fails with a `PlanLeftError`. */
+export async function sendNoted<Answer>(unsent: UnsentEvent, send: () => Promise<Answer>): Promise<Answer> {
+  let isSent = false;
+  try {
+    const answer = await send();
+    isSent = !isForgotten(unsent);
+    if (isSent) return answer;
+    throw new PlanLeftError();
+  } catch (error) {
+    throw isForgotten(unsent) ? new PlanLeftError() : error;
+  } finally {
+    settleUnsentEvent(unsent, isSent);
+  }
+}
+
 /** Applies unsent changes to events that were read from outside calendars. */
 export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
   return storedEvents().reduce(
-    (events, { event, firstDay, scope, time, fields }) => {
+    (events, { event, firstDay, scope, time, fields, changes }) => {
       if (fields) return events;
+      const isSame = (other: CalendarEvent) => other.id === event.id && other.sourceId === event.sourceId;
+      if (changes) {
+        const now = { ...changes, ...(changes.start && { allDay: false }) };
+        return events.map((other) => (isSame(other) ? { ...other, ...now } : other));
+      }
       if (!time) return events.filter((other) => !isMeantBy({ event, scope })(other));
       if (event.allDay) {
         const isIt = isMeantBy({ event, scope: 'this' });
@@ -140,9 +168,7 @@ export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
         return events.map((other) => (isIt(other) ? { ...other, date: addDays(other.date, days) } : other));
       }
       const { date, start = null, end = null } = time;
-      return events.map((other) =>
-        other.id === event.id && other.sourceId === event.sourceId ? { ...other, date, start, end } : other,
-      );
+      return events.map((other) => (isSame(other) ? { ...other, date, start, end } : other));
     },
     [...read],
   );
