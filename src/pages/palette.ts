@@ -81,6 +81,8 @@ function cardsOf(kind: string, { page, onBoardPage }: PalettePlace): PaletteCard
 
 interface PaletteGroup {
   label: string;
+  /** Whether these are the blocks that fit the page best. */
+  isUseful?: boolean;
   blurb?: string;
   cards: PaletteCard[];
 }
@@ -92,7 +94,7 @@ function paletteGroups(place: PalettePlace, target: string | undefined): Palette
       .filter(([kind, entry]) => entry.group === group && isOffered(kind, place) && !useful.includes(kind))
       .map(([kind]) => kind);
   const groups = [
-    { label: 'Likely useful here', kinds: useful },
+    { label: 'Likely useful here', isUseful: true, kinds: useful },
     ...blockGroups.map(({ id, label, blurb }) => ({ label, blurb, kinds: others(id) })),
   ];
   return groups
@@ -145,7 +147,7 @@ function openPalette(
     close();
     onPick(kind, config);
   };
-  const shown = paletteGroups(place, target).map(({ label, blurb, cards }, index) => {
+  const shown = paletteGroups(place, target).map(({ label, isUseful, blurb, cards }) => {
     const buttons = cards.map(({ kind, label: name, blurb: about, words, config, asksForList }) => {
       const button = makeButton(
         'pal-card',
@@ -160,7 +162,7 @@ function openPalette(
     });
     const heading = buildElement('h3', { title: blurb }, label);
     const element = makeDiv(
-      index === 0 && label === 'Likely useful here' ? 'pal-group is-useful' : 'pal-group',
+      isUseful ? 'pal-group is-useful' : 'pal-group',
       heading,
       makeDiv(
         'pal-cards',

@@ -78,7 +78,7 @@ function drawSuggestionCard(
   later.title = 'Tomorrow, next week, next month, a date, or no date';
   later.ariaExpanded = String(isLaterOpen);
 
-  const isLate = why.includes('Overdue') || why.includes('yesterday');
+  const isLate = !task.reviewOff && !!scheduledFor && scheduledFor < todayKey();
   const place = taskPlaceLabel(store, task);
   const card = makeGroup(
     'suggestion',
