@@ -12,7 +12,8 @@ import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
 import { routeTap } from './route-taps.ts';
 import { ShellCore } from './shell-core.ts';
-import { type ModeId, modeOfPage } from './tables/modes.ts';
+import type { ModeId } from './tables/modes.ts';
+import { modeOfPage } from './tables/pages.ts';
 import { undoNewest } from './undo.ts';
 
 registerPages(

@@ -18,13 +18,7 @@ import {
 } from './page-builders.ts';
 import { assignedToday } from './shared-rows.ts';
 import type { ShellCore } from './shell-core.ts';
-import { pageTable, resolveAlias } from './tables/pages.ts';
-
-const settingsPageList: readonly string[] = [
-  ...['today', 'chat', 'views', 'matrix', 'calendar', 'week', 'pillars', 'vision', 'balance', 'tasks'],
-  ...['habits', 'blocks', 'notes', 'notepads', 'planhome', 'reviewnow', 'dailyplan', 'habitreview'],
-  'settings',
-];
+import { pagesInSettings, pageTable, resolveAlias } from './tables/pages.ts';
 
 const requiredPages: readonly string[] = ['today', 'settings'];
 const notEmbeddable: readonly string[] = ['views', 'settings', 'chat'];
@@ -33,7 +27,7 @@ const recordPageLabels: Readonly<Record<string, string>> = { goal: 'This goal', 
 
 /** The pages that can be renamed and hidden in Global Settings. */
 function settingsPages(shell: ShellCore): SettingsPage[] {
-  return settingsPageList
+  return pagesInSettings
     .filter((id) => shell.allowed(id))
     .map((id) => ({
       id,

@@ -16,8 +16,15 @@ import { parseRoute, routeText, type ShellHooks, type ToastHook } from './hooks.
 import { openScreen } from './openers.ts';
 import { hasScreen } from './page-builders.ts';
 import { isPlannerTab, setPlannerTab } from './planner-tab.ts';
-import { type ModeId, modeOfPage, modeTable } from './tables/modes.ts';
-import { isKnownPage, type PageEntry, pagesKeptOffSidebar, pageTable, resolveAlias } from './tables/pages.ts';
+import { type ModeId, modeTable } from './tables/modes.ts';
+import {
+  isKnownPage,
+  modeOfPage,
+  type PageEntry,
+  pagesKeptOffSidebar,
+  pageTable,
+  resolveAlias,
+} from './tables/pages.ts';
 import { shellToast } from './toast.ts';
 
 /** How the application was started. */

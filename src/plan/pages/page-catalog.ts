@@ -99,3 +99,27 @@ const pages: Record<string, PageCatalogEntry> = {
 
 /** Every page by its id. */
 export const pageCatalog: ReadonlyMap<string, PageCatalogEntry> = new Map(Object.entries(pages));
+
+/** The built-in pages that a search finds. */
+export const searchablePages: readonly string[] = [
+  'today',
+  'views',
+  'week',
+  'calendar',
+  'pillars',
+  'goals',
+  'projects',
+  'tasks',
+  'habits',
+  'notes',
+  'notepads',
+  'recaps',
+  'planhome',
+  'reviewnow',
+  'habitreview',
+  'belt',
+  'balance',
+  'vision',
+  'matrix',
+  'settings',
+];

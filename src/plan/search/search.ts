@@ -12,6 +12,7 @@ import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
 import { secludedListIds, secludedNotebookIds } from '#plan/lists/placement.ts';
 import { containerInSpace, taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
+import { searchablePages } from '#plan/pages/page-catalog.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 
 export type SearchResultKind =
@@ -71,30 +72,6 @@ const readable = (candidate: Candidate): Readable => ({
   lowTitle: searchForm(candidate.title),
   lowBody: searchForm(candidate.body ?? ''),
 });
-
-/** The built-in pages that can be found. */
-export const searchableViews: readonly string[] = [
-  'today',
-  'views',
-  'week',
-  'calendar',
-  'pillars',
-  'goals',
-  'projects',
-  'tasks',
-  'habits',
-  'notes',
-  'notepads',
-  'recaps',
-  'planhome',
-  'reviewnow',
-  'habitreview',
-  'belt',
-  'balance',
-  'vision',
-  'matrix',
-  'settings',
-];
 
 function scoreOf({ lowTitle, lowBody, muted }: Readable, query: string): number {
   const inTitle = loweredScore(lowTitle, query);
@@ -209,7 +186,7 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   for (const { id, name, target } of plan.dashboards) {
     if (!target || target === 'dashboard') yield { kind: 'dashboard', id, title: name, detail: 'your view' };
   }
-  for (const id of searchableViews) yield { kind: 'view', id, title: pageLabel(id), detail: '' };
+  for (const id of searchablePages) yield { kind: 'view', id, title: pageLabel(id), detail: '' };
   for (const { id, name, short } of boxKinds) yield { kind: 'help', id, title: name, detail: short };
   for (const tag of usedTags(plan)) yield { kind: 'tag', id: tag, title: `#${tag}`, detail: 'tag' };
 }

@@ -4,7 +4,8 @@ import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
-import { type ModeId, modeOfPage } from '#shell/tables/modes.ts';
+import type { ModeId } from '#shell/tables/modes.ts';
+import { modeOfPage } from '#shell/tables/pages.ts';
 
 interface OpeningPage {
   /** The stored value: the id of a page, followed by a colon and its query if it shows a single record. */

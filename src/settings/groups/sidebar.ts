@@ -5,8 +5,8 @@ import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
 import type { SettingsPage } from '#shell/page-builders.ts';
 import { renderLinksSettingsCard } from '#shell/sidebar/link-settings.ts';
-import { modeOfPage, modeTable } from '#shell/tables/modes.ts';
-import { pagesKeptOffSidebar } from '#shell/tables/pages.ts';
+import { modeTable } from '#shell/tables/modes.ts';
+import { modeOfPage, pagesKeptOffSidebar } from '#shell/tables/pages.ts';
 
 const listedElsewhere: ReadonlySet<string> = new Set(['settings', 'views', 'calendar', 'planner']);
 

@@ -8,8 +8,7 @@ import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { hasScreen } from '#shell/page-builders.ts';
-import { modeOfPage } from '#shell/tables/modes.ts';
-import { pageTable } from '#shell/tables/pages.ts';
+import { modeOfPage, pageTable } from '#shell/tables/pages.ts';
 import { sidebarSectionLabels, sidebarSectionOrder } from '#shell/tables/sections.ts';
 import {
   isModeTab,

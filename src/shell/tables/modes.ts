@@ -19,22 +19,3 @@ export const modeTable: readonly Mode[] = [
   { id: 'calendar', label: 'Calendar', icon: 'today', home: 'calendar' },
   { id: 'coach', label: 'Assistant', icon: 'assistant', home: 'chat' },
 ];
-
-const pagesOfMode: Readonly<Record<ModeId, string>> = {
-  orvane: 'vision pillars pillar balance goals blueprint planhome planner orvhome',
-  do:
-    'dashboard today week views blocks projects dailyplan looseends someday reviewnow habitreview huddle ' +
-    'matrix backburner recaps released belt tasks habits goal project list newboard shared folder tags trash',
-  notes: 'notes notepads notepad',
-  calendar: 'calendar',
-  coach: 'chat',
-};
-
-const modeByPage: ReadonlyMap<string, ModeId> = new Map(
-  modeTable.flatMap(({ id }) => pagesOfMode[id].split(' ').map((page) => [page, id] as const)),
-);
-
-/** The mode of a page. Undefined for settings, help and the account page. */
-export function modeOfPage(page: string): ModeId | undefined {
-  return modeByPage.get(page);
-}
