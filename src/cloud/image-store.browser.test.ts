@@ -143,6 +143,20 @@ test('a picture that can’t be uploaded stays on the device, and is uploaded la
   expect(account.size).toBe(0);
 });
 
+test('pictures that are waiting to be uploaded don’t get into the account of the next person', async () => {
+  let goOn = () => {};
+  busy = new Promise((resolve) => {
+    goOn = resolve;
+  });
+  const ids = [await saveImage(picture('one')), await saveImage(picture('two'))];
+  userId = 'u 2';
+  localStorage.clear();
+  goOn();
+  await vi.waitFor(() => expect([...account.keys()]).toEqual([ids[0]]));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([account.size, localStorage.length]).toEqual([1, 0]);
+});
+
 test('a restored picture is uploaded again if another device has deleted it from the account', async () => {
   const id = (await saveImage(picture())) ?? '';
   account.clear();

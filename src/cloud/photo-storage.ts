@@ -106,12 +106,16 @@ let lastUpload: Promise<unknown> = Promise.resolve();
  */
 export function uploadPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
   underway.add(id);
-  const upload = lastUpload.then(() => sendPhoto(id, picture)).finally(() => underway.delete(id));
+  const owner = photoAuth?.userId();
+  const upload = lastUpload.then(() => sendPhoto(id, picture, owner)).finally(() => underway.delete(id));
   lastUpload = upload.catch(() => {});
   return upload;
 }
 
-async function sendPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
+async function sendPhoto(id: string, picture: Blob, owner: string | undefined): Promise<PhotoUpload> {
+  // After a sign-out, the picture must not get into the next person's account, nor be noted for it.
+  const hasLeft = () => owner !== undefined && photoAuth?.userId() !== owner;
+  if (hasLeft()) return 'later';
   if (isTooLargePhoto(picture)) {
     mark(photosPendingKey, id, false);
     return 'refused';
@@ -131,6 +135,7 @@ async function sendPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
       body: picture,
       signal: AbortSignal.timeout(longestUploadMs),
     }).catch(() => undefined));
+  if (hasLeft()) return 'later';
   if (!answer || isPassing(answer.status)) {
     mark(photosPendingKey, id, true);
     return 'later';
