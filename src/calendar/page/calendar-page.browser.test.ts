@@ -2,6 +2,7 @@ import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { setCalendarCursor, showOnCalendar } from '#calendar/calendar-state.ts';
+import { openEventEditor } from '#calendar/events/event-editor.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { addDays } from '#foundation/dates.ts';
@@ -12,6 +13,7 @@ import { makeEvent, makeHabit, type makePlan, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderCalendarPage } from './calendar-page.ts';
@@ -168,6 +170,22 @@ test('the days of a month are one tab stop, which follows the arrow keys', () =>
   pressKey('ArrowDown');
   expect(cellOf('2026-03-11').contains(document.activeElement)).toBe(true);
   expect(stops()).toEqual([document.activeElement]);
+});
+
+test('an event that becomes a series when it is saved has the focus afterwards', async () => {
+  const store = makeCalendar({
+    events: [makeEvent('Choir', today, { sourceId: localCalendarId, start: '12:00', end: '13:00' })],
+  });
+  open(store);
+  press('Week');
+  document.querySelector<HTMLElement>('.tg-open')?.focus();
+  openEventEditor(store, { event: store.events[0] as CalendarEvent });
+  await vi.waitFor(() => choose('Repeat', 'Daily'));
+  press('Save');
+  await expect.poll(() => buttonsNamed('Choir12 PM–1 PM').length).toBeGreaterThan(1);
+  const focused = () => document.activeElement?.closest<HTMLElement>('[data-date]')?.dataset.date;
+  await expect.poll(focused).toBe(today);
+  expect(document.activeElement?.textContent).toContain('Choir');
 });
 
 test('pressing an empty place in a day creates an item there', () => {
