@@ -5,10 +5,14 @@ import { findChromium } from './scripts/chromium.mjs';
 
 // Much runs at once, on machines that may be slow: time runs out only for what hangs. The three kinds of tests follow one
 // another: browsers that have to share a machine with all the others lose focus and frames.
+// Whoever runs a few files alone learns of a failure sooner.
+const isLongRun = Boolean(process.env.ORVANE_WHOLE_RUN || process.env.ORVANE_SLOWDOWN);
+const patienceMs = isLongRun ? 60_000 : 15_000;
 const patience = {
   testTimeout: 180_000,
   hookTimeout: 180_000,
-  expect: { poll: { timeout: 60_000 } },
+  expect: { poll: { timeout: patienceMs } },
+  provide: { patienceMs },
   setupFiles: ['tests/kit/patience.ts'],
 };
 

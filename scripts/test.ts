@@ -7,6 +7,7 @@ import { requireChromium } from './chromium.mjs';
 const folder = mkdtempSync(join(tmpdir(), 'orvane-test-'));
 const resultFile = join(folder, 'result.json');
 process.env.CHROMIUM_PATH = requireChromium();
+process.env.ORVANE_WHOLE_RUN = 'yes';
 
 // The checks end early, so their output is held back until the tests have finished.
 const checks = [

@@ -1,6 +1,13 @@
-import { vi } from 'vitest';
+import { inject, vi } from 'vitest';
 
-const patienceMs = 60_000;
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** How long a test waits for something that should happen. */
+    patienceMs: number;
+  }
+}
+
+const patienceMs = inject('patienceMs');
 const { waitFor, waitUntil } = vi;
 
 // Without this, a wait ends after a second, which is not enough on a busy machine.

@@ -37,7 +37,7 @@ export async function visit(
     ...device,
   });
   onTestFinished(() => context.close());
-  context.setDefaultTimeout(90_000);
+  context.setDefaultTimeout(1.5 * inject('patienceMs'));
   if (onPhone) await context.addInitScript(phoneScript);
 
   const page = await context.newPage();
