@@ -1,7 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { cutText } from '#foundation/text.ts';
 import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
 import type { ActorRef, Comment, EventThread, HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { actorName, historyLimit, samePerson } from './history.ts';
@@ -87,14 +87,18 @@ interface Discussed {
   link?: string;
 }
 
-// This is searched after every change, so the items with comments are collected once.
+// These are searched after every change, so the few items with comments are collected beforehand.
+const isDiscussed = ({ comments }: { comments?: readonly Comment[] }): true[] =>
+  comments?.length ? [true] : [];
+const discussedTasks = derivedGroups('tasks', () => isDiscussed);
+const discussedNotes = derivedGroups('notes', () => isDiscussed);
 const discussedItems = derived((plan: PlanDocument): Discussed[] => {
   const found: Discussed[] = [];
   const add = (comments: readonly Comment[] | undefined, title: string, link?: string) => {
     if (comments?.length) found.push({ title, comments, ...(link && { link }) });
   };
-  for (const task of plan.tasks) add(task.comments, task.title, `task:${task.id}`);
-  for (const note of plan.notes) add(note.comments, note.title, `note:${note.id}`);
+  for (const task of discussedTasks(plan).get(true) ?? []) add(task.comments, task.title, `task:${task.id}`);
+  for (const note of discussedNotes(plan).get(true) ?? []) add(note.comments, note.title, `note:${note.id}`);
   for (const goal of plan.goals) add(goal.comments, goal.title);
   for (const habit of plan.habits) add(habit.comments, habit.label);
   for (const thread of plan.threads ?? []) {
